@@ -1,4 +1,4 @@
-// backend [--port N] [--realtime-port N] [--folder PATH] [--definitions FILE] [--content PATH] [--strict]
+// backend [--port N] [--folder PATH] [--definitions FILE] [--content PATH] [--strict]
 // [--allow-cheats] [--restored] [--experiments FILE] [--store-key TEXT] [--faults]
 //
 // Prints its address and serves until it gets a signal or its standard input ends, so it never outlives a game that
@@ -31,8 +31,6 @@ backend::Options read(int count, char** words) {
     };
     if (word == "--port")
       options.port = number(next());
-    else if (word == "--realtime-port")
-      options.realtimePort = number(next());
     else if (word == "--folder")
       options.folder = next();
     else if (word == "--definitions")

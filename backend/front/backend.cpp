@@ -54,6 +54,7 @@ Backend::Backend(Options options, const std::vector<Make>& services) : options_(
   server_ = std::make_unique<HttpServer>(
       loop_, options_.port, [this](const Request& request) { return answer(request); },
       [this](const Request& head) { return admit(head); });
+  server_->talk(talk_);
 }
 
 Backend::~Backend() {

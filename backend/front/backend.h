@@ -20,7 +20,6 @@ namespace backend {
 
 struct Options {
   int port = 0;              // 0: any free one
-  int realtimePort = 0;      // the same; the game looks for 8890
   std::string folder;        // where players and their cities are kept; empty: in memory only
   std::string definitions;   // the definitions file that the game uses too
   std::string content;       // packaged content to serve
@@ -75,7 +74,8 @@ class Backend {
     }
     return nullptr;
   }
-  void forgetPlayer(const std::string& player);  // by every service
+  void forgetPlayer(const std::string& player);                                            // by every service
+  void talk(std::shared_ptr<const TcpHandlers> handlers) { talk_ = std::move(handlers); }  // see HttpServer::talk
   // What a service was told and only tests look at, the newest last.
   void keep(const std::string& service, const base::Value& record);
   Loop& loop() { return loop_; }
@@ -100,6 +100,7 @@ class Backend {
   Tokens tokens_;
   Faults faults_;
   std::map<std::string, Kept> kept_;
+  std::shared_ptr<const TcpHandlers> talk_;
   std::vector<std::unique_ptr<Service>> services_;
   Loop loop_;
   std::unique_ptr<HttpServer> server_;

@@ -1,5 +1,6 @@
 #include "backend/front/http_server.h"
 
+#include <sys/resource.h>
 #include <sys/socket.h>
 
 #include <boost/asio/ip/tcp.hpp>
@@ -13,6 +14,7 @@
 #include <set>
 
 #include "backend/front/fair_share.h"
+#include "backend/front/plain_line.h"
 #include "backend/front/web_socket.h"
 #include "base/data/compress.h"
 #include "base/error/error.h"
@@ -62,6 +64,13 @@ std::string headOf(const Reply& reply, bool keep) {
 
 }  // namespace
 
+int highestSocket() {
+  constexpr rlim_t kForFiles = 200;
+  rlimit limit{};
+  ::getrlimit(RLIMIT_NOFILE, &limit);
+  return static_cast<int>(std::min<rlim_t>(limit.rlim_cur - std::min(kForFiles, limit.rlim_cur / 2), 1 << 30));
+}
+
 struct HttpServer::State : std::enable_shared_from_this<State> {
   State(Loop& loop, Answer answer, Admit admit, HttpLimits limits)
       : loop(loop), answer(std::move(answer)), admit(std::move(admit)), limits(limits), acceptor(loop.sockets()) {}
@@ -75,6 +84,7 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
   int port = 0;
   bool open = false;
   std::set<std::shared_ptr<Session>> sessions;
+  std::shared_ptr<const TcpHandlers> talk;
   size_t openBodies = 0;  // bytes of requests that were not answered yet
   FairShare shares;
   std::map<std::string, size_t> asking;  // by who asks: requests that wait for their answers
@@ -110,7 +120,7 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
     if (buffer_.size() > 0) return readHead();
     socket_.async_wait(tcp::socket::wait_read, [self = shared_from_this()](Code code) {
       if (code) return self->end();
-      self->readHead();
+      self->speaksHttp() ? self->readHead() : self->talk();
     });
   }
 
@@ -150,6 +160,19 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
       const auto self = weak.lock();
       if (self && self->patience_.expiry() <= std::chrono::steady_clock::now()) self->end();
     });
+  }
+
+  bool speaksHttp() {
+    char first = 'G';
+    Code ignored;
+    socket_.receive(asio::buffer(&first, 1), tcp::socket::message_peek, ignored);
+    return !server_->talk || std::isalpha(static_cast<unsigned char>(first));
+  }
+  void talk() {
+    enter(Phase::Ended, 0);
+    const auto self = shared_from_this();
+    server_->sessions.erase(self);
+    talkOverTcp(std::move(socket_), server_->talk);
   }
 
   void readHead() {
@@ -411,11 +434,16 @@ HttpServer::~HttpServer() {
   loop_.call([this] {
     state_->close();
     state_->answer = nullptr;
+    state_->talk = nullptr;
   });
 }
 
 int HttpServer::port() const { return state_->port; }
 std::string HttpServer::url() const { return "http://127.0.0.1:" + std::to_string(state_->port); }
+
+void HttpServer::talk(std::shared_ptr<const TcpHandlers> handlers) {
+  loop_.call([&] { state_->talk = std::move(handlers); });
+}
 
 void HttpServer::refuse(bool refusing) {
   loop_.call([&] {

@@ -33,7 +33,9 @@ class HttpServer {
              HttpLimits limits = {});  // port 0: any free one; throws IoError
   ~HttpServer();
   int port() const;
-  std::string url() const;     // "http://127.0.0.1:4711"
+  std::string url() const;  // "http://127.0.0.1:4711"
+  // Who hears those that do not speak HTTP: their first byte is no letter. None: they are cut off.
+  void talk(std::shared_ptr<const TcpHandlers> handlers);
   void refuse(bool refusing);  // closes the port and every connection, or opens it again
 
  private:

@@ -7,7 +7,7 @@
 #include <string>
 #include <string_view>
 
-#include "backend/front/tcp_server.h"
+#include "backend/front/peer.h"
 #include "base/io/http.h"
 
 namespace backend {

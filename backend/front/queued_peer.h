@@ -3,7 +3,7 @@
 
 #include <deque>
 
-#include "backend/front/tcp_server.h"
+#include "backend/front/peer.h"
 
 namespace backend {
 

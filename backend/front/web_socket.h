@@ -5,7 +5,7 @@
 #include <boost/beast/http/message.hpp>
 #include <boost/beast/http/string_body.hpp>
 
-#include "backend/front/tcp_server.h"
+#include "backend/front/peer.h"
 
 namespace backend {
 

@@ -157,7 +157,8 @@ class Conversation : public Service, public Speaker {
   }
   void tell(const std::vector<std::string>& players, const char* type, const Room& room, const std::string& actor,
             const Value& more = Value::map()) {
-    Value event = Value::map({{"type", type}, {"conversationID", room.id()}, {"actor", actor}, {"timestamp", now()}});
+    Value event = Value::map(
+        {{"type", type}, {"conversationID", room.id()}, {"actor", actor}, {"timestamp", base::utcNow().unixSeconds()}});
     for (const auto& [key, value] : more.asMap()) event.asMap().set(key, value);
     realtime_.push(players, "conversation", event);
   }

@@ -1,6 +1,7 @@
 // Teams: founded by one, joined by asking or by invitation, led by those whom the founder names.
 #include "backend/front/backend.h"
 #include "backend/players/players.h"
+#include "backend/services/patch.h"
 #include "backend/services/teams.h"
 #include "backend/services/words.h"
 #include "base/data/json.h"
@@ -80,6 +81,8 @@ class Guilds final : public Service, Teams {
       }
     }
     serve("POST", "batch/meta", &Guilds::metaOfSeveral);
+    serve("GET", "guild/{guild}/meta/{group}/{names}", &Guilds::metaGroup);
+    serve("PATCH", "guild/{guild}/meta", &Guilds::patchMeta);
   }
 
   void forgetPlayer(const std::string& player) override { forgetMember(player); }
@@ -273,6 +276,24 @@ class Guilds final : public Service, Teams {
     return several(call, "metaList", [](const Value& team) {
       return Value::map({{"guildId", team["guildId"]}, {"meta", part(team, "meta")}});
     });
+  }
+  Reply metaGroup(const Call& call) {
+    const std::string group(call["group"]);
+    return good(named(team(call)["meta"][group], call));
+  }
+  Reply patchMeta(const Call& call) {
+    Value& held = led(call);
+    Value changed;
+    try {
+      changed = patched(part(held, "meta"), call.json());
+    } catch (const base::BadOperation&) {  // somebody else was quicker
+      refuse("VALUE_TEST_FAILURE");
+    }
+    if (!changed.isMap() || base::writeJson(changed).size() > kLongestValues) refuse("INVALID_PARAMETERS");
+    part(held, "meta") = changed;
+    keep(held);
+    tellAll("metaPatch", held, call.player(), Value::map({{"patchRequest", call.json()}}));
+    return good(shown(held));
   }
   Reply attributes(const Call& call) { return good(named(shown(team(call))["attributes"], call)); }
 

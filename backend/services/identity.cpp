@@ -2,6 +2,7 @@
 #include "backend/front/backend.h"
 #include "backend/players/accounts.h"
 #include "backend/players/players.h"
+#include "backend/services/captcha.h"
 #include "base/data/json.h"
 #include "base/tasks/clock.h"
 
@@ -25,6 +26,7 @@ class Identity : public Service {
                               Value (Identity::*answer)(const Value& body, const Call& call)) {
       on(method, "qis/v2/app/{app}/" + path, [this, answer](const Call& call) {
         failIfAsked();
+        checkCaptcha(call.json()["security_challenge_login"]);
         return envelope((this->*answer)(call.json(), call));
       });
     };
@@ -43,7 +45,10 @@ class Identity : public Service {
   }
 
   // By the error's category; "securityChallenge" and conflicts take the detail that the client shall get.
+  // "captcha": a question of our own must be answered first.
   bool setFault(const std::string& name, const Value& detail) override {
+    asksCaptcha_ |= name == "captcha";
+    if (asksCaptcha_) return true;
     static const std::map<std::string, const char*> categories = {
         {"accountNotFound", "qis.account.accountNotFound"},
         {"invalidAccountCredentials", "qis.auth.invalidAccountCredentials"},
@@ -58,7 +63,17 @@ class Identity : public Service {
 
  private:
   void failIfAsked() {
+    if (std::exchange(asksCaptcha_, false)) {
+      const Value options = Value::map({{"captcha", backend_.find<Captchas>()->ask()}});
+      refuse("qis.auth.securityChallenge", "Is anybody there?", Value::map({{"security_challenge_options", options}}));
+    }
     if (const auto fault = std::exchange(fault_, std::nullopt)) refuse(fault->first, fault->first, fault->second);
+  }
+
+  void checkCaptcha(const Value& proof) {
+    if (!proof.isMap() || proof["type"].asText() != "CAPTCHA") return;
+    if (!backend_.find<Captchas>()->isSolved(std::string(proof["id"].asText()), std::string(proof["secret"].asText())))
+      refuse("qis.auth.invalidCaptcha", "The question was not answered.");
   }
 
   struct Login {
@@ -71,6 +86,7 @@ class Identity : public Service {
     const Value& login = body[name];
     Login read{std::string(login["type"].asText()), text(login["id"]), text(login["secret"])};
     if (read.type.starts_with("EMAIL")) read.type = "EMAIL";
+    read.proved = read.type == "CAPTCHA";  // it was checked before
     const size_t password = read.secret.find('/');
     if (read.type == "FB" && password != std::string::npos && read.secret.size() - password > kShortestPassword) {
       const auto user = accounts_.networkUser(read.secret);
@@ -283,6 +299,7 @@ class Identity : public Service {
   Backend& backend_;
   Accounts& accounts_;
   std::optional<std::pair<const char*, Value>> fault_;
+  bool asksCaptcha_ = false;
 };
 
 }  // namespace

@@ -34,8 +34,9 @@ std::string_view between(std::string_view text, std::string_view key) {
 }  // namespace
 
 Realtime::Realtime(Backend& backend) : Service("realtime"), backend_(backend) {
-  server_ = std::make_unique<TcpServer>(backend.loop(), backend.options().realtimePort, handlers());
-  on("GET", "tessel", [this](const Call&) { return Reply{.talk = std::make_shared<const TcpHandlers>(handlers())}; });
+  const auto talk = std::make_shared<const TcpHandlers>(handlers());
+  backend.talk(talk);
+  on("GET", "tessel", [talk](const Call&) { return Reply{.talk = talk}; });  // for browsers
   // Only the app itself may push, and it does so in this process.
   for (const char* path : {"tessel/publish-to-app", "tessel/sendSorrelMessage"}) {
     on("POST", path, [](const Call& call) {
@@ -51,7 +52,7 @@ Realtime::~Realtime() {
   for (const auto& [peer, line] : all) peer->cut();
 }
 
-// Web sockets outlive their server's end by a moment.
+// Connections outlive this service by a moment.
 TcpHandlers Realtime::handlers() {
   const std::weak_ptr<bool> alive = alive_;
   return {[this, alive](const auto& peer) {

@@ -6,7 +6,6 @@
 #include <set>
 
 #include "backend/front/backend.h"
-#include "backend/front/tcp_server.h"
 #include "base/text/date.h"
 
 namespace backend {
@@ -16,7 +15,6 @@ class Realtime : public Service {
   explicit Realtime(Backend& backend);
   ~Realtime() override;
 
-  int port() const { return server_->port(); }
   bool isOnline(const std::string& player) const { return linesOf_.contains(player); }
   bool isAnybodyOnline() const { return !linesOf_.empty(); }
   // What a broken line may have swallowed is sent once more when the same device comes back.
@@ -63,7 +61,6 @@ class Realtime : public Service {
   std::map<std::string, Recent> recent_;        // by player
   int64_t unansweredPings_ = 0, refusal_ = 0;
   const std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);
-  std::unique_ptr<TcpServer> server_;
 };
 
 }  // namespace backend

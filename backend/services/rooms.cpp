@@ -17,7 +17,7 @@ Value Room::begin(const std::string& id, const std::string& creator, const std::
                      {"gameID", "1"},
                      {"accessType", access},
                      {"creator", creator},
-                     {"creationTime", now()},
+                     {"creationTime", base::utcNow().unixSeconds()},  // exactly: it tells one room from the next
                      {"modifiedTime", now()},
                      {"lastMessage", 0},
                      {"meta", meta.isMap() ? meta : Value::map()},

@@ -4,6 +4,7 @@ namespace backend {
 
 // Each stands in the file of its name.
 std::unique_ptr<Service> makeAccounts(Backend& backend);
+std::unique_ptr<Service> makeCaptchas(Backend& backend);
 std::unique_ptr<Service> makeCompliance(Backend& backend);
 std::unique_ptr<Service> makeContent(Backend& backend);
 std::unique_ptr<Service> makeConversation(Backend& backend);
@@ -14,6 +15,7 @@ std::unique_ptr<Service> makeIdentity(Backend& backend);
 std::unique_ptr<Service> makeLeaderboards(Backend& backend);
 std::unique_ptr<Service> makeLogs(Backend& backend);
 std::unique_ptr<Service> makeMessaging(Backend& backend);
+std::unique_ptr<Service> makeNetwork(Backend& backend);
 std::unique_ptr<Service> makePayments(Backend& backend);
 std::unique_ptr<Service> makePlayerIds(Backend& backend);
 std::unique_ptr<Service> makePlayers(Backend& backend);
@@ -28,10 +30,10 @@ std::unique_ptr<Service> makeTracking(Backend& backend);
 
 const std::vector<Backend::Make>& allServices() {
   static const std::vector<Backend::Make> list = {
-      makePlayers,      makeAccounts, makeRealtime,     makePayments,   makeExperiments,  // the others use these
-      makeCompliance,   makeContent,  makeConversation, makeGameServer, makeGuilds,      makeIdentity,
-      makeLeaderboards, makeLogs,     makeMessaging,    makePlayerIds,  makeProfanity,   makeProfiles,
-      makeReports,      makeStorage,  makeSupport,      makeTown,       makeTracking,
+      makePlayers,  makeAccounts,     makeRealtime,   makePayments,  makeExperiments,  // the others use these
+      makeCaptchas, makeNetwork,      makeCompliance, makeContent,   makeConversation, makeGameServer, makeGuilds,
+      makeIdentity, makeLeaderboards, makeLogs,       makeMessaging, makePlayerIds,    makeProfanity,  makeProfiles,
+      makeReports,  makeStorage,      makeSupport,    makeTown,      makeTracking,
   };
   return list;
 }

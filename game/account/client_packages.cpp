@@ -2,6 +2,7 @@
 
 #include "base/io/files.h"
 #include "engine/device/facts.h"
+#include "game/account/captcha_view.h"
 #include "game/account/login_prompts.h"
 #include "game/reports/debug_log.h"
 #include "game/shell/crash_reporting.h"
@@ -80,7 +81,7 @@ std::shared_ptr<const sdk::ZarediVireveSettings> settingsFor(int port, sdk::Pref
   }
   if (port != 0) {
     sdk::TesselSettings tessel;
-    tessel.UseWebSocket = true;  // the services have one port for everything
+    tessel.Port = port;  // the services have one for everything
     tessel.WebSocketUri = "ws://127.0.0.1:" + std::to_string(port) + "/tessel";
     tessel.ReconnectionStrategy = sdk::ReconnectionStrategy::CustomFunction;
     tessel.ReconnectionDelayFunction = [](const sdk::TesselSettings& line, int32_t attempts) {
@@ -90,6 +91,8 @@ std::shared_ptr<const sdk::ZarediVireveSettings> settingsFor(int port, sdk::Pref
     settings.UseTesselNetStatus = true;
   }
   settings.AnalyticsSettings.EngineVersion = engine::deviceFacts().engineVersion;
+  settings.TrackerEnvironment = sdk::TrackerEnvironment::Production;
+  settings.TrackerLogLevel = sdk::attribution::LogLevel::Error;
   settings.AdjustSettings.AppToken = "qm3rz8xv2bnp";
   if (auto& secret = settings.AdjustSettings.Secret; attributionSecret.size() == secret.size())
     std::ranges::copy(attributionSecret, secret.begin());
@@ -101,13 +104,25 @@ std::shared_ptr<const sdk::ZarediVireveSettings> settingsFor(int port, sdk::Pref
   settings.AuthenticationFlow.HandleFrictionlessRecovery = [](sdk::FrictionlessRecovery) {
     return base::finished(sdk::FrictionlessRecoveryChoice::Cancel);
   };
-  const auto friends = std::make_shared<sdk::FacebookWrapperStandIn>();
+  settings.CaptchaView =
+      CaptchaView(prompts, [network = common.NetSettings, dispatcher = common.OverrideThreadDispatcher] {
+        return sdk::makeWebClient(sdk::KilnWebClient::FullName, network, dispatcher);
+      });
+  const auto friends = std::make_shared<sdk::FacebookWrapperStandIn>(&preferences);
   friends->AskUser = [prompts] {
     return prompts->AskNetworkUser ? prompts->AskNetworkUser() : base::finished(base::OptText());
   };
+  settings.FacebookSettings.FacebookAppId = "1";  // of this machine's network, which knows one game
   settings.FacebookSettings.FacebookWrapper = friends;
   settings.FacebookSettings.FacebookPermissions = {"public_profile", "email", "user_friends"};
   return settings.Build();
+}
+
+// Without a connection every request fails at once, and the game is played without the services.
+std::shared_ptr<sdk::ServiceClientBase> clientOf(const sdk::ZarediVireve& sdk) {
+  if (sdk.ServicesCommon()) return sdk.ServicesCommon()->Client();
+  return std::make_shared<sdk::ServiceClient>(std::make_shared<sdk::WebClientNoOp>(),
+                                              sdk.Settings()->CommonSettings.ServicesSettings);
 }
 
 }  // namespace
@@ -136,17 +151,19 @@ ClientPackages::ClientPackages(int port, sdk::PreferencesBase& preferences, cons
     : prompts_(std::make_shared<LoginPrompts>()),
       sdk_(std::make_unique<sdk::ZarediVireve>(
           settingsFor(port, preferences, folder, std::move(queueEverything), prompts_, attributionSecret))),
-      client_(sdk_->ServicesCommon()->Client()),
-      storage_(sdk_->Storage()->Service()),
+      client_(clientOf(*sdk_)),
+      storage_(sdk_->Storage() ? sdk_->Storage()->Service() : std::make_shared<sdk::StorageService>(nullptr)),
+      accounts_(flow() ? sdk_->Authentication()->AccountStore()
+                       : std::make_shared<sdk::AccountStorePreferences>(preferences, AppId)),
       versions_(std::make_shared<VersionInserter>()),
-      held_(folder, *sdk_->Authentication()->AccountStore()),
-      reachable_(port != 0) {
+      held_(folder, *accounts_),
+      reachable_(port != 0 && flow()) {
   anew_ = held_.WasLeft();
   if (sdk_->Track()) SetCurrentTracker(sdk_->Track()->Service());
   PlayerId = std::make_unique<sdk::PlayerIdService>(client_);
   Qids = std::make_unique<sdk::QidsService>(client_);
-  sdk_->Log()->Appender().AddEntryModifier(versions_);
-  takeOver(preferences, *sdk_->Authentication()->AccountStore());
+  if (sdk_->Log()) sdk_->Log()->Appender().AddEntryModifier(versions_);
+  takeOver(preferences, *accounts_);
   session_ += client_->Events().Ready.on([this] { refresh(); });
   session_ += client_->SessionExpired.on([this] {
     Log::Info("session is expired: {0}", Pid.Value());
@@ -156,14 +173,25 @@ ClientPackages::ClientPackages(int port, sdk::PreferencesBase& preferences, cons
     Log::Warn("The services do not know the account any more: {0}", Pid.Value());
     LoggedIn.SetValue(false);
   });
-  session_ += JXDebugLog::Logged().on(
-      [this](const std::string& level, const JXDebugLog::Fields& entry) { sdk_->Log()->Service()->Log(level, entry); });
+  if (sdk_->Log()) {
+    session_ += JXDebugLog::Logged().on([this](const std::string& level, const JXDebugLog::Fields& entry) {
+      sdk_->Log()->Service()->Log(level, entry);
+    });
+  }
   session_ += prompts_->CodeAsked.on([this] { LoginAttempted.SetValue(true); });
 }
 
 ClientPackages::~ClientPackages() {
   life_.end();
   if (started_) sdk_->OnAppShutdown();
+}
+
+sdk::AuthenticationFlow* ClientPackages::flow() const {
+  return sdk_->Authentication() ? sdk_->Authentication()->Flow().get() : nullptr;
+}
+
+std::shared_ptr<sdk::WebClientBase> ClientPackages::Web() const {
+  return sdk_->Net() ? sdk_->Net()->WebClient() : std::make_shared<sdk::WebClientNoOp>();
 }
 
 bool ClientPackages::IsOnline() const { return reachable_ && sdk_->Net()->NetStatus()->IsOnline(); }
@@ -201,8 +229,8 @@ void ClientPackages::Update(float seconds) {
     LoggedIn.SetValue(false);
     cooldown_ = LoginCooldownSeconds;
   }
-  if (started_ && reachable_ && !LoggedIn.Value() && !loggingIn_ && cooldown_ <= 0 &&
-      !sdk_->Authentication()->Flow()->IsBusy() && sdk_->Net()->NetStatus()->IsOnline())
+  if (started_ && reachable_ && !LoggedIn.Value() && !loggingIn_ && cooldown_ <= 0 && !flow()->IsBusy() &&
+      sdk_->Net()->NetStatus()->IsOnline())
     sdk::LogExceptions(attemptLogin());
 }
 
@@ -223,8 +251,7 @@ base::Task<> ClientPackages::attemptLogin() {
   loggingIn_ = true;
   for (bool refused = false;;) {
     cooldown_ = LoginCooldownSeconds;
-    const auto& flow = sdk_->Authentication()->Flow();
-    const auto loggingIn = anew_ ? flow->LoginNew(true) : flow->Login(true);
+    const auto loggingIn = anew_ ? flow()->LoginNew(true) : flow()->Login(true);
     bool unproven = false;
     try {
       const sdk::LoginResult result = co_await base::within(life_, loggingIn);
@@ -233,6 +260,7 @@ base::Task<> ClientPackages::attemptLogin() {
       } else {
         Log::Warn("The player could not log in: {0}", result.ErrorInfo()->Message);
         const sdk::LoginError error = result.ErrorInfo()->Error.LoginError;
+        if (error == sdk::LoginError::CaptchaVerificationFailed) cooldown_ = kSecondsAfterNo;
         unproven = error == sdk::LoginError::SecuringCanceledLogin;
         const bool unknown =
             error == sdk::LoginError::AccountNotFound || error == sdk::LoginError::InvalidInstallCredentials;
@@ -286,11 +314,11 @@ void ClientPackages::BeginCity() {
 }
 
 void ClientPackages::KeepAccount() {
-  if (const auto* account = sdk_->Authentication()->Flow()->Account()) held_.Keep(*account);
+  if (const auto* account = flow() ? flow()->Account() : nullptr) held_.Keep(*account);
 }
 
 bool ClientPackages::IsOwnCity() const {
-  const auto* account = sdk_->Authentication()->Flow()->Account();
+  const auto* account = flow() ? flow()->Account() : nullptr;
   return account && held_.IsOf(*account);
 }
 
@@ -311,7 +339,7 @@ void ClientPackages::refresh() {
 }
 
 base::Task<std::optional<bool>> ClientPackages::ContainsProfanity(std::string text, std::string languageCode) {
-  if (!LoggedIn.Value()) co_return std::nullopt;  // the server will judge
+  if (!LoggedIn.Value() || !sdk_->ProfanityFilter()) co_return std::nullopt;  // the server will judge
   const auto asking = sdk_->ProfanityFilter()->Service()->ContainsProfanity(std::move(text), std::move(languageCode));
   const auto verdict = co_await asking.inlined();
   if (!verdict.IsSuccessful()) co_return std::nullopt;
@@ -322,6 +350,7 @@ base::Task<std::optional<PurchaseRecord>> ClientPackages::ValidateReceipt(sdk::P
 }
 base::Task<sdk::Result<std::string, std::string>> ClientPackages::Impersonate(sdk::Pid playerId) {
   using R = sdk::Result<std::string, std::string>;
+  if (!sdk_->Identity()) co_return R::Error("This game knows no accounts.");
   const auto asking = sdk_->Identity()->Service()->Impersonate(playerId);
   const auto result = co_await asking.inlined();
   if (result.IsSuccessful()) co_return R::Success(sdk::jsonText(sdk::toJson(result.SuccessValue())));

@@ -8,10 +8,13 @@
 #include "game/transactions/processor/services.h"
 
 namespace sdk {
+class AccountStoreBase;
+class AuthenticationFlow;
 class PlayerIdService;
 class PreferencesBase;
 class QidsService;
 class ServiceClientBase;
+class WebClientBase;
 class ZarediVireve;
 }  // namespace sdk
 
@@ -61,8 +64,9 @@ class ClientPackages final : public IServiceLocator {
   void SetAgreedToTracking(bool agreed);  // false until the player's save says otherwise
   void StopTracking();                    // until the next start, whatever the save says
 
-  sdk::ZarediVireve& Sdk() { return *sdk_; }
+  sdk::ZarediVireve& Sdk() { return *sdk_; }  // packages that are switched off are not there
   const std::shared_ptr<sdk::ServiceClientBase>& Client() const { return client_; }
+  std::shared_ptr<sdk::WebClientBase> Web() const;
 
   // ---- for actions ----
   sdk::IStorageService& Storage() override { return *storage_; }
@@ -72,6 +76,7 @@ class ClientPackages final : public IServiceLocator {
   void Track(std::string event, std::string version, base::Value data) override;
 
  private:
+  sdk::AuthenticationFlow* flow() const;  // none: this game knows no accounts
   base::Task<> attemptLogin();
   base::Task<> renewToken();
   void refresh();
@@ -82,6 +87,7 @@ class ClientPackages final : public IServiceLocator {
   const std::unique_ptr<sdk::ZarediVireve> sdk_;
   const std::shared_ptr<sdk::ServiceClientBase> client_;
   const std::shared_ptr<sdk::IStorageService> storage_;
+  const std::shared_ptr<sdk::AccountStoreBase> accounts_;
   std::shared_ptr<VersionInserter> versions_;
   const HeldAccount held_;
   base::Subscriptions session_;

@@ -17,6 +17,22 @@ class LoginPrompts final : public sdk::AuthenticationFlowCallbacksBase {
   std::function<base::Task<bool>()> TryAgain;
   base::Event<> CodeAsked;  // a start that waits for the login goes on behind the screen
 
+  // A captcha may come with the very first login: it waits for its screen, since without an answer there is no account.
+  using CaptchaScreen = std::function<base::Task<base::OptText>(std::string question)>;
+  void SetAskCaptcha(CaptchaScreen ask) {
+    askCaptcha_ = std::move(ask);
+    if (!askCaptcha_ || !waiting_) return;
+    const auto waiting = std::exchange(waiting_, std::nullopt);
+    const auto asking = askCaptcha_(waiting->first);
+    asking.onEnd([answer = waiting->second, asking] { answer.follow(asking); });
+  }
+  base::Task<base::OptText> AskCaptcha(std::string question) {
+    if (askCaptcha_) return askCaptcha_(std::move(question));
+    waiting_.emplace(std::move(question), base::TaskSource<base::OptText>());
+    CodeAsked.raise();
+    return waiting_->second.task();
+  }
+
   void OnPromptUserAccountLogin(sdk::LoginFlowPtr flow) override {
     AskEmail ? AskEmail(std::move(flow)) : flow->Cancel();
   }
@@ -39,6 +55,10 @@ class LoginPrompts final : public sdk::AuthenticationFlowCallbacksBase {
     const bool confirmed = co_await asking.inlined();
     co_return sdk::ConfirmCreateResult{confirmed, std::nullopt};
   }
+
+ private:
+  CaptchaScreen askCaptcha_;
+  std::optional<std::pair<std::string, base::TaskSource<base::OptText>>> waiting_;
 };
 
 }  // namespace game

@@ -99,9 +99,8 @@ struct Session::Parts {
   Synchronisation synchronisation;
   SaveUpkeep upkeep{processor, protoDB};
   StatManager stats{protoDB, player.Blob};
-  SessionStartStats startStats{
-      protoDB, player, processor, [this] { return packages.IsOnline(); },
-      [this] { return packages.Sdk().Settings()->FacebookSettings.FacebookWrapper->IsLoggedIn(); }};
+  SessionStartStats startStats{protoDB, player, processor, [this] { return packages.IsOnline(); },
+                               [this] { return friends && friends->HasLoggedIn(); }};
   base::Subscriptions variants;
   base::Subscription lookAt, offline, counted, upgrade, rollback, renewed;
   base::Subscriptions aboutSave;
@@ -110,6 +109,7 @@ struct Session::Parts {
   base::Subscription introduced;
   std::optional<PurchasedGoods> purchasedGoods;  // where something is sold
   std::optional<SocialSystems> social;
+  const SocialManager* friends = nullptr;  // of these
   std::optional<Accounts> accounts;
   std::optional<NotificationManager> notifications;
   std::optional<PushMessages> messages;
@@ -234,6 +234,7 @@ Session::Session(ProtoDatabase& protoDB, ClientPackages& packages, engine::Scene
   Root.LandSubdivisionSystem = city.LandSubdivisionSystem.get();
   Root.ProjectMonitoringSystem = city.ProjectMonitoringSystem.get();
   parts_->social.emplace(Root, packages, host);
+  parts_->friends = Root.SocialManager;
   parts_->accounts.emplace(Root);
   Root.NotificationManager =
       &parts_->notifications.emplace([this](NotificationManager& manager) { PlanReminders(Root, manager); },

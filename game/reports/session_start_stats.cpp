@@ -48,12 +48,6 @@ void countDevice(bool online, const std::string& session) {
   setting("hints", PlayerPrefsManager::HintsEnabled.Value());
 }
 
-// Who waits for the reward of a first login at the social network has never been there.
-bool hasLoggedIn(const IProtoDatabase& db, const PlayerBlob& blob) {
-  const ProtoSetting* chest = db.GetSetting("fb_connect_chest_id");
-  return !chest || !blob.GrantedChests.Contains(chest->stringValue);
-}
-
 void countWallet(const IProtoDatabase& db, const PlayerBlob& blob, const Counter& count) {
   for (const auto& [currency, amount] : blob.Inventory.Items()) {
     count("wallet", currency, {}, {}, amount);
@@ -115,7 +109,7 @@ base::Task<> SessionStartStats::LogSessionStartStats() {
   const Counter count{std::to_string(score)};
   const std::string session = std::to_string(blob.SessionInfo.SessionCount.Value());
   countDevice(isOnline_(), session);
-  TrackCount({"session_start", "QIS_connected", onOff(isConnected_() || hasLoggedIn(db_, blob)), {}, session});
+  TrackCount({"session_start", "QIS_connected", onOff(isConnected_()), {}, session});
   countWallet(db_, blob, count);
   count("population", {}, {}, {}, DailyTaskHelper::CalculatePopulation(blob));
   count("city_score", {}, {}, {}, score);

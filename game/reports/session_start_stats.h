@@ -15,7 +15,7 @@ class IProtoDatabase;
 
 class SessionStartStats {
  public:
-  // `isConnected`: with the social network.
+  // `isConnected`: the player has logged in, now or once.
   SessionStartStats(const IProtoDatabase& db, const LocalPlayerInfo& player, ClientTransactionProcessor& processor,
                     std::function<bool()> isOnline, std::function<bool()> isConnected)
       : db_(db),

@@ -15,6 +15,7 @@ void ChatPanelViewModel::Open(ViewModelBase& panel, ChatModel* chat) {
     following_ += games->OnMinigameRollOver.on(engine::safely([this] { gamesChanged(); }));
   if (!chat_) return;
   following_ += chat_->Messages.CollectionModified.on(engine::safely([this](const auto& change) { changed(change); }));
+  if (!chat_->LastFetchSucceeded.Value()) chat_->RetryFetch();  // the services may be there again
   showAll();
 }
 

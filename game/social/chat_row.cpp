@@ -44,7 +44,17 @@ void ChatMessageViewModel::Initialize(ViewModelBase& owner, ChatMessagePtr messa
     NotifyPropertyChanged("CanVisit");
   }));
   NotifyAllPropertiesChanged();
-  if (GetTeamGameCooldown() > 0 && object().active()) start(coolDown());
+  countDown();
+}
+
+// Rows are also made behind another page; the countdown begins when they are seen.
+void ChatMessageViewModel::onEnabled() {
+  ViewModelBase::onEnabled();
+  countDown();
+}
+void ChatMessageViewModel::countDown() {
+  if (message_ && object().active() && !coolingDown_.running() && GetTeamGameCooldown() > 0)
+    coolingDown_ = start(coolDown());
 }
 
 void ChatMessageViewModel::MinigameDataChanged() {

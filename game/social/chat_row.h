@@ -15,6 +15,7 @@ class ChatMessageViewModel final : public ViewModelBase {
   enum class RankState : int32_t { FIRST, SECOND, THIRD, OTHER };
   static RankState OrdinalOf(int32_t rank);  // as one says it: 21 goes with 1, 11 does not
 
+  void onEnabled() override;
   using ViewModelBase::Initialize;
   void Initialize(ViewModelBase& owner, ChatMessagePtr message, const Contest* contest = nullptr);
   void MinigameDataChanged();
@@ -49,6 +50,7 @@ class ChatMessageViewModel final : public ViewModelBase {
 
  private:
   int64_t sender() const { return message_ && message_->Sender ? message_->Sender->Value() : 0; }
+  void countDown();
   engine::Routine coolDown();
 
   ChatMessagePtr message_;
@@ -57,6 +59,7 @@ class ChatMessageViewModel final : public ViewModelBase {
   const Contest* contest_ = nullptr;
   bool beginsNews_ = false;
   base::Subscriptions following_;
+  engine::RoutineRef coolingDown_;
 };
 
 std::string FigureOf(int64_t player);

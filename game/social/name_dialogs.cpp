@@ -13,6 +13,8 @@
 
 namespace game {
 
+static constexpr const char* kFirstName = "NameSetDialog";
+
 class NameChangeViewModel final : public ScreenModel {
  public:
   engine::Ref<engine::TextField> Input;
@@ -22,7 +24,9 @@ class NameChangeViewModel final : public ScreenModel {
 
   void onStarted() override {
     if (!Input) return;
-    if (Input->text().empty()) Input->setText(PlayerPrefsManager::PreferredName.Value());
+    const auto screen = Controller.lock();
+    const bool first = screen && screen->Name() == kFirstName;  // he is asked for a new one
+    if (Input->text().empty() && !first) Input->setText(PlayerPrefsManager::PreferredName.Value());
     edited_ = Input->edited.on(engine::safely([this] { OnInputChanged(); }));
     OnInputChanged();
   }
@@ -78,7 +82,7 @@ void tellName() {
 class NameDialog final : public Screen<NameChangeViewModel> {
  public:
   NameDialog(const char* id, std::function<void()> closed) : Screen({id, HIGH, std::move(closed)}, {}) {}
-  bool OnBackButton() override { return Name() != "NameSetDialog" && Screen::OnBackButton(); }  // there it needs a name
+  bool OnBackButton() override { return Name() != kFirstName && Screen::OnBackButton(); }  // there it needs a name
   void Exit() override {
     tellName();
     Screen::Exit();
@@ -90,7 +94,7 @@ class NameDialog final : public Screen<NameChangeViewModel> {
 void ShowNameChange(std::function<void()> closed) {
   ToDoList::Instance().Add(std::make_shared<NameDialog>("NameChangeDialog", std::move(closed)));
 }
-void ShowNameSet() { ToDoList::Instance().Add(std::make_shared<NameDialog>("NameSetDialog", nullptr)); }
+void ShowNameSet() { ToDoList::Instance().Add(std::make_shared<NameDialog>(kFirstName, nullptr)); }
 
 }  // namespace game
 

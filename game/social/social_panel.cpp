@@ -4,6 +4,7 @@
 #include "engine/scene/safely.h"
 #include "game/neighbours/players/player_name_cache.h"
 #include "game/play/hud/hud_root.h"
+#include "game/play/hud/hud_tween.h"
 #include "game/shell/model_root.h"
 #include "game/shell/words.h"
 #include "game/social/hud_room.h"
@@ -24,6 +25,7 @@ class SocialPanelController final : public PanelController {
   void Exit() override {
     if (std::exchange(open_, false)) {
       ShowHud(kPieces);
+      HUDTween::Hide("DebugButtonAlt");
       ButtonGroupViewModel::Force("BottomBar", "CityPanel");
     }
     PanelController::Exit();
@@ -33,6 +35,7 @@ class SocialPanelController final : public PanelController {
   void Initialize(engine::SceneObject& object) override {
     open_ = true;
     HideHud(kPieces, "_");
+    HUDTween::Show("DebugButtonAlt");
     auto* panel = object.below<SocialPanelViewModel>(engine::Search::All);
     if (!panel) return Exit();
     panel->Controller = std::static_pointer_cast<ModalController>(shared_from_this());

@@ -11,10 +11,13 @@
 #include "game/shell/player_prefs.h"
 #include "game/shell/words.h"
 #include "game/social/app_rating.h"
+#include "game/social/network/graph_stand_in.h"
 #include "game/social/show.h"
 #include "game/transactions/processor/client_transaction_processor.h"
+#include "game/ui/screens/simple_dialog.h"
 #include "sdk/bootstrap/sdk.h"
 #include "sdk/bootstrap/settings.h"
+#include "sdk/services/authentication/authentication_package.h"
 #include "sdk/services/conversation/conversation_client.h"
 #include "sdk/services/identity/identity_client.h"
 #include "sdk/services/messaging/messaging_service.h"
@@ -30,6 +33,24 @@ static std::shared_ptr<sdk::ConversationNotifierBase> notifierOf(const sdk::Zare
   return sdk.Conversation() ? sdk.Conversation()->Notifier() : nullptr;
 }
 
+// The network of this machine; on a phone its library speaks for itself.
+static std::shared_ptr<SocialGraph> graphOf(ClientPackages& packages) {
+  const auto graph =
+      std::make_shared<SocialGraphStandIn>(packages.Web(), packages.Client()->Settings()->QorvaneServiceUrl,
+                                           packages.Sdk().Settings()->FacebookSettings.FacebookWrapper);
+  graph->AskPlayer = [](const SocialGraph::Invitation&) {
+    const base::TaskSource<bool> answered;
+    ShowDialog({.TextBundle = "Dialogs",
+                .TitleKey = "MFS_SendInvite_title",
+                .BodyKey = "MFS_SendInvite_subtitle",
+                .Buttons = {{"Dialogs", "MFS_SendInvite_yes", [answered] { answered.tryDone(true); }},
+                            {"Dialogs", "MFS_SendInvite_no", [answered] { answered.tryDone(false); }}},
+                .BackButton = 1});
+    return answered.task();
+  };
+  return graph;
+}
+
 SocialSystems::SocialSystems(ModelRoot& root, ClientPackages& packages, engine::SceneObject& host)
     : root_(root),
       chats_(packages.Pid, serviceOf(packages.Sdk()), notifierOf(packages.Sdk())),
@@ -40,13 +61,25 @@ SocialSystems::SocialSystems(ModelRoot& root, ClientPackages& packages, engine::
                 .Chats = chats_,
                 .Host = host}),
       network_({.Facebook = packages.Sdk().Settings()->FacebookSettings.FacebookWrapper,
+                .Graph = graphOf(packages),
                 .Identity = packages.Sdk().Identity() ? packages.Sdk().Identity()->Service() : nullptr,
                 .Messaging = packages.Sdk().Messaging() ? packages.Sdk().Messaging()->Service() : nullptr,
                 .Host = host,
                 .FacebookAppId = packages.Sdk().Settings()->FacebookSettings.FacebookAppId,
                 .LocalPlayer = [&packages] { return packages.Pid.Value(); }}),
-      pictures_(base::joinPath(engine::deviceFacts().dataFolder, "socialimages"), packages.Sdk().Net()->WebClient()),
-      friends_(network_, *root.PlayerSummaries, pictures_, host, [&packages] { return packages.Pid.Value(); }) {
+      pictures_(base::joinPath(engine::deviceFacts().dataFolder, "socialimages"), packages.Web()),
+      friends_(network_, *root.PlayerSummaries, pictures_, host,
+               {.Pid = [&packages] { return packages.Pid.Value(); },
+                .Account =
+                    [&packages] {
+                      const auto& package = packages.Sdk().Authentication();
+                      return package ? package->Flow()->Account() : nullptr;
+                    },
+                .ChestWaits =
+                    [&root] {
+                      const ProtoSetting* chest = root.ProtoDB->GetSetting("fb_connect_chest_id");
+                      return chest && root.LocalPlayerInfo->Blob.GrantedChests.Contains(chest->stringValue);
+                    }}) {
   root_.ChatManager = &chats_;
   root_.PlayerNameCache = &players_;
   root_.GameFacebookWrapper = &network_;
@@ -54,8 +87,16 @@ SocialSystems::SocialSystems(ModelRoot& root, ClientPackages& packages, engine::
   if (const auto& line = packages.Sdk().Tessel())
     following_ += line->Client()->SessionEstablished.on(engine::safely([this](const auto&) { chats_.CatchUp(); }));
   following_ += root.GameboardModel->ScoreReported.on(engine::safely([this] { sdk::LogExceptions(tellScore()); }));
+  if (root.ProtoDB->SettingAsBool("fb_friends_onoff")) {
+    following_ += packages.LoggedIn.Changed.on(engine::safely([this, &packages] {
+      if (packages.LoggedIn.Value()) network_.Initialize(true);
+    }));
+  }
   following_ += root.GameboardModel->ContestResultsDue.on(engine::safely(ShowContestResults));
   following_ += AskForName().on(engine::safely(ShowNameSet));
+  following_ += root.GameboardModel->SocialLifeBegins.on(engine::safely([] {
+    if (PlayerPrefsManager::PreferredName.Value().empty()) ShowNameSet();
+  }));
   following_ += Celebrated().on(engine::safely([this] { askSomething(); }));
   following_ += root.GameboardModel->VisitFound.on(
       engine::safely([](sdk::Pid host, const std::string& city, const std::string& minigame) {

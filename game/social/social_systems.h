@@ -22,7 +22,7 @@ class SocialSystems {
   ModelRoot& root_;
   ChatManager chats_;
   PlayerNameCache players_;
-  GameFacebookWrapper network_;  // nobody starts it
+  GameFacebookWrapper network_;  // asked for friends where the setting "fb_friends_onoff" is on
   JXSocialPictureCache pictures_;
   SocialManager friends_;
   base::Subscriptions following_;

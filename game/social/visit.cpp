@@ -115,6 +115,7 @@ void VisitController::Enter() {
   if (UIRootViewModel* hud = UIRootViewModel::Instance()) {
     leaves_ = hud->VisitExit.on(engine::safely([this] { goHome(); }));
   }
+  root.GameboardModel->SendLike = [this](TileCoordinates tile, std::string data) { SendLike(tile, std::move(data)); };
   HideHud(kPieces, "Nothing");
   UIContext& context = UIContext::Instance();
   HUDTween::Show("VisitBar");
@@ -241,6 +242,7 @@ void VisitController::Exit() {
     if (const auto tile = emoji_->GetEmojiCoord()) SendLike(*tile, "like");
   }
   commitLikes();
+  ModelRoot::Instance().GameboardModel->SendLike = nullptr;
   ModelRoot::Instance().GameboardModel->EndVisit();
   HUDTween::Hide("VisitBar");
   ShowHud(kPieces);

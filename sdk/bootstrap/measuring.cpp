@@ -7,11 +7,22 @@ namespace sdk {
 
 using SdkLog = Log<ZarediVireve>;
 
+// For an event: nothing while the feature is off.
+template <class F>
+static auto whileOn(bool FeaturesEnabledSwitch::*feature, F call) {
+  return [feature, call](const auto&... what) {
+    if (FeaturesEnabledSwitch::Current().*feature) call(what...);
+  };
+}
+
 void ZarediVireve::buildAnalytics() {
   if (!Preconditions::NotNull(track_, "trackPackage")) return;
+  phase_ = analytics::GamePhase::InAppStartLoading;
   analytics::Settings settings = settings_->AnalyticsSettings;
-  settings.AppId = settings_->AppId;
-  settings.AppVersion = settings_->AppVersion;
+  if (settings.AppId.empty() && settings.AppVersion.empty()) {
+    settings.AppId = settings_->AppId;
+    settings.AppVersion = settings_->AppVersion;
+  }
   const auto tracker = track_->Service();
   analytics_ = std::make_shared<analytics::Service>(
       analytics::Service::Needs{.Tracker = tracker,
@@ -20,15 +31,22 @@ void ZarediVireve::buildAnalytics() {
                                 .Preferences = preferences_,
                                 .Client = servicesCommon_->Client()},
       settings.Build());
-  analyticsEvents_ += AppStarted.on([this] { analytics_->OnAppStarted(); });
-  analyticsEvents_ += AppShutdown.on([this] { analytics_->OnAppShutdown(); });
-  analyticsEvents_ +=
-      Paused.on([this](bool paused) { paused ? analytics_->OnAppPaused() : analytics_->OnAppResumed(); });
-  analyticsEvents_ += Frame.on([this](float seconds) {
-    analytics_->DoTrackFrameTime(analytics::GamePhase::InAppStartLoading, "", static_cast<double>(seconds) * 1000);
-  });
+  constexpr auto feature = &FeaturesEnabledSwitch::AnalyticsEnabled;
+  analyticsEvents_ += AppStarted.on(whileOn(feature, [this] { analytics_->OnAppStarted(); }));
+  analyticsEvents_ += AppShutdown.on(whileOn(feature, [this] { analytics_->OnAppShutdown(); }));
+  analyticsEvents_ += Paused.on(
+      whileOn(feature, [this](bool paused) { paused ? analytics_->OnAppPaused() : analytics_->OnAppResumed(); }));
+  analyticsEvents_ += Frame.on(whileOn(feature, [this](float seconds) {
+    analytics_->DoTrackFrameTime(phase_, phaseData_, static_cast<double>(seconds) * 1000);
+  }));
   analyticsEvents_ += heartBeat_->HeartBeat.on([this] { analytics_->OnHeartBeat(); });
   WhenReady([this](const ServiceSession& session) { analytics_->OnUserAuthenticated(session.Snid()); });
+}
+
+void ZarediVireve::SetGamePhase(analytics::GamePhase phase, base::OptText userData) {
+  if (!FeaturesEnabledSwitch::Current().AnalyticsEnabled) return;
+  phase_ = phase;
+  phaseData_ = userData.value_or("");
 }
 
 void ZarediVireve::buildAttribution() {
@@ -46,9 +64,9 @@ void ZarediVireve::buildAttribution() {
   const auto update = [strategy](int64_t id) { strategy->UpdateAppLoadId(id); };
   attributionEvents_ += track_->Hooks.AppLoadIdInitialized.on(update);
   attributionEvents_ += track_->Hooks.AppLoadIdRefreshed.on(update);
-  attributionEvents_ += Paused.on([this](bool paused) {
-    if (!paused) attribution_->OnApplicationResumed();
-  });
+  attributionEvents_ += Paused.on(whileOn(&FeaturesEnabledSwitch::UserAcquisitionEnabled, [this](bool paused) {
+    paused ? attribution_->OnApplicationPaused() : attribution_->OnApplicationResumed();
+  }));
   if (analytics_) {
     analytics::Hooks& hooks = analytics_->Hooks;
     attributionEvents_ += hooks.LevelUp.on([this](const std::string& level) { attribution_->OnLeveledUp(level); });
@@ -76,12 +94,19 @@ void ZarediVireve::SetAgreedToTracking(bool agreed) {
     attribution_->StartTrackingSession({.Qid = session.Qid().ToString(),
                                         .GameId = settings_->AppId,
                                         .GameBundleVersion = settings_->AppVersion,
-                                        .LogLevel = attribution::LogLevel::Error});
+                                        .Sandbox = settings_->TrackerEnvironment == TrackerEnvironment::Sandbox,
+                                        .LogLevel = settings_->TrackerLogLevel});
   });
 }
 
 void ZarediVireve::buildPayments() {
   if (!settings_->InAppPurchaseSettings) return SdkLog::Info("ZarediVirevePayments has no settings");
+  MultiPreconditions checks;
+  checks.NotNull(track_, "track");
+  checks.NotNull(servicesCommon_, "ServicesCommon");
+  checks.NotNull(net_, "Net");
+  checks.NotNull(preferences_, "Preferences");
+  if (!checks.IsSuccessful()) return;
   payments_ = std::make_shared<InAppPurchasePackage>(payments::InAppPurchaser::Needs{
       .Client = servicesCommon_->Client(),
       .Web = net_->WebClient(),

@@ -5,6 +5,8 @@
 #include "sdk/device/console_appender.h"
 #include "sdk/device/kiln_preferences.h"
 #include "sdk/device/kiln_thread_dispatcher.h"
+#include "sdk/device/plugin_callback_bridge.h"
+#include "sdk/device/reachability.h"
 #include "sdk/services/authentication/captcha.h"
 #include "sdk/services/realtime/net_status.h"
 #include "sdk/tasks/task_util.h"
@@ -13,6 +15,27 @@ namespace sdk {
 
 using SdkLog = Log<ZarediVireve>;
 using FlowLog = Log<AuthenticationFlow>;
+
+// What escapes everywhere ends the program; its makers shall read why.
+class ZarediVireve::EscapeLog {
+ public:
+  EscapeLog() : before_(std::set_terminate(tell)) { next() = before_; }
+  ~EscapeLog() {
+    if (std::get_terminate() == tell) std::set_terminate(before_);
+  }
+  EscapeLog(const EscapeLog&) = delete;
+
+ private:
+  static std::terminate_handler& next() {
+    static std::terminate_handler handler = std::abort;
+    return handler;
+  }
+  static void tell() {
+    if (const std::exception_ptr error = std::current_exception()) SdkLog::Error(error, "Unhandled exception");
+    next()();
+  }
+  const std::terminate_handler before_;
+};
 
 FeaturesEnabledSwitch& FeaturesEnabledSwitch::Current() {
   static FeaturesEnabledSwitch current;
@@ -136,6 +159,14 @@ ZarediVireve::ZarediVireve(std::shared_ptr<const ZarediVireveSettings> settings)
   SetAgreedToTracking(false);
 }
 
+ZarediVireve::~ZarediVireve() { Dispose(); }
+
+// The realtime line goes last: the others may still have something to say.
+void ZarediVireve::Pause(bool paused) {
+  Paused.raise(paused);
+  if (tessel_ && FeaturesEnabledSwitch::Current().TesselEnabled) tessel_->Client()->OnApplicationPause(paused);
+}
+
 void ZarediVireve::Dispose() {
   if (!std::exchange(alive_, nullptr)) return;
   for (size_t i = std::size(kSteps); i-- > 0;) kSteps[i].release(*this);
@@ -172,7 +203,8 @@ void ZarediVireve::buildCommon() {
         dispatcher->IsDisposed() ? told() : dispatcher->Invoke(told);
       });
   if (common.ForwardKilnLogs) forwarder_ = std::make_shared<LogCallbackForwarder>();
-  if (common.ConsoleLoggingMatchPattern) {
+  escapes_ = std::make_unique<EscapeLog>();
+  if (common.ConsoleLoggingMatchPattern && common.RuntimeEnvironment != RuntimeEnvironment::UnitTest) {
     const auto rule =
         std::make_shared<Config::LogConfig>(true, common.ConsoleLoggingLevel, *common.ConsoleLoggingMatchPattern,
                                             std::set<std::string>{"console"}, std::nullopt, true);
@@ -182,8 +214,10 @@ void ZarediVireve::buildCommon() {
   const auto net = common.NetSettings ? common.NetSettings : std::make_shared<const NetSettings>();
   const auto web = makeWebClient(KilnWebClient::FullName, net, threadDispatcher_);
   std::shared_ptr<NetStatusBase> status;
-  if (common.Reachability)
-    status = std::make_shared<ReachabilityNetStatus>(common.Reachability, net, threadDispatcher_);
+  if (common.UseReachabilityNetStatus || common.Reachability) {
+    const auto ask = common.Reachability ? common.Reachability : deviceReachability;
+    status = std::make_shared<ReachabilityNetStatus>(ask, net, threadDispatcher_);
+  }
   net_ = std::make_shared<NetPackage>(web, threadDispatcher_, net, status);
 
   ServicesSettings services = common.ServicesSettings ? *common.ServicesSettings : ServicesSettings();
@@ -200,6 +234,7 @@ void ZarediVireve::releaseCommon() {
   threadDispatcher_.reset();
   preferences_.reset();
   faults_.end();
+  escapes_.reset();
   forwarder_.reset();
   if (settings_) TaskUtil::Cleanup();
 }
@@ -213,13 +248,15 @@ void ZarediVireve::buildLog() {
                                                         .matchPattern = log.SplunkLoggingMatchPattern.value_or(""),
                                                         .level = log.SplunkLoggingLevel,
                                                         .sampleRate = static_cast<double>(log.SplunkLoggingSampleRate),
-                                                        .engineVersion = settings_->AnalyticsSettings.EngineVersion});
+                                                        .engineVersion = settings_->AnalyticsSettings.EngineVersion,
+                                                        .logBatcher = log.LogBatcherSettings,
+                                                        .performanceBatcher = log.PerformanceBatcherSettings});
 }
 
 void ZarediVireve::buildTrack() {
   if (!Preconditions::NotNull(servicesCommon_, "ServicesCommon")) return;
   track::Settings settings = settings_->TrackSettings;
-  settings.AppVersion = settings_->AppVersion;
+  if (settings.AppVersion.empty()) settings.AppVersion = settings_->AppVersion;
   if (!settings.AreUsable()) return;
   track_ = std::make_shared<track::Package>(
       track::Service::Needs{servicesCommon_->Client(), [this] { return net_->NetStatus()->IsOnline(); }, heartBeat_,
@@ -242,7 +279,6 @@ void ZarediVireve::buildTessel() {
     const ServiceSessionPtr session = client->Session();
     tessel_->Client()->EstablishSession(session->Token(), session->Snid(), settings_->AppId);
   });
-  tesselEvents_ += Paused.on([this](bool paused) { tessel_->Client()->OnApplicationPause(paused); });
 }
 
 // Whether the player may be asked about the maker's mails, and what he has answered.
@@ -282,7 +318,14 @@ void ZarediVireve::buildAuthentication() {
   }
   AuthenticationFlowSettings flow = settings_->AuthenticationFlow;
   if (FeaturesEnabledSwitch::Current().AuthenticationCaptchaEnabled) {
-    flow.AuthFlowCallbacks = std::make_shared<AuthenticationFlowCallbacksCaptchaDecorator>(flow.AuthFlowCallbacks);
+    flow.AuthFlowCallbacks = std::make_shared<AuthenticationFlowCallbacksCaptchaDecorator>(
+        flow.AuthFlowCallbacks, [own = settings_->CaptchaView] {
+          NativeCaptchaView view = NativeCaptchaView::OfPlatform(PluginCallbackBridge::Instance().Callbacks());
+          view.Display = [own, platform = view.Display](const std::string& id, const std::string& url) {
+            return platform(id, url) || (own && own(id, url));
+          };
+          return std::make_shared<CaptchaChallengeFlowHandler>(view);
+        });
   } else {
     SdkLog::Info("ZarediVireveAuthenticationCaptchaEnabled disabled");
   }

@@ -15,6 +15,7 @@
 #include <memory>
 
 #include "base/data/event.h"
+#include "base/text/text.h"
 
 namespace sdk {
 
@@ -41,7 +42,8 @@ class RemoteLog;
 class TesselPackage;
 namespace analytics {
 class Service;
-}
+enum class GamePhase;
+}  // namespace analytics
 namespace attribution {
 class UATracker;
 }
@@ -65,7 +67,7 @@ class ZarediVireve {
  public:
   static constexpr std::string_view FullName = "Qorvane.ZarediVireve.ZarediVireve";
   explicit ZarediVireve(std::shared_ptr<const ZarediVireveSettings> settings);
-  ~ZarediVireve() { Dispose(); }
+  ~ZarediVireve();
   ZarediVireve(const ZarediVireve&) = delete;
 
   const std::shared_ptr<const ZarediVireveSettings>& Settings() const { return settings_; }
@@ -92,11 +94,14 @@ class ZarediVireve {
   const std::shared_ptr<CsReportPackage>& CsReport() const { return csReport_; }
   const std::shared_ptr<InAppPurchasePackage>& Payments() const { return payments_; }
 
-  // The run of the game. Packages that care hang themselves into the events.
+  // The run of the game. Packages that care hang themselves into the events. What is switched off meanwhile hears
+  // nothing more.
   void OnAppStarted() { AppStarted.raise(); }
   void Update(float seconds) { Frame.raise(seconds); }
-  void Pause(bool paused) { Paused.raise(paused); }
+  void Pause(bool paused);
   void OnAppShutdown() { AppShutdown.raise(); }
+  // Under which frame times are told.
+  void SetGamePhase(analytics::GamePhase phase, base::OptText userData = {});
   void Dispose();
   base::Event<> AppStarted, AppShutdown;
   base::Event<float> Frame;
@@ -134,6 +139,8 @@ class ZarediVireve {
   std::shared_ptr<track::Package> track_;
   std::shared_ptr<analytics::Service> analytics_;
   base::Subscriptions analyticsEvents_;
+  analytics::GamePhase phase_{};
+  std::string phaseData_;
   std::shared_ptr<IdentityPackageBase> identity_;
   std::shared_ptr<AuthenticationPackage> authentication_;
   std::shared_ptr<attribution::UATracker> attribution_;
@@ -152,6 +159,8 @@ class ZarediVireve {
   std::shared_ptr<InAppPurchasePackage> payments_;
   base::Subscriptions paymentsEvents_;
   std::shared_ptr<LogCallbackForwarder> forwarder_;
+  class EscapeLog;
+  std::unique_ptr<EscapeLog> escapes_;
   base::Subscription faults_;
   std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);  // late answers look at it
 };

@@ -11,8 +11,12 @@
 #include "sdk/services/payments/settings.h"
 #include "sdk/services/realtime/settings.h"
 #include "sdk/services/track/settings.h"
+#include "sdk/tasks/batcher.h"
 
 namespace sdk {
+
+enum class RuntimeEnvironment : int32_t { Production, UnitTest };
+enum class TrackerEnvironment : int32_t { Sandbox, Production };
 
 struct CommonSettings {
   static constexpr std::string_view FullName = "Qorvane.ZarediVireve.CommonSettings";
@@ -20,6 +24,7 @@ struct CommonSettings {
   std::function<void(std::exception_ptr)>
       TaskExceptionDelegate;                        // faults of tasks that nobody read, on the main thread
   base::OptText ConsoleLoggingMatchPattern = ".*";  // none: the rules of the log stay as they are
+  sdk::RuntimeEnvironment RuntimeEnvironment = sdk::RuntimeEnvironment::Production;  // in a unit test they stay, too
   LogLevel ConsoleLoggingLevel = LogLevel::Trace;
   bool ForwardKilnLogs = false;  // the engine's own messages go into the log, too
   base::OptText QorvaneServiceUrl;
@@ -27,7 +32,8 @@ struct CommonSettings {
   ServicesSettingsPtr ServicesSettings;                  // goes before the address above
   std::shared_ptr<PreferencesBase> OverridePreferences;  // none: the engine's
   std::shared_ptr<ThreadDispatcherBase> OverrideThreadDispatcher;
-  std::function<ReachabilityKind()> Reachability;  // none: the network is judged by how requests fare
+  bool UseReachabilityNetStatus = false;           // the device says whether there is a network, not how requests fare
+  std::function<ReachabilityKind()> Reachability;  // in place of the device's own word
 };
 
 struct LogSettings {
@@ -35,6 +41,10 @@ struct LogSettings {
   LogLevel SplunkLoggingLevel = LogLevel::Error;
   int32_t SplunkLoggingSampleRate = 1;
   std::string StoragePath;  // for what waits; empty: it is lost when the app ends
+  // Less waits here than in the other queues.
+  std::shared_ptr<BatcherSettings> LogBatcherSettings = std::make_shared<BatcherSettings>(10000, 16, 2000, 5, 3);
+  std::shared_ptr<BatcherSettings> PerformanceBatcherSettings =
+      std::make_shared<BatcherSettings>(10000, 16, 2000, 5, 3);
 };
 
 struct ZarediVireveSettings : Buildable<ZarediVireveSettings> {
@@ -44,9 +54,11 @@ struct ZarediVireveSettings : Buildable<ZarediVireveSettings> {
   std::string AppId, AppVersion;
   sdk::CommonSettings CommonSettings;
   sdk::LogSettings LogSettings;
-  track::Settings TrackSettings;          // its version is that of the app
-  analytics::Settings AnalyticsSettings;  // app and version are the SDK's
+  track::Settings TrackSettings;          // without a version: that of the app
+  analytics::Settings AnalyticsSettings;  // without app and version: the SDK's
   attribution::Settings AdjustSettings;
+  sdk::TrackerEnvironment TrackerEnvironment = sdk::TrackerEnvironment::Sandbox;
+  attribution::LogLevel TrackerLogLevel = attribution::LogLevel::Verbose;
   std::shared_ptr<attribution::AttributionSdk> AttributionSdk;         // none: a stand-in
   payments::InAppPurchaseSettingsPtr InAppPurchaseSettings;            // none: nothing is sold
   std::function<base::OptText(const std::string& path)> FindResource;  // texts that came with the game
@@ -55,6 +67,8 @@ struct ZarediVireveSettings : Buildable<ZarediVireveSettings> {
   AuthenticationAcquiredSession AcquiredSessionDelegate;  // once, when somebody is first logged in
   std::vector<std::shared_ptr<LoginChannelBase>> InitialLoginChannels;
   LoginChannelFacebookSettings FacebookSettings;
+  // Shows a captcha's page where the platform has no view for it, and answers as that would; false: it cannot.
+  std::function<bool(const std::string& callbackId, const std::string& url)> CaptchaView;
   TesselSettingsPtr TesselSettings;  // none: there is no realtime channel, and nothing that needs it
   bool UseTesselNetStatus = false;   // from its first session on, online is who has a realtime line
   std::string AccountsCopy;          // a file for the second copy of this device's accounts

@@ -81,7 +81,11 @@ void detail::readRecord(const JsonRecord& record, const Value& json, void* objec
       }
       continue;
     }
-    if (value.isNull() || (member->entry->marks & kNotLogged)) continue;
+    if (member->entry->marks & kNotLogged) continue;
+    if (value.isNull() && !(member->entry->marks & kReadsNull)) {
+      if (!record.refusesNull || (member->entry->marks & kMayBeNull)) continue;
+      throw base::BadFormat("\"" + std::string(name) + "\" of " + std::string(record.name) + " is null.");
+    }
     try {
       static_cast<const JsonMember*>(member->entry->extra)->read(value, member->value(object));
     } catch (const base::Error& error) {

@@ -13,10 +13,11 @@
 //   sdk::fromJson<EmailState>(answer)      none for null; throws where a value is of another kind
 //   sdk::logText(state)                    for the log: without secrets
 //
-// An optional member without a value is left out. A null leaves its member as it is. Names that the table does not know
-// are skipped and logged; put the name for these lines beside the table as `jsonName` when it is not the class's, and
-// `static constexpr bool confidential = true` where the values must not be logged. Enumerations travel by their names,
-// ids as texts; where a member differs, name its form: json<&Token::Issued, SecondsText>("issued_at").
+// An optional member without a value is left out. A null leaves its member as it is; with `static constexpr bool
+// refusesNull = true` in the table it fails the read, but for members with the mark `kMayBeNull`. Names that the table
+// does not know are skipped and logged; put the name for these lines beside the table as `jsonName` when it is not the
+// class's, and `static constexpr bool confidential = true` where the values must not be logged. Enumerations travel by
+// their names, ids as texts; where a member differs, name its form: json<&Token::Issued, SecondsText>("issued_at").
 #pragma once
 
 #include "base/data/type.h"
@@ -25,9 +26,11 @@
 
 namespace sdk {
 
-constexpr uint32_t kOnlyRead = 1;   // never written
-constexpr uint32_t kAlways = 2;     // written as null where there is no value
-constexpr uint32_t kNotLogged = 4;  // a name that is known and skipped: see `skipped`
+constexpr uint32_t kOnlyRead = 1;    // never written
+constexpr uint32_t kAlways = 2;      // written as null where there is no value
+constexpr uint32_t kNotLogged = 4;   // a name that is known and skipped: see `skipped`
+constexpr uint32_t kMayBeNull = 8;   // also where the table refuses nulls
+constexpr uint32_t kReadsNull = 16;  // its form makes something of it
 
 // How a value of a type stands in JSON: `write(value)` gives the JSON, `read(json, value)` sets it from what is not
 // null.
@@ -74,7 +77,7 @@ inline constexpr JsonMember kJsonMember{
 struct JsonRecord {
   const base::Record& record;
   std::string_view name;
-  bool confidential;
+  bool confidential, refusesNull;
 };
 base::Value writeRecord(const base::Record& record, const void* object);
 void readRecord(const JsonRecord& record, const base::Value& json, void* object);
@@ -82,6 +85,30 @@ void readRecord(const JsonRecord& record, const base::Value& json, void* object)
 int64_t wholeNumber(const base::Value& json, int64_t least, int64_t most);  // cut toward zero, kept inside the limits
 bool textNumber(const base::Value& json, int64_t& number);                  // false when the text is no number
 
+template <class Table>
+concept NamedForJson = requires {
+  Table::jsonName;
+};
+template <class Table>
+concept Confidential = requires {
+  Table::confidential;
+};
+template <class Table>
+concept RefusesNull = requires {
+  Table::refusesNull;
+};
+template <class T>
+JsonRecord jsonRecordOf() {
+  using Table = base::Fields<T>;
+  JsonRecord record{base::recordOf<T>(), base::typeOf<T>().shortName(), Confidential<Table>, RefusesNull<Table>};
+  if constexpr (NamedForJson<Table>) record.name = Table::jsonName;
+  return record;
+}
+
+template <class T>
+concept PushesBack = requires(T& list, typename T::value_type item) {
+  list.push_back(std::move(item));
+};
 template <class T>
 concept TextId =
     !std::is_enum_v<T> && !std::is_same_v<T, std::string> && !base::HasFields<T> &&
@@ -137,53 +164,42 @@ struct JsonForm {
 
   static void read(const base::Value& json, T& value) {
     if constexpr (base::HasFields<T>) {
-      using Table = base::Fields<T>;
-      std::string_view name = base::typeOf<T>().shortName();
-      if constexpr (requires { Table::jsonName; }) name = Table::jsonName;
-      detail::readRecord({base::recordOf<T>(), name, requires { Table::confidential;
+      detail::readRecord(detail::jsonRecordOf<T>(), json, &value);
+    } else if constexpr (std::is_same_v<T, base::Value>) {
+      value = json;
+    } else if constexpr (base::detail::isOptional<T>) {
+      if constexpr (base::Named<typename T::value_type>)
+        value = base::parseName<typename T::value_type>(json.asText());  // an unknown name is none
+      else
+        JsonForm<typename T::value_type>::read(json, value.emplace());
+    } else if constexpr (base::detail::isOrderedMap<T>) {
+      for (const auto& [key, item] : json.asMap()) {
+        typename T::mapped_type read{};
+        if (!item.isNull()) JsonForm<typename T::mapped_type>::read(item, read);
+        value.set(typename T::key_type(std::string_view(key)), std::move(read));
+      }
+    } else if constexpr (base::Named<T>) {
+      if (const auto known = base::parseName<T>(json.asText())) value = *known;
+    } else if constexpr (std::is_same_v<T, bool>) {
+      value = json.asBool();
+    } else if constexpr (std::is_integral_v<T>) {
+      value = static_cast<T>(detail::wholeNumber(json, std::numeric_limits<T>::min(), std::numeric_limits<T>::max()));
+    } else if constexpr (std::is_floating_point_v<T>) {
+      value = static_cast<T>(json.asDouble());
+    } else if constexpr (std::is_same_v<T, std::string> || detail::TextId<T>) {
+      value = T(json.asText());
+    } else {
+      for (const base::Value& item : json.asList()) {
+        typename T::value_type read{};
+        if (!item.isNull()) JsonForm<typename T::value_type>::read(item, read);
+        if constexpr (detail::PushesBack<T>)
+          value.push_back(std::move(read));
+        else
+          value.add(std::move(read));
+      }
     }
-  }, json, &value);
-} else if constexpr (std::is_same_v<T, base::Value>) {
-  value = json;
-}
-else if constexpr (base::detail::isOptional<T>) {
-  JsonForm<typename T::value_type>::read(json, value.emplace());
-}
-else if constexpr (base::detail::isOrderedMap<T>) {
-  for (const auto& [key, item] : json.asMap()) {
-    typename T::mapped_type read{};
-    if (!item.isNull()) JsonForm<typename T::mapped_type>::read(item, read);
-    value.set(typename T::key_type(std::string_view(key)), std::move(read));
   }
-}
-else if constexpr (base::Named<T>) {
-  if (const auto known = base::parseName<T>(json.asText())) value = *known;
-}
-else if constexpr (std::is_same_v<T, bool>) {
-  value = json.asBool();
-}
-else if constexpr (std::is_integral_v<T>) {
-  value = static_cast<T>(detail::wholeNumber(json, std::numeric_limits<T>::min(), std::numeric_limits<T>::max()));
-}
-else if constexpr (std::is_floating_point_v<T>) {
-  value = static_cast<T>(json.asDouble());
-}
-else if constexpr (std::is_same_v<T, std::string> || detail::TextId<T>) {
-  value = T(json.asText());
-}
-else {
-  for (const base::Value& item : json.asList()) {
-    typename T::value_type read{};
-    if (!item.isNull()) JsonForm<typename T::value_type>::read(item, read);
-    if constexpr (requires { value.push_back(std::move(read)); })
-      value.push_back(std::move(read));
-    else
-      value.add(std::move(read));
-  }
-}
-}  // namespace sdk
-}
-;
+};
 
 // A whole number as a text: JSON of other makers keeps no more than 53 bits. What is no number leaves the value as it
 // is.

@@ -93,6 +93,7 @@ class ServiceRequest {
   ServiceOptions options_;
   std::optional<WebHeaders> headers_;
   bool plain_ = false;
+  base::OptText refusal_;
 
  private:
   ServiceCall call() const;
@@ -121,6 +122,11 @@ class ServiceOperation : public ServiceRequest {
   }
   ServiceOperation& needs(bool holds, std::string_view message) {
     Checks.True(holds, message);
+    return *this;
+  }
+  // The caller gets the first of these as it stands, whatever else is missing.
+  ServiceOperation& must(bool holds, std::string_view message) {
+    if (!Checks.True(holds, message) && !refusal_) refusal_ = message;
     return *this;
   }
   ServiceOperation& needsPlayer() {  // somebody is logged in
@@ -231,7 +237,7 @@ class ServiceOperation : public ServiceRequest {
 
   template <class R>
   Task<R> refused() const {
-    return base::finished(R::Error(Errors::refused, Checks.ErrorMessage()));
+    return base::finished(R::Error(Errors::refused, refusal_.value_or(Checks.ErrorMessage())));
   }
   static PlainPart partOf(const PlainPart& part) { return part; }
   template <class T>

@@ -12,9 +12,9 @@ namespace sdk {
 enum class Trouble { Refused, Cancelled, Faulted, NoAnswer, Unreadable };
 
 // `read` gets the data, or null; what it throws makes the answer unreadable. `own(trouble, text)` makes an error of
-// ours.
+// ours. `complete`: an answer without any "data" is unreadable, too; only a null that stands there means nothing.
 template <class TError, class F, class G>
-auto readEnvelope(const ServiceRequest& request, F read, G own)
+auto readEnvelope(const ServiceRequest& request, F read, G own, bool complete = false)
     -> Task<Result<std::decay_t<std::invoke_result_t<F&, const base::Value&>>, TError>> {
   using R = Result<std::decay_t<std::invoke_result_t<F&, const base::Value&>>, TError>;
   if (!request.allowed()) co_return R::Error(own(Trouble::Refused, request.Checks.ErrorMessage()));
@@ -31,7 +31,10 @@ auto readEnvelope(const ServiceRequest& request, F read, G own)
     JsonReader reader(*response->Text);
     auto envelope = ServiceEnvelope::Read(reader);
     if (!envelope) throw base::BadFormat("The answer is empty.");
-    const auto part = [](std::optional<JsonReader>& at) { return at ? at->ReadObject(true) : base::Value(); };
+    const auto part = [complete](std::optional<JsonReader>& at) {
+      if (!at && complete) throw base::BadFormat("The answer lacks what it is about.");
+      return at ? at->ReadObject(true) : base::Value();
+    };
     if (envelope->IsSuccess()) co_return R::Success(read(part(envelope->Data)));
     auto error = fromJson<TError>(part(envelope->ErrorData));
     co_return R::Error(error ? std::move(*error) : own(Trouble::Unreadable, "The service gave no reason."));

@@ -48,6 +48,7 @@ class GameboardModel : public BoardTiles, public BoardWallet {
   base::Event<sdk::Pid, const std::string&, const std::string&> VisitFound;  // host, city and the game to play there
   base::Event<> ContestResultsDue, ScoreReported;                            // the latter: friends may see it
   base::Event<const std::string&> OfflineEarningsFound;                      // in this city; nothing is banked yet
+  base::Event<> SocialLifeBegins;                                            // after them, where people play together
   base::Event<float, float> LookAtAsked;                                     // a place that the player should see
   base::Event<const GameCount&> Counted;
 
@@ -82,14 +83,16 @@ class GameboardModel : public BoardTiles, public BoardWallet {
   bool AreCarEPTapsEnabled() const { return buffed(BuffType::CAR_EP) > 0; }
   bool AreCarTaxisEnabled() const { return buffed(BuffType::CAR_POPULATION) > 0; }
   bool IsAutoCollectEnabled(std::string_view currencyId) const;
-  bool IsSocialEnabled() const { return false; }
+  bool IsSocialEnabled() const { return SocialEnabled; }
+  bool SocialEnabled = false;                 // playing together; this game does without
   int32_t GetZoneLimit(ZoneType type) const;  // -1: none
   int32_t MergeCap() const { return buffed(BuffType::MERGE_CAP); }
 
   // ---- places ----
-  std::function<bool(int32_t tile)> IsUnlocked;     // asked for land to build on; none: all of it
-  std::function<int32_t(int32_t tile)> ActiveCars;  // of a building; none: no car drives
-  base::Event<TileCoordinates> OutingWanted;        // from here, as if the player had tapped it
+  std::function<bool(int32_t tile)> IsUnlocked;                     // asked for land to build on; none: all of it
+  std::function<void(TileCoordinates, std::string data)> SendLike;  // to its owner; none: it is the player's own city
+  std::function<int32_t(int32_t tile)> ActiveCars;                  // of a building; none: no car drives
+  base::Event<TileCoordinates> OutingWanted;                        // from here, as if the player had tapped it
   // Buildings that the view offers but that do not stand yet, by tile; none: it offers none.
   std::function<base::OrderedMap<int32_t, std::string>()> GhostTileList;
   void TriggerOutings();
@@ -116,6 +119,7 @@ class GameboardModel : public BoardTiles, public BoardWallet {
   void onCitizensChanged(const ObservableList<std::shared_ptr<CitizenData>>::ModifiedEventArgs& change);
 
   base::Task<> bankGoldOffline(std::string cityId);
+  base::Task<> comeBack(std::string cityId);
   base::Task<> consumeVisitActions(std::string cityId);
 
   int32_t flag(std::string_view name) const { return blob_ ? blob_->Flags.Items().valueOr(name, 0) : 0; }

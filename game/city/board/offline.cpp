@@ -17,8 +17,14 @@ base::OffsetDate now() { return base::OffsetDate::utc(base::utcNow()); }
 
 void GameboardModel::BankGoldOffline() {
   if (visiting_ || CityId.Value().empty()) return;
-  sdk::LogExceptions(bankGoldOffline(CityId.Value()));
+  sdk::LogExceptions(comeBack(CityId.Value()));
   if (session_.Storage) sdk::LogExceptions(consumeVisitActions(CityId.Value()));
+}
+
+base::Task<> GameboardModel::comeBack(std::string cityId) {
+  const auto banking = bankGoldOffline(std::move(cityId));
+  co_await base::within(life_, banking);
+  if (IsSocialEnabled()) SocialLifeBegins.raise();
 }
 
 base::Task<> GameboardModel::bankGoldOffline(std::string cityId) {

@@ -32,6 +32,11 @@ void ChatManager::SetNotifier(std::shared_ptr<sdk::ConversationNotifierBase> not
   events_ += notifier_->MessageEdited.on([this](Told told) {
     if (ChatModel* chat = GetChat(told.ConversationId)) chat->Edited(told.Message);
   });
+  for (auto* event : {&notifier_->ConversationDeleted, &notifier_->ConversationCreated}) {
+    events_ += event->on([this](const sdk::ConversationEventArgs& told) {
+      if (ChatModel* chat = GetChat(told.ConversationId)) chat->CatchUp();  // it takes part in the new one
+    });
+  }
 }
 
 void ChatManager::CatchUp() {

@@ -31,7 +31,7 @@ void ChatModel::CatchUp() { sdk::LogExceptions(join(true)); }
 
 void ChatModel::RetryFetch() {
   if (LastFetchSucceeded.Value()) return Log::Error("ChatModel::RetryFetch - Last Fetch was successful");
-  Fetch();
+  Join();
 }
 
 base::Task<> ChatModel::join(bool catchUp) {
@@ -57,6 +57,13 @@ base::Task<> ChatModel::fetch(bool catchUp) {
   }
   const sdk::ConversationPtr* found = result.SuccessValue().find(ConversationId);
   const sdk::Conversation* conversation = found ? found->get() : nullptr;
+  if (conversation && std::exchange(founded_, conversation->CreationTime).value_or(conversation->CreationTime) !=
+                          conversation->CreationTime) {  // its lines count from 1 again
+    catchUp = false;
+    LastChatMessageId = 0;
+    Players.Clear();
+    Messages.Clear();
+  }
   if (!catchUp) {
     show(conversation);
   } else if (conversation) {

@@ -50,8 +50,9 @@ class ChatModel {
 
   void Join();
   void Fetch();
-  void RetryFetch();  // after one that failed
-  void CatchUp();     // the line is back: takes part again, and finds what it has missed
+  void RetryFetch();  // after one that failed: takes part anew
+  bool IsGuildConversation(std::string_view id) const { return id == ConversationId; }
+  void CatchUp();  // the line is back: takes part again, and finds what it has missed
 
   // Refused while the last fetch has failed.
   base::Task<MessageResult> SendMessage(std::string text, base::Value metadata, std::string language);
@@ -81,6 +82,7 @@ class ChatModel {
 
   const Service service_;
   const Observable<sdk::Pid>& localPlayer_;
+  std::optional<base::Date> founded_;  // a conversation that was made anew is another one
   base::Life life_;
 };
 

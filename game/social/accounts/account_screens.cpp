@@ -160,11 +160,13 @@ BINDABLE(QISGameCardViewModel, ViewModelBase, GetGame, NameLocKey);
 
 namespace game {
 
+void registerCaptcha();
 void registerQuestions();
 void registerEmailDialogs();
 void registerNetworkLogin();
 
 void registerAccountTypes() {
+  registerCaptcha();
   registerQuestions();
   registerEmailDialogs();
   registerNetworkLogin();

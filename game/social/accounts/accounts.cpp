@@ -35,6 +35,7 @@ Accounts::Accounts(ModelRoot& root) : root_(root) {
   prompts.AskNewEmail = [](sdk::LoginFlowPtr flow) { ShowEmailEntry(std::move(flow), EmailEntry::ChangeEmail); };
   prompts.AskCode = ShowCodeEntry;
   prompts.AskNetworkUser = AskNetworkUser;
+  prompts.SetAskCaptcha(AskCaptcha);
   prompts.ConfirmCreate = [](std::string address) -> base::Task<bool> {
     const auto asking = AskToConfirm(AuthQuestion::EmailCreate, std::move(address));
     const std::optional<bool> agreed = co_await asking.inlined();
@@ -55,6 +56,7 @@ Accounts::~Accounts() {
   prompts.AskEmail = prompts.AskNewEmail = nullptr;
   prompts.AskCode = nullptr;
   prompts.AskNetworkUser = nullptr;
+  prompts.SetAskCaptcha(nullptr);
   prompts.ConfirmCreate = nullptr;
   prompts.TryAgain = nullptr;
   current = nullptr;

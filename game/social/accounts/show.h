@@ -22,7 +22,8 @@ void ShowProfileCenter();
 enum class EmailEntry : int32_t { Login, ChangeEmail, LearnMore };
 void ShowEmailEntry(sdk::LoginFlowPtr flow, EmailEntry kind);
 void ShowCodeEntry(sdk::AuthCodeFlowPtr flow);
-base::Task<base::OptText> AskNetworkUser();  // "name/password"
+base::Task<base::OptText> AskCaptcha(std::string question);  // none: he does not want to
+base::Task<base::OptText> AskNetworkUser();                  // "name/password"
 
 void registerAccountTypes();
 

@@ -211,6 +211,11 @@ base::Task<GameFacebookWrapper::Players> GameFacebookWrapper::MapSnuidsToPlayerI
   co_return found;
 }
 
+engine::Routine GameFacebookWrapper::StartupInitializer() {
+  LoadSnuidToPlayerIdMap();
+  co_return;
+}
+
 void GameFacebookWrapper::LoadSnuidToPlayerIdMap() {
   if (players_) return;
   players_.emplace();
@@ -253,7 +258,10 @@ void GameFacebookWrapper::SendNormalRequests(std::vector<std::string> to, const 
                                              const std::string& filter) {
   if (!done) done = [](bool, const auto&) {};
   const std::string title = T("Dialogs", "MFS_" + key + "_title"), message = T("Dialogs", "MFS_" + key + "_subtitle");
-  if (base::trim(title).empty() || base::trim(message).empty()) return done(false, {});
+  if (base::trim(title).empty() || base::trim(message).empty()) {
+    Log::Error("Title and body must not be empty");
+    return done(false, {});
+  }
   if (!IsInitialized()) return;
   FacebookUIOpenDialog.raise();
   const Value data = Value::map({{"type", "normal_request"}, {"fromPlayerId", from_.LocalPlayer().ToString()}});
@@ -264,8 +272,13 @@ void GameFacebookWrapper::SendNormalRequests(std::vector<std::string> to, const 
         if (alive.expired()) return;
         FacebookUICloseDialog.raise();
         later(1, [=] {
-          if (failed(reply)) return done(false, {});
-          if (!reply.Cancelled && reply.Raw) done(true, to);
+          if (failed(reply)) {
+            Log::Error("Failing to send requests: {0}", *reply.Error);
+            return done(false, {});
+          }
+          if (reply.Cancelled || !reply.Result.isMap()) return;  // it went out, but nobody can say to whom
+          if (to.empty()) Log::Debug("No ids returned");
+          done(true, to);
         });
       });
 }

@@ -63,6 +63,7 @@ class GameFacebookWrapper {
   using Players = std::map<std::string, sdk::Pid>;  // by the network's id
   base::Task<Players> MapSnuidsToPlayerIds(std::vector<std::string> users);
   void LoadSnuidToPlayerIdMap();
+  engine::Routine StartupInitializer();  // no more than that
   void SaveSnuidToPlayerIdMap() const;
 
   using Requests = std::function<void(const base::Value& list)>;  // null: the network did not tell
@@ -70,8 +71,15 @@ class GameFacebookWrapper {
   void DeleteRequest(const std::string& request);
   using Sent = std::function<void(bool good, const std::vector<std::string>& to)>;
   void InviteFriends(const FriendRecords& friends, const MfsFilterType& filter);
+  void InviteNonAppFriends() { InviteFriends(NonAppFriends, MfsFilterType::NON_APP_USERS); }
+  void DebugInviteAppFriends() { InviteFriends(AppFriends, MfsFilterType::APP_USERS); }
+  void DebugInviteAllFriends() {
+    DebugInviteAppFriends();
+    InviteNonAppFriends();
+  }
   void SendNormalRequests(std::vector<std::string> to, const std::string& key, Sent done, const std::string& filter);
 
+  void TrackEventCompletedTutorial(const std::string& /*tutorialId*/) {}  // the network does not count them
   static base::OptText DecodeHtmlChars(const base::OptText& text);
   void Reset();
   void Dispose();

@@ -55,9 +55,8 @@ SocialManager::Friends& SocialManager::GetFriends() {
 }
 
 SocialManager::SocialManager(GameFacebookWrapper& network, PlayerSummaryCache& summaries,
-                             JXSocialPictureCache& pictures, engine::SceneObject& host,
-                             std::function<sdk::Pid()> localPlayer)
-    : network_(network), summaries_(summaries), pictures_(pictures), host_(host), localPlayer_(std::move(localPlayer)) {
+                             JXSocialPictureCache& pictures, engine::SceneObject& host, Player player)
+    : network_(network), summaries_(summaries), pictures_(pictures), host_(host), player_(std::move(player)) {
   pictureLoaded_ = network_.PictureURLLoaded.on(engine::safely([this] { buildSprites(); }));
   network_.ProcessFriends = [this] { merge(); };
 }
@@ -101,6 +100,12 @@ base::Task<> SocialManager::fetchSummaries() {
     }
   }
 }
+
+bool SocialManager::IsLoggedIn() const {
+  const sdk::AccountDetails* account = player_.Account ? player_.Account() : nullptr;
+  return account && account->GameAccount && !account->IsAnonymous();
+}
+bool SocialManager::HasLoggedIn() const { return IsLoggedIn() || !player_.ChestWaits || !player_.ChestWaits(); }
 
 SocialManager::Friends SocialManager::among(const FriendRecords& list) const {
   Friends found;
@@ -165,7 +170,7 @@ engine::Routine SocialManager::drawAll() {
     return true;
   };
   const Friends friends = AppUserFriends();
-  load(network_.PictureURL.value_or(""), localPlayer_().ToString(), localPlayer_());
+  load(network_.PictureURL.value_or(""), player_.Pid().ToString(), player_.Pid());
   for (const auto& [key, one] : friends) {
     if (load(one->Picture, one->PlayerID, one->Pid)) co_yield engine::NextFrame{};
   }

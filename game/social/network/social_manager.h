@@ -5,6 +5,7 @@
 #include "game/data/save/player_summary_cache.h"
 #include "game/social/network/game_facebook_wrapper.h"
 #include "game/social/network/social_picture_cache.h"
+#include "sdk/services/authentication/account_details.h"
 
 namespace game {
 
@@ -27,8 +28,13 @@ class SocialManager {
   using Friends = base::OrderedMap<std::string, FriendPtr>;
   static constexpr size_t kMaxFriendsToCache = 500, kSummaryBlobBatchSize = 50;
 
+  struct Player {
+    std::function<sdk::Pid()> Pid;
+    std::function<const sdk::AccountDetails*()> Account;  // in use; null: nobody is logged in
+    std::function<bool()> ChestWaits;                     // the reward of a first login
+  };
   SocialManager(GameFacebookWrapper& network, PlayerSummaryCache& summaries, JXSocialPictureCache& pictures,
-                engine::SceneObject& host, std::function<sdk::Pid()> localPlayer);  // all outlive this
+                engine::SceneObject& host, Player player);  // all outlive this
   ~SocialManager() { Dispose(); }
 
   static Friends& GetFriends();  // of this run, by player id or by the network's id
@@ -38,6 +44,10 @@ class SocialManager {
   Friends SocialFriends() const { return among(network_.Friends); }
   Friends AppUserFriends() const { return among(network_.AppFriends); }
   Friends NonAppUserFriends() const { return among(network_.NonAppFriends); }
+
+  bool IsFacebookAuthenticated() const { return network_.IsLoggedIn(); }
+  bool IsLoggedIn() const;   // by whatever login, so that he can be found again
+  bool HasLoggedIn() const;  // now or once
 
   std::string FirstName() const;
   std::string LastName() const;
@@ -61,7 +71,7 @@ class SocialManager {
   PlayerSummaryCache& summaries_;
   JXSocialPictureCache& pictures_;
   engine::SceneObject& host_;
-  const std::function<sdk::Pid()> localPlayer_;
+  const Player player_;
   bool ready_ = false;
   engine::RoutineRef drawing_;
   base::Subscription pictureLoaded_;

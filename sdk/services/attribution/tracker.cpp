@@ -158,8 +158,17 @@ UATracker::UATracker(std::shared_ptr<PreferencesBase> preferences, std::vector<s
 void UATracker::StartTrackingSession(const Session& session) {
   if (!session.IsValid()) return;
   for (const auto& strategy : strategies_) strategy->StartTrackingSession(session);
-  OnApplicationResumed();
+  opened();
   if (checkGameUpdated_) checkUpdate(session.GameBundleVersion);
+}
+
+bool UATracker::OnApplicationPaused() {
+  for (const auto& strategy : strategies_) strategy->OnApplicationPaused();
+  return true;
+}
+bool UATracker::OnApplicationResumed() {
+  for (const auto& strategy : strategies_) strategy->OnApplicationResumed();
+  return opened();
 }
 
 void UATracker::checkUpdate(const std::string& version) {

@@ -52,6 +52,8 @@ class Strategy {
   virtual bool TrackEvent(const std::string& name, const Parameters& parameters, double revenue,
                           const std::string& currency, const TransactionInfo* transaction) = 0;
   virtual bool HasCustomEventDefinition(const std::string& name) const = 0;
+  virtual void OnApplicationPaused() {}
+  virtual void OnApplicationResumed() {}
   base::Event<const TrackedEvent&> OnTrackEventStarted, OnTrackEventEnded;
 };
 
@@ -99,7 +101,8 @@ class UATracker {
             bool checkGameUpdated = true);
 
   void StartTrackingSession(const Session& session);
-  bool OnApplicationResumed() { return track("AppOpen", {{"UASDKVersion", Version}}); }
+  bool OnApplicationPaused();
+  bool OnApplicationResumed();  // counts as another opening
 
   // Each is true when everybody has taken it.
   bool OnFTUECompleted() { return track("FTUEComplete"); }
@@ -116,6 +119,7 @@ class UATracker {
  private:
   bool track(const std::string& name, const Parameters& parameters = {}, double revenue = 0,
              const std::string& currency = {}, const TransactionInfo* transaction = nullptr);
+  bool opened() { return track("AppOpen", {{"UASDKVersion", Version}}); }
   void checkUpdate(const std::string& version);
 
   const std::shared_ptr<PreferencesBase> preferences_;

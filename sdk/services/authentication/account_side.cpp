@@ -31,10 +31,10 @@ Task<AttachResult> AuthenticationFlow::UpdateEmail() {
     if (!usable()) return base::finished(failedAttach(LoginError::Preconditions));
     const auto prompt = std::make_shared<QorvaneAccountLoginFlow>(
         AuthenticationMethod::QorvaneEmailUnverified, tracking_, true,
-        [this, self](LoginCredentials login) { return updateEmail(std::move(login)); });
+        [this, self](LoginCredentials login) { return inside([this, self, login] { return updateEmail(login); }); });
     const Task<AttachResult> entered = prompt->CompletionTask();
     settings_.AuthFlowCallbacks->OnPromptEmailChange(prompt);
-    return entered;
+    return outside(entered);
   });
 }
 
@@ -112,19 +112,24 @@ Task<Result<LogoutError>> AuthenticationFlow::logout() {
   if (!usable()) co_return R::Error(LogoutError::Preconditions);
   if (!account_) co_return R::Error(LogoutError::NotLoggedIn);
   const AccountDetails leaving = *account_;
-  const auto& user = leaving.UserAccount;
+  const auto networks = leaveNetworks(leaving.UserAccount.value_or(UserAccount()));
+  co_await networks;
+  clear(leaving, true);
+  co_return R::Success();
+}
+
+Task<> AuthenticationFlow::leaveNetworks(std::optional<UserAccount> user) {
+  const auto self = shared_from_this();
   std::vector<Task<ChannelLogoutResult>> channels;
   for (const auto& channel : channels_) {
     const auto method = channel->AuthenticationMethod();
-    const bool used = isEmail(method)                            ? user && user->Email
-                      : method == AuthenticationMethod::Facebook ? user && user->Facebook
-                                                                 : true;
+    const bool used = !user || (isEmail(method)                            ? user->Email.has_value()
+                                : method == AuthenticationMethod::Facebook ? user->Facebook.has_value()
+                                                                           : true);
     if (used) channels.push_back(channel->Logout());
   }
   const Task<> left = base::allOf(std::move(channels));
   co_await left;
-  clear(leaving, true);
-  co_return R::Success();
 }
 
 void AuthenticationFlow::clear(const AccountDetails& account, bool keepOnlyKey) {
@@ -140,11 +145,17 @@ void AuthenticationFlow::clear(const AccountDetails& account, bool keepOnlyKey) 
   impersonating_ = false;
 }
 
-// The services do not accept the account any more; there is nothing to come back to.
-void AuthenticationFlow::forget(const AccountDetails& refused) {
+// The services do not accept the account any more; there is nothing to come back to. Whoever begins anew on this device
+// is somebody else, so he does not find the logins of the one before him.
+Task<> AuthenticationFlow::forget(AccountDetails refused) {
+  const auto self = shared_from_this();
   Log<AuthenticationFlow>::Warn("The services refuse the stored account {0}; this device forgets it.",
                                 refused.GameAccount ? refused.GameAccount->PlayerId.ToString() : "");
+  const bool another = account_ && account_->InstallCredentials->Identifier != refused.InstallCredentials->Identifier;
   clear(refused, false);
+  if (another) co_return;
+  const auto networks = leaveNetworks(std::nullopt);
+  co_await networks;
 }
 
 }  // namespace sdk

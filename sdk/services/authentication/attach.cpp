@@ -68,8 +68,9 @@ Task<AttachResult> AuthenticationFlow::attachBy(AuthenticationMethod method) {
   Task<AttachResult> next;
   if (isEmail(method)) {
     const auto prompt = std::make_shared<QorvaneAccountLoginFlow>(
-        method, tracking_, false, [this, self](LoginCredentials login) { return attachEmail(std::move(login)); });
-    next = prompt->CompletionTask();
+        method, tracking_, false,
+        [this, self](LoginCredentials login) { return inside([this, self, login] { return attachEmail(login); }); });
+    next = outside(prompt->CompletionTask());
     settings_.AuthFlowCallbacks->OnPromptUserAccountLogin(prompt);
   } else if (method == AuthenticationMethod::QorvaneSso) {
     const auto info = tokenStore_->Get();
@@ -78,7 +79,7 @@ Task<AttachResult> AuthenticationFlow::attachBy(AuthenticationMethod method) {
   } else {
     LoginChannelBase* channel = channelOf(method);
     if (!channel) co_return failedAttach(LoginError::ChannelNotConfigured);
-    const auto asking = channel->Login();
+    const auto asking = outside(channel->Login());
     const ChannelLoginResult login = co_await asking;
     if (!login.IsSuccessful()) co_return flow::asAttach(flow::channelFailed(method, login.ErrorInfo()));
     next = attach(login.SuccessValue());
@@ -143,7 +144,7 @@ Task<AttachResult> AuthenticationFlow::createOrAttachEmail(LoginCredentials logi
   }
   const std::string shown = show ? "optin_requested" : "na";
   tracking_->FlowStep(login.Type, CreateConfirm, TrackPromptAction::View, shown);
-  const auto confirming = settings_.AuthFlowCallbacks->OnConfirmCreateAccount(address, show);
+  const auto confirming = outside(settings_.AuthFlowCallbacks->OnConfirmCreateAccount(address, show));
   const ConfirmCreateResult confirmed = co_await confirming;
   if (!confirmed.Confirmed) {
     tracking_->FlowStep(login.Type, CreateConfirm, TrackPromptAction::Cancel, shown);

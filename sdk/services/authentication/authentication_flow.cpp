@@ -48,6 +48,27 @@ void AuthenticationFlow::SaveAndSetSession(const AccountDetails& account) {
   client_->SetSession(sessionOf(account));
 }
 
+void AuthenticationFlow::SetMetadata(base::Value metadata) {
+  if (!Preconditions::True(account_ && metadata.isMap(), "metadata")) return;
+  account_->Metadata = std::move(metadata);
+  if (!impersonating_) accountStore_->Save(*account_);
+}
+
+// ---- while somebody is asked ----
+Task<LoginResult> AuthenticationFlow::refreshMeanwhile() {
+  if (!refreshing_ || refreshing_.ended()) refreshing_ = refresh(*account_);
+  return refreshing_;
+}
+
+Task<> AuthenticationFlow::refreshEnds() const {
+  const auto open = refreshing_;
+  if (!open) co_return;
+  try {
+    (void)co_await open;
+  } catch (...) {  // whoever has asked for it hears of that
+  }
+}
+
 ServiceSessionPtr sessionOf(const AccountDetails& account) {
   const Pid player = account.GameAccount->PlayerId;
   const auto session =

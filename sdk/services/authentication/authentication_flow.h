@@ -4,9 +4,10 @@
 //   const LoginResult result = co_await logging;
 //   flow->Attach(AuthenticationMethod::Facebook);   // now he can be found again from elsewhere
 //
-// One operation runs at a time; further ones wait for it. A failed one changes nothing: account, stores and session
-// stay as they were. Only when the services say that they do not know a stored account, or refuse its credentials, is
-// it forgotten; trouble of theirs, or on the way, never costs one. `README.md` tells the whole story.
+// One operation runs at a time; further ones wait for it, but for `Login` while the player is asked something: it
+// refreshes the account that is there. A failed one changes nothing: account, stores and session stay as they were.
+// Only when the services say that they do not know a stored account, or refuse its credentials, is it forgotten;
+// trouble of theirs, or on the way, never costs one. `README.md` tells the whole story.
 #pragma once
 
 #include "sdk/net/service_client.h"
@@ -47,6 +48,7 @@ class AuthenticationFlow : public std::enable_shared_from_this<AuthenticationFlo
 
   // ---- the current account ----
   const AccountDetails* Account() const { return account_ ? &*account_ : nullptr; }
+  void SetMetadata(base::Value metadata);  // the game's own notes; kept on the device
   Task<AttachResult> Attach(AuthenticationMethod method);
   Task<AttachResult> Attach(SsoToken token);
   base::Event<Snid> Registered;  // a login has been attached
@@ -60,7 +62,8 @@ class AuthenticationFlow : public std::enable_shared_from_this<AuthenticationFlo
   const std::vector<std::shared_ptr<LoginChannelBase>>& LoginChannels() const { return channels_; }
   // Whether new and regained accounts come with the device's advertising ids: not before the player has agreed.
   bool NamesDevice = false;
-  bool IsBusy() const { return running_ > 0; }  // with one of these, or with several that wait for each other
+  // With one of these, or with several that wait for each other; a `Login` would wait, too.
+  bool IsBusy() const { return running_ > 0 && !mayRefresh(); }
   void Dispose() { disposed_ = true; }
 
   // ---- for other ways to an account ----
@@ -75,11 +78,20 @@ class AuthenticationFlow : public std::enable_shared_from_this<AuthenticationFlo
   using MaybeLogin = std::optional<LoginCredentials>;
   using Act = std::function<Task<AttachResult>()>;
 
+  class Stay;
   template <class F>
   auto alone(F operation);  // waits for the operation before it
+  template <class T>
+  Task<T> outside(Task<T> answer);
+  template <class F>
+  auto inside(F operation) -> std::invoke_result_t<F&>;
+  bool mayRefresh() const { return account_ && !impersonating_ && running_ > 0 && asking_ > answering_; }
+  Task<LoginResult> refreshMeanwhile();
+  Task<> refreshEnds() const;
   bool usable() const { return static_cast<bool>(Preconditions::False(disposed_, "isDisposed")); }
   void adopt(AccountDetails account);
-  void forget(const AccountDetails& refused);
+  Task<> forget(AccountDetails refused);
+  Task<> leaveNetworks(std::optional<UserAccount> user);  // that he uses; none: all of them
   LoginChannelBase* channelOf(AuthenticationMethod method) const;
   LoginRequest request(MaybeLogin login, Security security) const;
 
@@ -128,7 +140,8 @@ class AuthenticationFlow : public std::enable_shared_from_this<AuthenticationFlo
   std::vector<std::shared_ptr<LoginChannelBase>> channels_;
   std::optional<AccountDetails> account_;
   TaskLock gate_;
-  int running_ = 0;
+  int running_ = 0, asking_ = 0, answering_ = 0;
+  Task<LoginResult> refreshing_;  // while somebody is asked
   bool impersonating_ = false, disposed_ = false;
 };
 

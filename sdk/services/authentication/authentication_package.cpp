@@ -7,15 +7,21 @@ AuthenticationPackage::AuthenticationPackage(const AuthenticationFlowSettings& s
                                              Needs needs) {
   const std::string appId = common.Settings()->QorvaneAppId.value_or("");
   accountStore_ = std::make_shared<AccountStorePreferences>(preferences, appId, needs.AccountsCopy);
-  // No platform of ours has a store that the maker's apps share; the one of this app stands in for it.
-  std::shared_ptr<SsoTokenStoreBase> tokens = std::make_shared<SsoTokenStoreNoOp>();
-  if (!settings.DisableSso) tokens = std::make_shared<SsoTokenStorePreferences>(preferences, appId);
-  tokenStore_ = std::make_shared<SingularSsoTokenStore>(tokens);
+  tokenStore_ = std::make_shared<SingularSsoTokenStore>(
+      AuthenticationPackage::CreateTokenStore(preferences, appId, settings.DisableSso));
   tracking_ = std::make_shared<AuthenticationFlowTracking>(std::move(needs.Counts));
   flow_ = std::make_shared<AuthenticationFlow>(
       AuthenticationFlow::Parts{settings, accountStore_, tokenStore_, tracking_, needs.Identity, common.Client(),
                                 std::move(needs.LoginChannels), std::move(needs.Consent)});
   migrationFlow_ = std::make_shared<sdk::MigrationFlow>(settings, needs.Identity, flow_);
+}
+
+std::shared_ptr<SsoTokenStoreBase> AuthenticationPackage::CreateTokenStore(PreferencesBase& preferences,
+                                                                           const std::string& appId, bool disableSso) {
+  if (disableSso) return std::make_shared<SsoTokenStoreNoOp>();
+  const auto shared = std::make_shared<SsoTokenStoreAndroid>();
+  if (shared->IsThere()) return shared;
+  return std::make_shared<SsoTokenStorePreferences>(preferences, appId);  // stands in for it elsewhere
 }
 
 void AuthenticationPackage::Dispose() {

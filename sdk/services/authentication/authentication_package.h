@@ -18,6 +18,10 @@ class AuthenticationPackage {
   AuthenticationPackage(const AuthenticationFlowSettings& settings, const ServicesCommonPackageBase& common,
                         PreferencesBase& preferences, Needs needs);
 
+  // The one that the maker's apps share, where there is one; nothing is kept where signing on is switched off.
+  static std::shared_ptr<SsoTokenStoreBase> CreateTokenStore(PreferencesBase& preferences, const std::string& appId,
+                                                             bool disableSso);
+
   const std::shared_ptr<AccountStoreBase>& AccountStore() const { return accountStore_; }
   const std::shared_ptr<SingularSsoTokenStore>& SsoTokenStore() const { return tokenStore_; }
   const FlowTrackingPtr& Tracking() const { return tracking_; }

@@ -1,24 +1,38 @@
 #include "sdk/services/authentication/captcha.h"
 
 #include "sdk/core/collections_util.h"
+#include "sdk/core/native_plugins.h"
 #include "sdk/tasks/task.h"
 
 namespace sdk {
 
 using CaptchaLog = Log<CaptchaChallengeFlowHandler>;
 
+NativeCaptchaView NativeCaptchaView::OfPlatform(PluginCallbacks& callbacks) {
+  const auto adapter = std::make_shared<NativeObjectPtr>();  // lives as long as its view
+  return {[adapter](const std::string& id, const std::string& url) {
+            *adapter = NativePlugins::Current().Create(Adapter, {std::string("PluginCallbackBridge"), id});
+            call(*adapter, "DisplayCaptcha", {url});
+            return *adapter != nullptr;
+          },
+          &callbacks};
+}
+
 Task<CaptchaResult> CaptchaChallengeFlowHandler::BeginCaptchaFlow(const std::string& url) {
-  if (!view_.Display || !view_.Callbacks) {
+  const auto none = [] {
     CaptchaLog::Info("This device has no view for a captcha.");
     return base::finished(CaptchaResult::Error(CaptchaChallengeFlowError::NotSupported));
-  }
+  };
+  if (!view_.Display || !view_.Callbacks) return none();
   if (open_ && !open_->task().ended()) {
     CaptchaLog::Info("A captcha is open already; its answer serves both.");
     return open_->task();
   }
   open_.emplace();
-  const std::string page =
-      url + (url.find('?') == std::string::npos ? "?" : "&") + "platform=android&engine=kiln&auth-version=3.1.0";
+  const size_t fragment = std::min(url.find('#'), url.size());
+  std::string page = url.substr(0, fragment);
+  page += page.find('?') == std::string::npos ? "?" : "&";
+  page += "platform=android&engine=kiln&auth-version=3.1.0" + url.substr(fragment);
   const std::string id = view_.Callbacks->RegisterPluginCallback(
       [source = *open_](const PluginCallbackResult& native) {
         if (!source.tryDone(ResultOf(native)))
@@ -26,8 +40,10 @@ Task<CaptchaResult> CaptchaChallengeFlowHandler::BeginCaptchaFlow(const std::str
       },
       false);
   const Task<CaptchaResult> answer = open_->task();
-  view_.Display(id, page);
-  return answer;
+  if (view_.Display(id, page)) return answer;
+  view_.Callbacks->UnregisterCallback(id);
+  open_.reset();
+  return none();
 }
 
 CaptchaResult CaptchaChallengeFlowHandler::ResultOf(const PluginCallbackResult& native) {

@@ -9,8 +9,12 @@ namespace sdk {
 // The view of the platform: it shows the page and answers through the callback with that id, by
 // {"status": 0, "token": "…"}. None: this device cannot show one.
 struct NativeCaptchaView {
-  std::function<void(const std::string& callbackId, const std::string& url)> Display;
+  static constexpr const char* Adapter = "com.qorvane.authentication.kiln.CaptchaKilnAdapter";
+  // False: there is none after all.
+  std::function<bool(const std::string& callbackId, const std::string& url)> Display;
   PluginCallbacks* Callbacks = nullptr;
+
+  static NativeCaptchaView OfPlatform(PluginCallbacks& callbacks);  // through its plugin
 };
 
 class CaptchaChallengeFlowHandler : public std::enable_shared_from_this<CaptchaChallengeFlowHandler> {
@@ -30,6 +34,7 @@ using CaptchaHandlerFactory = std::function<std::shared_ptr<CaptchaChallengeFlow
 
 class AuthenticationFlowCallbacksCaptchaDecorator final : public AuthenticationFlowCallbacksBase {
  public:
+  // Without a factory no captcha can be shown.
   explicit AuthenticationFlowCallbacksCaptchaDecorator(FlowCallbacksPtr inner, CaptchaHandlerFactory factory = {});
   void OnPromptUserAccountLogin(LoginFlowPtr flow) override { inner_->OnPromptUserAccountLogin(std::move(flow)); }
   Task<SecurityMethodChoice> OnHandleSecurityChallenge(base::OptText identifier,

@@ -1,4 +1,5 @@
 // Proofs that the services ask for: codes that went out by mail, and captchas.
+#include "sdk/services/authentication/flow_alone.h"
 #include "sdk/services/authentication/flow_failures.h"
 #include "sdk/services/identity/private_address.h"
 
@@ -52,7 +53,7 @@ Task<ProofResult> AuthenticationFlow::ResolveSecurityChallenge(SecurityChallenge
   if (!usable()) co_return unproven(LoginError::Preconditions);
   tracking_->SecurityChallengePrompt(TrackPromptAction::View);
   const base::OptText identifier = login ? login->Identifier : std::nullopt;
-  const auto choosing = settings_.AuthFlowCallbacks->OnHandleSecurityChallenge(identifier, challenge);
+  const auto choosing = outside(settings_.AuthFlowCallbacks->OnHandleSecurityChallenge(identifier, challenge));
   const SecurityMethodChoice choice = co_await choosing;
   tracking_->SecurityChallengePrompt(TrackPromptAction::Submit, choice);
   Task<ProofResult> proving;
@@ -62,8 +63,10 @@ Task<ProofResult> AuthenticationFlow::ResolveSecurityChallenge(SecurityChallenge
     proving = proveByCaptcha(challenge, login);
   } else {  // a way that was not offered, or that this flow does not know
     tracking_->SecurityChallengePrompt(TrackPromptAction::Fail, choice, "not implemented");
-    co_return unproven(LoginError::NoLoginAvailable, {},
-                       "This security challenge cannot be answered by " + base::nameOf(choice) + ".");
+    const char* why = choice == SecurityMethodChoice::Facebook        ? "Fb security challenge not implemented "
+                      : choice == SecurityMethodChoice::EmailPassword ? "Password not implemented enum: "
+                                                                      : "The services did not offer ";
+    co_return unproven(LoginError::NoLoginAvailable, {}, why + base::nameOf(choice) + ".");
   }
   const ProofResult result = co_await proving;
   co_return result;
@@ -112,7 +115,7 @@ Task<ProofResult> AuthenticationFlow::proveByCaptcha(SecurityChallengeInfo chall
   Task<CaptchaResult> answering;
   {
     const auto prompt = std::make_shared<CaptchaChallengeFlow>(challenge.Captcha->Label, tracking_);
-    answering = prompt->CompletionTask();
+    answering = outside(prompt->CompletionTask());
     settings_.AuthFlowCallbacks->OnPromptCaptcha(prompt);
   }
   const CaptchaResult answer = co_await answering;
@@ -133,7 +136,7 @@ Task<AuthenticationFlow::MaybeLogin> AuthenticationFlow::promptAuthCode(std::str
       AuthenticationMethod::QorvaneEmailUnverified, tracking_, address, context,
       [this, self, context](LoginCredentials login) { return checkCode(std::move(login), context); },
       [this, self, address, context] { return sendCode(address, context); });
-  const Task<MaybeLogin> entered = prompt->CompletionTask();
+  const Task<MaybeLogin> entered = outside(prompt->CompletionTask());
   settings_.AuthFlowCallbacks->OnPromptAuthCode(prompt);
   return entered;
 }
@@ -170,7 +173,7 @@ Task<AuthenticationFlow::MaybeLogin> AuthenticationFlow::promptConfirmAuthCode(s
   const auto self = shared_from_this();
   const auto prompt = std::make_shared<QorvaneAccountAuthCodeFlow>(
       AuthenticationMethod::QorvaneEmailUnverified, tracking_, address, AuthContext::ChangeEmail,
-      [this, self](LoginCredentials login) { return confirmEmail(std::move(login)); },
+      [this, self](LoginCredentials login) { return inside([this, self, login] { return confirmEmail(login); }); },
       [this, self, address]() -> Task<Result<IdentityServiceError>> {
         tracking_->EmailEditVerifyAction(TrackPromptAction::Resend, address);
         if (!account_)
@@ -179,7 +182,7 @@ Task<AuthenticationFlow::MaybeLogin> AuthenticationFlow::promptConfirmAuthCode(s
         return identity_->UpdateEmail(login, *account_->InstallCredentials);
       });
   tracking_->EmailEditVerifyAction(TrackPromptAction::View, address);
-  const Task<MaybeLogin> entered = prompt->CompletionTask();
+  const Task<MaybeLogin> entered = outside(prompt->CompletionTask());
   settings_.AuthFlowCallbacks->OnPromptAuthCode(prompt);
   return entered;
 }

@@ -1,5 +1,6 @@
 // New players, and old ones who come back by a login of theirs.
 #include "sdk/core/device_info.h"
+#include "sdk/services/authentication/flow_alone.h"
 #include "sdk/services/authentication/flow_failures.h"
 
 namespace sdk {
@@ -109,7 +110,7 @@ Task<LoginResult> AuthenticationFlow::verifyNew(LoginCredentials login, std::opt
 Task<> AuthenticationFlow::tellOfLink(std::string address, TrackEmailLinkReason reason) {
   const auto self = shared_from_this();
   tracking_->EmailLink(reason, TrackPromptAction::View);
-  const auto telling = settings_.AuthFlowCallbacks->OnVerificationLinkSent(address);
+  const auto telling = outside(settings_.AuthFlowCallbacks->OnVerificationLinkSent(address));
   co_await telling;
   tracking_->EmailLink(reason, TrackPromptAction::Success);
 }

@@ -54,21 +54,28 @@ Task<ChannelLoginResult> LoginChannelFacebook::loginSilently() {
   co_return result;
 }
 
-// The network may never answer, and the first start of the game waits for this.
-Task<ChannelLoginResult> LoginChannelFacebook::LoginFrictionless() {
-  TaskSource<ChannelLoginResult> source;
-  const auto silent = loginSilently();
-  silent.onEnd([source, silent] { source.follow(silent); });
-  const auto late = TaskUtil::Delay(base::TimeSpan::exact(kSilentSeconds));
-  late.onEnd([source] {
+// The network may never answer, and the start of the game, or the next player, waits for this.
+template <class R>
+static Task<R> inTime(const Task<R>& work, R otherwise) {
+  TaskSource<R> source;
+  work.onEnd([source, work] { source.follow(work); });
+  const auto late = TaskUtil::Delay(base::TimeSpan::exact(LoginChannelFacebook::kSilentSeconds));
+  late.onEnd([source, otherwise] {
     if (source.task().ended()) return;
-    if (source.tryDone(failed(LoginChannelFailure::Canceled, false)))
+    if (source.tryDone(otherwise))
       ChannelLog::Warn("The social network does not answer; the login goes on without it.");
   });
   return source.task();
 }
 
+Task<ChannelLoginResult> LoginChannelFacebook::LoginFrictionless() {
+  return inTime(loginSilently(), failed(LoginChannelFailure::Canceled, false));
+}
 Task<ChannelLogoutResult> LoginChannelFacebook::Logout() {
+  return inTime(leave(), ChannelLogoutResult::Error(LoginChannelErrorInfo{}));
+}
+
+Task<ChannelLogoutResult> LoginChannelFacebook::leave() {
   const auto self = shared_from_this();
   if (!facebook_->IsInitialized()) {
     ChannelLog::Trace("Not Initialized trying to init before logout");

@@ -54,7 +54,7 @@ struct LoginChannelFacebookSettings {
 class LoginChannelFacebook final : public LoginChannelBase, public std::enable_shared_from_this<LoginChannelFacebook> {
  public:
   static constexpr std::string_view FullName = "Qorvane.Authentication.Facebook.LoginChannelFacebook";
-  static constexpr double kSilentSeconds = 10;  // the start of the game does not wait longer for the network
+  static constexpr double kSilentSeconds = 10;  // nobody waits longer for a network that shows nothing to the player
 
   LoginChannelFacebook(std::shared_ptr<FacebookWrapperBase> facebook, LoginChannelFacebookSettings settings)
       : facebook_(std::move(facebook)), settings_(std::move(settings)) {}
@@ -67,6 +67,7 @@ class LoginChannelFacebook final : public LoginChannelBase, public std::enable_s
 
  private:
   Task<ChannelLoginResult> loginSilently();
+  Task<ChannelLogoutResult> leave();
   const std::shared_ptr<FacebookWrapperBase> facebook_;
   const LoginChannelFacebookSettings settings_;
 };

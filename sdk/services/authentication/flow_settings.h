@@ -55,6 +55,8 @@ struct AuthenticationFlowSettings {
   std::string Locale = "en_US";
   bool DisableSso = false;
   std::optional<sdk::CustomAttributes> CustomAttributes;
+  bool VerifyOnCreate = true;                                                // the services decide that today
+  std::function<Task<bool>(std::string emailAddress)> ConfirmCreateAccount;  // the callbacks are asked instead
 };
 
 // Where the maker's messages go. Parts of the SDK that send mail fill it in; without them nobody is asked.

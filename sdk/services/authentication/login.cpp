@@ -27,6 +27,7 @@ constexpr flow::Reaction kRefresh[] = {
 
 // ---- entrances ----
 Task<LoginResult> AuthenticationFlow::Login(bool frictionlessRecover) {
+  if (mayRefresh()) return refreshMeanwhile();
   return alone([this, frictionlessRecover] { return loginDefault(frictionlessRecover); });
 }
 Task<LoginResult> AuthenticationFlow::LoginNew(bool frictionlessRecover) {
@@ -108,7 +109,10 @@ Task<LoginResult> AuthenticationFlow::refresh(AccountDetails account, Security s
       continue;
     }
     // The services have the last word on what they know; whatever else went wrong says nothing about the account.
-    if (category == Category::NotFound || category == Category::InvalidInstallCredentials) forget(account);
+    if (category == Category::NotFound || category == Category::InvalidInstallCredentials) {
+      const auto forgetting = forget(account);
+      co_await forgetting;
+    }
     const flow::Reaction& reaction = flow::reactionTo(kRefresh, failure);
     if (reaction.tracked) track(TrackPromptAction::Fail, flow::categoryName(failure));
     co_return failed(reaction, failure, std::nullopt);
@@ -125,9 +129,10 @@ Task<LoginResult> AuthenticationFlow::loginBy(AuthenticationMethod method, bool 
     {
       const auto prompt = std::make_shared<QorvaneAccountLoginFlow>(
           method, tracking_, false, [this, self, createIfNotFound](LoginCredentials login) {
-            return flow::asAttach(createOrRecover(std::move(login), createIfNotFound));
+            return flow::asAttach(
+                inside([this, self, login, createIfNotFound] { return createOrRecover(login, createIfNotFound); }));
           });
-      entered = prompt->CompletionTask();
+      entered = outside(prompt->CompletionTask());
       settings_.AuthFlowCallbacks->OnPromptUserAccountLogin(prompt);
     }  // the screen alone holds the prompt now
     const AttachResult result = co_await entered;
@@ -143,7 +148,7 @@ Task<LoginResult> AuthenticationFlow::loginBy(AuthenticationMethod method, bool 
   }
   LoginChannelBase* channel = channelOf(method);
   if (!channel) co_return failed(LoginError::ChannelNotConfigured);
-  const auto asking = channel->Login();
+  const auto asking = outside(channel->Login());
   const ChannelLoginResult login = co_await asking;
   if (!login.IsSuccessful()) co_return flow::channelFailed(method, login.ErrorInfo());
   const auto recovering = createOrRecover(login.SuccessValue(), createIfNotFound);
@@ -191,7 +196,7 @@ Task<LoginResult> AuthenticationFlow::loginFrictionless() {
       tracking_->FlowStep(login->Type, FrictionlessChoice, action, std::move(text));
     };
     track(TrackPromptAction::View);
-    const auto asking = settings_.HandleFrictionlessRecovery(FrictionlessRecovery{login->Type});
+    const auto asking = outside(settings_.HandleFrictionlessRecovery(FrictionlessRecovery{login->Type}));
     const FrictionlessRecoveryChoice choice = co_await asking;
     if (choice == FrictionlessRecoveryChoice::RecoverOrCreateAttached) {
       track(TrackPromptAction::Success);

@@ -4,6 +4,63 @@
 
 namespace sdk {
 
+// ---- shared by the maker's apps ----
+namespace {
+
+template <class F>
+void guarded(const char* operation, F call) {
+  try {
+    call();
+  } catch (...) {
+    Log<SsoTokenStoreAndroid>::Error(std::current_exception(), "native operation failed during {0}", operation);
+  }
+}
+
+}  // namespace
+
+SsoTokenStoreAndroid::SsoTokenStoreAndroid() {
+  guarded("GetNativeTokenStore", [this] {
+    NativePlugins& plugins = NativePlugins::Current();
+    const auto context = call<NativeObjectPtr>(plugins.CurrentActivity(), "getApplicationContext");
+    store_ = plugins.Create(StoreClass, {context});
+    if (store_) tokens_ = plugins.Class(TokenClass);
+  });
+}
+
+SsoTokenStoreAndroid::~SsoTokenStoreAndroid() {
+  guarded("Dispose", [this] { call(store_, "close"); });
+}
+
+std::vector<SsoTokenInfo> SsoTokenStoreAndroid::Get() {
+  std::vector<SsoTokenInfo> infos;
+  guarded("Get", [&] {
+    const auto list = call<NativeObjectPtr>(store_, "get");
+    for (int32_t i = 0, count = call<int32_t>(list, "size"); i < count; ++i) {
+      const auto json = call<NativeObjectPtr>(call<NativeObjectPtr>(list, "get", {i}), "toJson");
+      try {
+        if (const auto info = fromJsonText<SsoTokenInfo>(call<std::string>(json, "toString"))) infos.push_back(*info);
+      } catch (const base::Error& error) {  // another app's; the others may be good
+        Log<SsoTokenStoreAndroid>::Error("A shared sign-on token cannot be read: {0}", error.name());
+      }
+    }
+  });
+  return infos;
+}
+
+void SsoTokenStoreAndroid::Save(const SsoTokenInfo& info) {
+  guarded("Save", [&] {
+    const std::string text = jsonText(toJson(info));
+    call(store_, "save", {call<NativeObjectPtr>(tokens_, "Parse", {text})});
+  });
+}
+void SsoTokenStoreAndroid::Delete(Qid userAccountId) {
+  guarded("Delete", [&] { call(store_, "delete", {userAccountId.Value()}); });
+}
+void SsoTokenStoreAndroid::DeleteAll() {
+  guarded("DeleteAll", [&] { call(store_, "deleteAll"); });
+}
+
+// ---- of this app alone ----
 std::vector<SsoTokenInfo> SsoTokenStorePreferences::Get() {
   try {
     const auto infos =

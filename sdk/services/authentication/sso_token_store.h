@@ -1,6 +1,7 @@
 // Tokens that let another app of the same maker on this device log the player in without asking again.
 #pragma once
 
+#include "sdk/core/native_plugins.h"
 #include "sdk/core/preferences.h"
 #include "sdk/services/identity/records.h"
 
@@ -13,7 +14,7 @@ struct SsoTokenInfo {
   friend bool operator==(const SsoTokenInfo&, const SsoTokenInfo&) = default;
 };
 
-// Any number of them.
+// Any number of them. Nothing here throws: a token only spares a login.
 class SsoTokenStoreBase {
  public:
   virtual ~SsoTokenStoreBase() = default;
@@ -30,6 +31,24 @@ class SsoTokenStoreNoOp final : public SsoTokenStoreBase {
   void Save(const SsoTokenInfo&) override {}
   void Delete(Qid) override {}
   void DeleteAll() override {}
+};
+
+// The store that all apps of the maker share, where the platform has it.
+class SsoTokenStoreAndroid final : public SsoTokenStoreBase {
+ public:
+  static constexpr std::string_view FullName = "Qorvane.Authentication.SsoTokenStoreAndroid";
+  static constexpr const char *StoreClass = "com.qorvane.identities.sso.SsoTokenStoreCrossPackageAggregator",
+                              *TokenClass = "com.qorvane.identities.sso.SsoTokenInfo";
+  SsoTokenStoreAndroid();
+  ~SsoTokenStoreAndroid() override;
+  bool IsThere() const { return store_ != nullptr; }
+  std::vector<SsoTokenInfo> Get() override;
+  void Save(const SsoTokenInfo& info) override;
+  void Delete(Qid userAccountId) override;
+  void DeleteAll() override;
+
+ private:
+  NativeObjectPtr store_, tokens_;
 };
 
 // Among the settings of this app alone.

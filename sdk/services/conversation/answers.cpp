@@ -69,7 +69,7 @@ std::optional<Message> firstMessage(const Value& reply) {
 
 Pids playersIn(const Value& reply, std::string_view key) {
   Pids players;
-  for (const std::string& player : Util::GetListOrDefault<std::string>(reply, key)) players.add(Pid(player));
+  Util::SafeForEach<std::string>(reply[key], [&](const std::string& player) { players.add(Pid(player)); });
   return players;
 }
 

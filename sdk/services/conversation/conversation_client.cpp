@@ -100,15 +100,16 @@ std::string filterLanguage(std::string code) {
 
 // ---- operations -----------------------------------------------------------------------------------------------------
 
+ConversationService::ConversationService(ServiceClientPtr serviceClient) : client_(std::move(serviceClient)) {
+  PackageInfo::Register("Qorvane.Qdk.Services.Conversation", "2.2.2");
+  PackageInfo::Register("Qorvane.Qdk.Services.Conversation.Tessel", "2.1.1");
+}
+
+// An object is sent also where there is nothing to say.
 template <class TError>
 ServiceOperation<TError> ConversationService::on(std::string_view operation) const {
-  static const bool known = [] {
-    PackageInfo::Register("Qorvane.Qdk.Services.Conversation", "2.2.2");
-    PackageInfo::Register("Qorvane.Qdk.Services.Conversation.Tessel", "2.1.1");
-    return true;
-  }();
-  (void)known;
-  return {client_, WebMethod::Post, "conversation/" + std::string(operation)};
+  ServiceOperation<TError> call(client_, WebMethod::Post, "conversation/" + std::string(operation));
+  return call.body(Value::map());
 }
 
 // The target's checks come after the others, in the order of the service's own.
@@ -235,8 +236,7 @@ auto ConversationService::RemoveUsers(std::string conversationId, std::vector<Pi
       .with("qids", offensivePids)
       .read([](const Value& reply) {
         conversation::ConversationRemoveUsersData removed{Util::GetString(reply, "conversationID"), {}};
-        for (const std::string& player : Util::GetListOrDefault<std::string>(reply, "removedQIDs"))
-          removed.RemovedPids.emplace_back(player);
+        for (const Pid player : playersIn(reply, "removedQIDs")) removed.RemovedPids.push_back(player);
         return removed;
       });
 }

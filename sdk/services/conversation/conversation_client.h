@@ -10,7 +10,7 @@ namespace sdk {
 class ConversationService final : public ConversationServiceBase {
  public:
   static constexpr std::string_view FullName = "Qorvane.Qdk.Services.Conversation.ConversationService";
-  explicit ConversationService(ServiceClientPtr serviceClient) : client_(std::move(serviceClient)) {}
+  explicit ConversationService(ServiceClientPtr serviceClient);
   using ConversationServiceBase::Get;
 
   Answer<ConversationPtr, CreateConversationError> Create(conversation::CreateParameters parameters) override;

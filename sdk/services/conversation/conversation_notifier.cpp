@@ -61,10 +61,11 @@ void ConversationNotifierCommon::ProcessConversationCommand(Value json, std::opt
   told(CollectionsUtil::GetString(json, "type"), {id, *sender, time}, json, meta);
 }
 
-bool ConversationNotifierCommon::isNew(const std::string& conversationId, int64_t messageId) {
-  const int64_t* last = lastMessages_.find(conversationId);
-  if (last && messageId >= 0 && messageId <= *last) return false;
-  lastMessages_.set(conversationId, messageId);
+bool ConversationNotifierCommon::isNew(const std::string& conversationId, const conversation::Message& message) {
+  const Last* last = lastMessages_.find(conversationId);
+  const int64_t id = message.MessageId;
+  if (last && id >= 0 && id <= last->id && message.CreationTime.ticks <= last->time.ticks) return false;
+  lastMessages_.set(conversationId, Last{id, message.CreationTime});
   return true;
 }
 
@@ -80,6 +81,7 @@ void ConversationNotifierCommon::told(const std::string& type, const Conversatio
                  {"unlike", &ConversationNotifierBase::ConversationUnliked},
                  {"blockUsers", &ConversationNotifierBase::UsersBlocked},
                  {"unblockUsers", &ConversationNotifierBase::UsersUnblocked}};
+  if (type == "create" || type == "delete") lastMessages_.remove(what.ConversationId);
   for (const auto& [name, event] : plain) {
     if (name == type) return (this->*event).raise(what);
   }
@@ -95,8 +97,7 @@ void ConversationNotifierCommon::told(const std::string& type, const Conversatio
 
   if (type == "message") {
     conversation::Message message = messageIn(json, what, meta);
-    if (isNew(what.ConversationId, message.MessageId))
-      ChatMessageReceived.raise({what.ConversationId, std::move(message)});
+    if (isNew(what.ConversationId, message)) ChatMessageReceived.raise({what.ConversationId, std::move(message)});
   } else if (type == "editMessage") {
     MessageEdited.raise({what.ConversationId, messageIn(json, what, meta)});
   } else if (type == "deleteMessage") {
@@ -113,8 +114,8 @@ void ConversationNotifierCommon::told(const std::string& type, const Conversatio
     invitation(outgoing, InvitationDeclined);
   } else if (type == "removedPlayersFromChat") {
     std::vector<Pid> removed;
-    for (const std::string& player : CollectionsUtil::GetListOrDefault<std::string>(json, "qid"))
-      removed.emplace_back(player);
+    CollectionsUtil::SafeForEach<std::string>(json["qid"],
+                                              [&](const std::string& player) { removed.emplace_back(player); });
     PlayersKicked.raise({what.ConversationId, std::move(removed), what.Timestamp});
   } else if (type == "removePlayer") {
     CurrentPlayerKicked.raise({what.ConversationId, {}, what.Timestamp});

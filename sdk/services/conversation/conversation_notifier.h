@@ -51,9 +51,14 @@ class ConversationNotifierCommon : public ConversationNotifierBase {
  private:
   void told(const std::string& type, const ConversationEventArgs& what, const base::Value& json,
             const base::Value& meta);
-  // After the line broke, the server tells once more what may have been lost on it.
-  bool isNew(const std::string& conversationId, int64_t messageId);
-  base::OrderedMap<std::string, int64_t> lastMessages_;
+  // After the line broke, the server tells once more what may have been lost on it. A conversation that was made anew
+  // counts its messages from 1 again, at later times.
+  bool isNew(const std::string& conversationId, const conversation::Message& message);
+  struct Last {
+    int64_t id;
+    base::Date time;
+  };
+  base::OrderedMap<std::string, Last> lastMessages_;
 };
 
 class TesselConversationNotifier final : public ConversationNotifierCommon {

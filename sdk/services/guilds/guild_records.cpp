@@ -50,9 +50,29 @@ void UnixTime<kPerSecond>::read(const Value& json, std::optional<base::OrderedMa
 template struct UnixTime<1>;
 template struct UnixTime<1000>;
 
+Value KnownPresence::write(const GuildPresenceStatus& status) { return base::nameOf(status); }
+void KnownPresence::read(const Value& json, GuildPresenceStatus& status) {
+  const auto known = base::parseName<GuildPresenceStatus>(json.asText());
+  if (!known) throw base::BadFormat("\"" + std::string(json.asText()) + "\" is no presence.");
+  status = *known;
+}
+
 namespace {
 
 using InSeconds = UnixTime<1>;
+
+struct Records {
+  static constexpr std::string_view FullName = "Qorvane.Qdk.Services.Guilds.GuildRecords";
+};
+
+// Records that are read by hand know their names, too.
+void tellUnknown(const Value& json, const char* record, std::initializer_list<std::string_view> known) {
+  for (const auto& [key, value] : json.asMap()) {
+    const std::string_view name(key);
+    if (std::ranges::find(known, name) != known.end()) continue;
+    Log<Records>::Info("Unknown key '{0}' in parsing {1} with value '{2}'", name, record, logText(value));
+  }
+}
 
 // The one key "roles" fills both lists.
 void readRoles(const Value& json, guilds::RoleNames& to) {
@@ -76,8 +96,16 @@ template <class T>
 void get(const Value& json, std::string_view key, T& value) {
   if (const Value& held = json[key]; !held.isNull()) JsonForm<T>::read(held, value);
 }
-void getTime(const Value& json, std::string_view key, base::Date& value) {
-  if (const Value& held = json[key]; !held.isNull()) InSeconds::read(held, value);
+// It may be missing, but not be null.
+template <class Form, class T>
+void getValue(const Value& json, std::string_view key, T& value) {
+  const Value* held = json.find(key);
+  if (held && held->isNull()) throw base::BadFormat("\"" + std::string(key) + "\" is null.");
+  if (held) Form::read(*held, value);
+}
+template <class T>
+void getValue(const Value& json, std::string_view key, T& value) {
+  getValue<JsonForm<T>>(json, key, value);
 }
 
 }  // namespace
@@ -91,9 +119,10 @@ Value JsonForm<GuildMemberView>::write(const GuildMemberView& value) {
   return json;
 }
 void JsonForm<GuildMemberView>::read(const Value& json, GuildMemberView& value) {
+  tellUnknown(json, "GuildMemberView", {"roles", "joinDate", "playerId", "presence", "memberMeta", "version"});
   readRoles(json, value);
-  getTime(json, "joinDate", value.JoinDate);
-  get(json, "playerId", value.PlayerId);
+  getValue<InSeconds>(json, "joinDate", value.JoinDate);
+  getValue(json, "playerId", value.PlayerId);
   get(json, "presence", value.Presence);
   get(json, "memberMeta", value.Meta);
 }
@@ -109,11 +138,13 @@ Value JsonForm<GuildMemberBlob>::write(const GuildMemberBlob& value) {
   return json;
 }
 void JsonForm<GuildMemberBlob>::read(const Value& json, GuildMemberBlob& value) {
+  tellUnknown(json, "GuildMemberBlob",
+              {"currencies", "meta", "lastActivity", "roles", "guildId", "presence", "attributes"});
   get(json, "currencies", value.Currencies);
-  get(json, "meta", value.Meta);
-  getTime(json, "lastActivity", value.LastActivity);
+  getValue(json, "meta", value.Meta);
+  getValue<InSeconds>(json, "lastActivity", value.LastActivity);
   readRoles(json, value);
-  get(json, "guildId", value.GuildId);
+  getValue(json, "guildId", value.GuildId);
   get(json, "presence", value.Presence);
 }
 
@@ -127,8 +158,11 @@ Value JsonForm<GuildBlobFull>::write(const GuildBlobFull& value) {
   return json;
 }
 void JsonForm<GuildBlobFull>::read(const Value& json, GuildBlobFull& value) {
+  tellUnknown(json, "GuildBlobFull", {"guild", "members", "guildId", "version"});
   get(json, "guild", static_cast<GuildBlob&>(value));
-  get(json, "guildId", value.GuildId);
+  getValue(json, "guildId", value.GuildId);
+  if (json["members"].isMap())
+    tellUnknown(json["members"], "GuildBlobFull/members", {"members", "version", "guildId", "memberCount"});
   const Value& members = json["members"]["members"];
   if (!members.isList()) return;
   for (const Value& one : members.asList()) {
@@ -142,14 +176,17 @@ void JsonForm<GuildBlobFull>::read(const Value& json, GuildBlobFull& value) {
 
 Value JsonForm<GuildCurrencyTransactionResult>::write(const GuildCurrencyTransactionResult&) { return Value::map(); }
 void JsonForm<GuildCurrencyTransactionResult>::read(const Value& json, GuildCurrencyTransactionResult& value) {
+  tellUnknown(json, "GuildCurrencyTransactionResult",
+              {"transactionId", "transactionDate", "applied", "resultingBalance", "name", "amount", "comment",
+               "version", "targetScope", "targetPlayerId", "targetGuildId"});
   const Value& id = json["transactionId"];
   if (base::parse(id.asText(), value.TransactionId) != base::Parse::Ok)
     throw base::BadFormat("\"" + std::string(id.asText()) + "\" is no transaction.");
   UnixTime<1000>::read(json["transactionDate"], value.TransactionDate);
-  get(json, "applied", value.Applied);
-  get(json, "resultingBalance", value.ResultingBalance);
-  get(json, "name", value.Transaction.Name);
-  get(json, "amount", value.Transaction.Amount);
+  getValue(json, "applied", value.Applied);
+  getValue(json, "resultingBalance", value.ResultingBalance);
+  getValue(json, "name", value.Transaction.Name);
+  getValue(json, "amount", value.Transaction.Amount);
   get(json, "comment", value.Transaction.Comment);
 }
 

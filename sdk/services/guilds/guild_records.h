@@ -173,6 +173,12 @@ SDK_GUILD_FORM(GuildCurrencyTransactionResult);
 SDK_GUILD_FORM(GuildCreateParameters);
 #undef SDK_GUILD_FORM
 
+// Whoever is of an unknown presence is not simply online: the read fails.
+struct KnownPresence {
+  static base::Value write(const GuildPresenceStatus& status);
+  static void read(const base::Value& json, GuildPresenceStatus& status);
+};
+
 // Times in this service, also where they may be missing.
 template <int kPerSecond>
 struct UnixTime {
@@ -206,6 +212,7 @@ struct base::Names<sdk::GuildRole> {
 template <>
 struct base::Fields<sdk::GuildAttributes> {
   using T = sdk::GuildAttributes;
+  static constexpr bool refusesNull = true;
   static constexpr Entry list[] = {sdk::json<&T::Name>("name").mark(sdk::kAlways),
                                    sdk::json<&T::Description>("description").mark(sdk::kAlways),
                                    sdk::json<&T::Alias>("alias").mark(sdk::kAlways),
@@ -219,8 +226,9 @@ struct base::Fields<sdk::GuildAttributes> {
 template <>
 struct base::Fields<sdk::GuildBlob> {
   using T = sdk::GuildBlob;
-  static constexpr Entry list[] = {sdk::json<&T::Attributes>("attributes"),
-                                   sdk::json<&T::Currencies>("currencies"),
+  static constexpr bool refusesNull = true;
+  static constexpr Entry list[] = {sdk::json<&T::Attributes>("attributes").mark(sdk::kMayBeNull),
+                                   sdk::json<&T::Currencies>("currencies").mark(sdk::kMayBeNull),
                                    sdk::json<&T::Meta>("meta"),
                                    sdk::json<&T::GuildId>("guildId"),
                                    sdk::skipped("version"),
@@ -237,43 +245,52 @@ struct base::Fields<sdk::GuildBlob> {
 template <>
 struct base::Fields<sdk::PresenceContainer> {
   using T = sdk::PresenceContainer;
-  static constexpr Entry list[] = {sdk::json<&T::Status>("status"),
+  static constexpr bool refusesNull = true;
+  static constexpr Entry list[] = {sdk::json<&T::Status, sdk::KnownPresence>("status"),
                                    sdk::json<&T::LastUpdate, sdk::UnixTime<1>>("lastStatusUpdate"),
                                    sdk::skipped("version")};
 };
 template <>
 struct base::Fields<sdk::GuildPlayerBlob> {
   using T = sdk::GuildPlayerBlob;
-  static constexpr Entry list[] = {sdk::json<&T::Currencies>("currencies"),
+  static constexpr bool refusesNull = true;
+  static constexpr Entry list[] = {sdk::json<&T::Currencies>("currencies").mark(sdk::kMayBeNull),
                                    sdk::json<&T::Meta>("meta"),
-                                   sdk::json<&T::Guilds>("guilds"),
+                                   sdk::json<&T::Guilds>("guilds").mark(sdk::kMayBeNull),
                                    sdk::json<&T::PlayerId>("playerId"),
-                                   sdk::json<&T::Presence>("presence"),
+                                   sdk::json<&T::Presence>("presence").mark(sdk::kMayBeNull),
                                    sdk::skipped("version"),
                                    sdk::skipped("attributes")};
 };
 template <>
 struct base::Fields<sdk::GuildMembersView> {
   using T = sdk::GuildMembersView;
-  static constexpr Entry list[] = {sdk::json<&T::Members>("members"), sdk::json<&T::GuildId>("guildId"),
-                                   sdk::skipped("version"), sdk::skipped("memberCount")};
+  static constexpr bool refusesNull = true;
+  static constexpr Entry list[] = {sdk::json<&T::Members>("members").mark(sdk::kMayBeNull),
+                                   sdk::json<&T::GuildId>("guildId"), sdk::skipped("version"),
+                                   sdk::skipped("memberCount")};
 };
 template <>
 struct base::Fields<sdk::GuildMembersBannedView> {
   using T = sdk::GuildMembersBannedView;
-  static constexpr Entry list[] = {sdk::json<&T::Banned>("bannedUsers"), sdk::json<&T::GuildId>("guildId"),
-                                   sdk::skipped("version"), sdk::skipped("bannedUserCount")};
+  static constexpr bool refusesNull = true;
+  static constexpr Entry list[] = {sdk::json<&T::Banned>("bannedUsers").mark(sdk::kMayBeNull),
+                                   sdk::json<&T::GuildId>("guildId"), sdk::skipped("version"),
+                                   sdk::skipped("bannedUserCount")};
 };
 template <>
 struct base::Fields<sdk::GuildSearch> {
   using T = sdk::GuildSearch;
-  static constexpr Entry list[] = {sdk::json<&T::Guilds>("resultSet"), sdk::json<&T::Limit>("limit"),
-                                   sdk::json<&T::Offset>("offset"), sdk::skipped("version")};
+  static constexpr bool refusesNull = true;
+  static constexpr Entry list[] = {sdk::json<&T::Guilds>("resultSet").mark(sdk::kMayBeNull),
+                                   sdk::json<&T::Limit>("limit"), sdk::json<&T::Offset>("offset"),
+                                   sdk::skipped("version")};
 };
 template <>
 struct base::Fields<sdk::GuildSessionStart> {
   using T = sdk::GuildSessionStart;
-  static constexpr Entry list[] = {sdk::json<&T::FullGuild>("fullGuild"),
+  static constexpr Entry list[] = {sdk::json<&T::FullGuild>("fullGuild").mark(sdk::kOnlyRead),
+                                   sdk::json<&T::FullGuild>("guild"),
                                    sdk::json<&T::LastActivities, sdk::UnixTime<1>>("lastActivities"),
                                    sdk::json<&T::User>("user"), sdk::skipped("version")};
 };

@@ -85,12 +85,21 @@ auto listOf(const Operation& call) {
   return read(call, [](const Value& data) { return fromJson<std::vector<T>>(data).value_or(std::vector<T>()); });
 }
 
+// An answer without its list says nothing: nobody shall take it for "there are none".
+template <class T>
+std::vector<T> listIn(const Value& data, const char* name) {
+  auto list = fromJson<std::vector<T>>(data[name]);
+  if (!list) throw base::NoObject("The answer lacks its list.");
+  return std::move(*list);
+}
+
 // The records under a name of the answer, by the id that each holds.
 template <class T, class K>
 auto byId(const Operation& call, const char* name, K T::*id) {
   return read(call, [name, id](const Value& data) {
     base::OrderedMap<K, T> all;
-    for (T& one : fromJson<std::vector<T>>(data[name]).value_or(std::vector<T>())) {
+    std::vector<T> records = listIn<T>(data, name);
+    for (T& one : records) {
       const K key = one.*id;
       all.set(key, std::move(one));
     }
@@ -99,20 +108,22 @@ auto byId(const Operation& call, const char* name, K T::*id) {
 }
 
 // {"objects":[{"id":…,"location":…,"object":…}]}: only the first counts.
-template <class T>
-auto created(const Operation& call) {
-  return read(call, [](const Value& data) {
+template <class F>
+auto created(const Operation& call, F reader) {
+  return read(call, [reader](const Value& data) {
     const auto& objects = data["objects"].asList();
     if (objects.empty()) throw base::NoObject("Nothing was made.");
-    return fromJson<T>(objects.front()["object"]).value_or(T());
+    return reader(objects.front()["object"]);
   });
 }
 
-guilds::Members membersIn(const Value& data) {
-  return fromJson<GuildMembersView>(data).value_or(GuildMembersView()).Members;
-}
+guilds::Members membersIn(const Value& data) { return listIn<GuildMemberView>(data, "members"); }
 std::vector<Pid> bannedIn(const Value& data) {
   return fromJson<GuildMembersBannedView>(data).value_or(GuildMembersBannedView()).Banned;
+}
+// None at all is an answer, too.
+auto amounts(const Operation& call) {
+  return read(call, [](const Value& data) { return fromJson<guilds::Amounts>(data).value_or(guilds::Amounts()); });
 }
 Value valuesIn(const Value& data) {
   if (!data.isNull()) data.asMap();  // nothing else will do
@@ -152,7 +163,7 @@ auto GuildsService::PlayerGuildId(Pid playerId) -> Answer<GuildId> {
 }
 auto GuildsService::GetGuildIds(std::vector<Pid> playerIds) -> Answer<Map<Pid, std::vector<GuildId>>> {
   return read(
-      on(Post, "batch/player/guildIds").needs(!playerIds.empty(), "playerIds cannot be empty").body(toJson(playerIds)),
+      on(Post, "batch/player/guildIds").must(!playerIds.empty(), "playerIds cannot be empty").body(toJson(playerIds)),
       [](const Value& data) {
         Map<Pid, std::vector<GuildId>> all;
         if (!data["playerGuildIds"].isList()) return all;
@@ -194,19 +205,19 @@ auto GuildsService::PlayerInviteRespond(Pid playerId, GuildId guildId, bool acce
 }
 
 auto GuildsService::PlayerCurrenciesGet(Pid playerId, MaybeNames currencies) -> Answer<Amounts> {
-  return record<Amounts>(on(Get, "player/{}/currencies{}", playerId, orAll(currencies)));
+  return amounts(on(Get, "player/{}/currencies{}", playerId, orAll(currencies)));
 }
 auto GuildsService::PlayerCurrenciesUpdate(Pid playerId, Amounts currencyValues) -> Answer<GuildPlayerBlob> {
   return record<GuildPlayerBlob>(on(Put, "player/{}/currencies", playerId).body(toJson(currencyValues)));
 }
 auto GuildsService::PlayerCurrenciesDelete(Pid playerId, Names currencies) -> Answer<GuildPlayerBlob> {
   return record<GuildPlayerBlob>(on(Delete, "player/{}/currencies/{}", playerId, joinedPart(currencies))
-                                     .needs(!currencies.empty(), "currencies cannot be null or empty")
+                                     .must(!currencies.empty(), "currencies cannot be null or empty")
                                      .body(kNothing));
 }
 auto GuildsService::PlayerCurrenciesTransaction(Pid playerId, Transactions transactions) -> Answer<GuildPlayerBlob> {
   return record<GuildPlayerBlob>(on(Post, "player/{}/currencies/transaction", playerId)
-                                     .needs(!transactions.empty(), "transactions cannot be null or empty")
+                                     .must(!transactions.empty(), "transactions cannot be null or empty")
                                      .body(toJson(transactions)));
 }
 auto GuildsService::PlayerMetaGet(Pid playerId, MaybeNames metaNames) -> Answer<Values> {
@@ -217,7 +228,7 @@ auto GuildsService::PlayerMetaUpdate(Pid playerId, Values metas) -> Answer<Guild
 }
 auto GuildsService::PlayerMetaDelete(Pid playerId, Names metaNames) -> Answer<GuildPlayerBlob> {
   return record<GuildPlayerBlob>(on(Delete, "player/{}/meta/{}", playerId, joinedPart(metaNames))
-                                     .needs(!metaNames.empty(), "metaNames cannot be null or empty")
+                                     .must(!metaNames.empty(), "metaNames cannot be null or empty")
                                      .body(kNothing));
 }
 
@@ -258,8 +269,8 @@ auto GuildsService::GuildMembers(std::vector<GuildId> guildIds, bool addPresence
   auto call = on(Post, "batch/members");
   return read(withPresence(call, addPresence).body(toJson(guildIds)), [](const Value& data) {
     Map<GuildId, Members> all;
-    auto teams = fromJson<std::vector<GuildMembersView>>(data["members"]);
-    for (GuildMembersView& one : teams.value()) all.set(one.GuildId, std::move(one.Members));
+    std::vector<GuildMembersView> teams = listIn<GuildMembersView>(data, "members");
+    for (GuildMembersView& one : teams) all.set(one.GuildId, std::move(one.Members));
     return all;
   });
 }
@@ -292,37 +303,38 @@ auto GuildsService::GuildAttributesUpdate(GuildId guildId, GuildAttributesUpdate
   return record<GuildBlob>(on(Put, "guild/{}/attributes", guildId).body(toJson(attributeValues)));
 }
 auto GuildsService::GuildCurrenciesGet(GuildId guildId, MaybeNames currencies) -> Answer<Amounts> {
-  return record<Amounts>(on(Get, "guild/{}/currencies{}", guildId, orAll(currencies)));
+  return amounts(on(Get, "guild/{}/currencies{}", guildId, orAll(currencies)));
 }
 auto GuildsService::GuildCurrenciesUpdate(GuildId guildId, Amounts currencyValues) -> Answer<GuildBlob> {
   return record<GuildBlob>(on(Put, "guild/{}/currencies", guildId).body(toJson(currencyValues)));
 }
 auto GuildsService::GuildCurrenciesTransaction(GuildId guildId, Transactions transactions)
     -> Answer<std::vector<GuildCurrencyTransactionResult>> {
-  return created<std::vector<GuildCurrencyTransactionResult>>(
-      on(Post, "guild/{}/currencies/transaction", guildId)
-          .needs(!transactions.empty(), "transactions cannot be null or empty")
-          .body(toJson(transactions)));
+  using Results = std::vector<GuildCurrencyTransactionResult>;
+  return created(on(Post, "guild/{}/currencies/transaction", guildId)
+                     .must(!transactions.empty(), "transactions cannot be null or empty")
+                     .body(toJson(transactions)),
+                 [](const Value& made) { return fromJson<Results>(made).value_or(Results()); });
 }
 auto GuildsService::GuildMetaGet(GuildId guildId, MaybeNames metaNames) -> Answer<Values> {
   return read(on(Get, "guild/{}/meta{}", guildId, orAll(metaNames)), valuesIn);
 }
 auto GuildsService::GuildMetaGet(std::vector<GuildId> guildIds) -> Answer<Map<GuildId, Values>> {
-  return read(
-      on(Post, "batch/meta").needs(!guildIds.empty(), "guildIds cannot be null or empty").body(toJson(guildIds)),
-      [](const Value& data) {
-        Map<GuildId, Values> all;
-        if (!data["metaList"].isList()) return all;
-        for (const Value& one : data["metaList"].asList()) {
-          if (one["guildId"].isText() && one["meta"].isMap()) all.set(GuildId(one["guildId"].asText()), one["meta"]);
-        }
-        return all;
-      });
+  return read(on(Post, "batch/meta").must(!guildIds.empty(), "guildIds cannot be null or empty").body(toJson(guildIds)),
+              [](const Value& data) {
+                Map<GuildId, Values> all;
+                if (!data["metaList"].isList()) return all;
+                for (const Value& one : data["metaList"].asList()) {
+                  if (one["guildId"].isText() && one["meta"].isMap())
+                    all.set(GuildId(one["guildId"].asText()), one["meta"]);
+                }
+                return all;
+              });
 }
 auto GuildsService::GuildMetaGroupGet(GuildId guildId, std::string metaGroup, Names metaNames) -> Answer<Values> {
   return read(on(Get, "guild/{}/meta/{}/{}", guildId, metaGroup, joinedPart(metaNames))
-                  .needs(!metaGroup.empty(), "metaGroup cannot be null or empty")
-                  .needs(!metaNames.empty(), "metaNames cannot be null or empty"),
+                  .must(!metaGroup.empty(), "metaGroup cannot be null or empty")
+                  .must(!metaNames.empty(), "metaNames cannot be null or empty"),
               valuesIn);
 }
 auto GuildsService::GuildMetaUpdate(GuildId guildId, Values metas) -> Answer<GuildBlob> {
@@ -330,7 +342,7 @@ auto GuildsService::GuildMetaUpdate(GuildId guildId, Values metas) -> Answer<Gui
 }
 auto GuildsService::GuildMetaDelete(GuildId guildId, Names metaNames) -> Answer<GuildBlob> {
   return record<GuildBlob>(on(Delete, "guild/{}/meta/{}", guildId, joinedPart(metaNames))
-                               .needs(!metaNames.empty(), "metaNames cannot be null or empty")
+                               .must(!metaNames.empty(), "metaNames cannot be null or empty")
                                .body(kNothing));
 }
 auto GuildsService::GuildMetaPatch(GuildId guildId, std::vector<JsonPatchOperation> operations) -> Answer<GuildBlob> {
@@ -346,13 +358,11 @@ auto GuildsService::MemberGet(GuildId guildId, Pid playerId, bool addPresence) -
   return record<GuildMemberBlob>(withPresence(call, addPresence));
 }
 auto GuildsService::MemberAdd(GuildId guildId, Pid playerId) -> Answer<Members> {
-  const auto view = created<GuildMembersView>(on(Put, "guild/{}/members/player/{}", guildId, playerId).body(kNothing));
-  using R = Result<Members, GuildError>;
-  const auto made = co_await view.inlined();
-  co_return made.IsSuccessful() ? R::Success(made.SuccessValue().Members) : R::Error(made.ErrorInfo());
+  return created(on(Put, "guild/{}/members/player/{}", guildId, playerId).body(kNothing), membersIn);
 }
 auto GuildsService::MemberRemove(GuildId guildId, Pid playerId) -> Answer<Members> {
-  return read(on(Delete, "guild/{}/members/player/{}", guildId, playerId).body(kNothing), membersIn);
+  return read(on(Delete, "guild/{}/members/player/{}", guildId, playerId).body(kNothing),
+              [](const Value& data) { return data.isNull() ? Members() : membersIn(data); });  // the last one has gone
 }
 auto GuildsService::MembersBanned(GuildId guildId) -> Answer<std::vector<Pid>> {
   return read(on(Get, "guild/{}/members/banned", guildId), bannedIn);
@@ -365,18 +375,18 @@ auto GuildsService::MemberUnban(GuildId guildId, Pid playerId) -> Answer<std::ve
 }
 auto GuildsService::MemberRoleAdd(GuildId guildId, Pid playerId, std::string role) -> Done {
   return on(Put, "guild/{}/members/player/{}/role/{}", guildId, playerId, role)
-      .needs(!role.empty(), "role cannot be null or empty")
+      .must(!role.empty(), "role cannot be null or empty")
       .body(kNothing)
       .check();
 }
 auto GuildsService::MemberRoleRemove(GuildId guildId, Pid playerId, std::string role) -> Done {
   return on(Delete, "guild/{}/members/player/{}/role/{}", guildId, playerId, role)
-      .needs(!role.empty(), "role cannot be null or empty")
+      .must(!role.empty(), "role cannot be null or empty")
       .body(kNothing)
       .check();
 }
 auto GuildsService::MemberCurrenciesGet(GuildId guildId, Pid playerId, MaybeNames currencies) -> Answer<Amounts> {
-  return record<Amounts>(on(Get, "player/{}/guild/{}/currencies{}", playerId, guildId, orAll(currencies)));
+  return amounts(on(Get, "player/{}/guild/{}/currencies{}", playerId, guildId, orAll(currencies)));
 }
 auto GuildsService::MemberCurrenciesUpdate(GuildId guildId, Pid playerId, Amounts currencyValues)
     -> Answer<GuildPlayerBlob> {
@@ -386,13 +396,13 @@ auto GuildsService::MemberCurrenciesUpdate(GuildId guildId, Pid playerId, Amount
 auto GuildsService::MemberCurrenciesDelete(GuildId guildId, Pid playerId, Names currencies) -> Answer<GuildPlayerBlob> {
   return record<GuildPlayerBlob>(
       on(Delete, "player/{}/guild/{}/currencies/{}", playerId, guildId, joinedPart(currencies))
-          .needs(!currencies.empty(), "currencies cannot be null or empty")
+          .must(!currencies.empty(), "currencies cannot be null or empty")
           .body(kNothing));
 }
 auto GuildsService::MemberCurrenciesTransaction(GuildId guildId, Pid playerId, Transactions transactions)
     -> Answer<GuildPlayerBlob> {
   return record<GuildPlayerBlob>(on(Post, "player/{}/guild/{}/currencies/transaction", playerId, guildId)
-                                     .needs(!transactions.empty(), "transactions cannot be null or empty")
+                                     .must(!transactions.empty(), "transactions cannot be null or empty")
                                      .body(toJson(transactions)));
 }
 auto GuildsService::MemberMetaGet(GuildId guildId, Pid playerId, MaybeNames metaNames) -> Answer<Values> {
@@ -403,7 +413,7 @@ auto GuildsService::MemberMetaUpdate(GuildId guildId, Pid playerId, Values metas
 }
 auto GuildsService::MemberMetaDelete(GuildId guildId, Pid playerId, Names metaNames) -> Answer<GuildPlayerBlob> {
   return record<GuildPlayerBlob>(on(Delete, "player/{}/guild/{}/meta/{}", playerId, guildId, joinedPart(metaNames))
-                                     .needs(!metaNames.empty(), "meta names cannot be null or empty")
+                                     .must(!metaNames.empty(), "meta names cannot be null or empty")
                                      .body(kNothing));
 }
 

@@ -11,6 +11,17 @@ using base::Value;
 using Util = CollectionsUtil;
 using NotifierLog = Log<TesselGuildsNotifier>;
 
+// What cannot be read counts as unchanged; the rest is told all the same.
+static GuildAttributesUpdateParameters attributesIn(const Value& json) {
+  return {.Name = Util::GetNullableString(json, "name"),
+          .Description = Util::GetNullableString(json, "description"),
+          .Alias = Util::GetNullableString(json, "alias"),
+          .InviteStatus = base::parseName<GuildInviteStatus>(Util::GetString(json, "inviteStatus")),
+          .MemberCount = Util::GetNullableInt(json, "memberCount"),
+          .AdditionalMaxMembers = Util::GetNullableInt(json, "additionalMaxMembers"),
+          .Level = Util::GetNullableInt(json, "level")};
+}
+
 TesselGuildsNotifier::TesselGuildsNotifier(std::shared_ptr<TesselClientBase> tesselClient)
     : client_(std::move(tesselClient)) {
   if (!Preconditions::NotNull(client_, "tesselClient")) return;
@@ -67,7 +78,7 @@ void TesselGuildsNotifier::ProcessGuildsCommand(const Value& json) {
   }
   if (type == "attributes") {
     auto args = with(AttributesChangedEventArgs());
-    args.AttributesChanged = fromJson<GuildAttributesUpdateParameters>(json["settings"]["attributes"]).value();
+    args.AttributesChanged = attributesIn(Util::GetDictionaryOrThrow(json["settings"], "attributes"));
     return raise(AttributesChanged, args);
   }
   if (type == "guildMeta") {

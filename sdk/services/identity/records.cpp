@@ -210,9 +210,10 @@ std::optional<Pid> conflictingPlayer(const base::OptText& detail) {
   }();                                                \
   constinit const std::span<const base::Entry> base::Fields<sdk::Record>::list = tableOf##Name
 
-SDK_TABLE(LoginCredentials, Login, json<&T::Type>("type"), json<&T::Identifier>("id"), json<&T::Secret>("secret"));
-SDK_TABLE(SecurityLoginCredentials, Security, json<&T::Type>("type"), json<&T::Identifier>("id"),
-          json<&T::Secret>("secret"));
+SDK_TABLE(LoginCredentials, Login, json<&T::Type>("type"), json<&T::Identifier>("id").mark(kAlways),
+          json<&T::Secret>("secret").mark(kAlways));
+SDK_TABLE(SecurityLoginCredentials, Security, json<&T::Type>("type"), json<&T::Identifier>("id").mark(kAlways),
+          json<&T::Secret>("secret").mark(kAlways));
 SDK_TABLE(InstallCredentials, Install, json<&T::Identifier, NumberText>("id"), json<&T::Secret>("secret"));
 SDK_TABLE(GameAccount, GameAccount, json<&T::AppId>("app_id"), json<&T::PlayerId>("player_id"),
           json<&T::Active>("active"), json<&T::Logins, Logins>("logins"));
@@ -220,7 +221,7 @@ SDK_TABLE(EmailState, EmailState, json<&T::Id>("id"), json<&T::Verified>("verifi
           json<&T::MarketingOptIn>("marketing_opt_in"));
 SDK_TABLE(FacebookState, FacebookState, json<&T::Verified>("verified"), skipped("connected"));
 SDK_TABLE(SiwaState, SiwaState, json<&T::Id>("qid"), json<&T::Verified>("verified"));
-SDK_TABLE(UserAccount, UserAccount, json<&T::Id>("id"), json<&T::Name>("name"), json<&T::Email>("email"),
+SDK_TABLE(UserAccount, UserAccount, json<&T::Id>("id"), json<&T::Name>("name").mark(kAlways), json<&T::Email>("email"),
           json<&T::Facebook>("facebook"), json<&T::Siwa>("siwa").mark(kOnlyRead));
 SDK_TABLE(QisToken, QisToken, json<&T::Token>("token"), json<&T::IssuedAt, SecondsText>("issued_at"),
           json<&T::ExpiresAt, SecondsText>("expires_at"), json<&T::AuthenticationContexts, Methods>("auth_context"));

@@ -41,13 +41,10 @@ class LogClient : public ILogServiceClient {
   base::Subscription ready_;
 };
 
-// The log has limits of its own: less waits than in the other queues.
-std::shared_ptr<BatcherSettings> limits() { return std::make_shared<BatcherSettings>(10000, 16, 2000, 5, 3); }
-
 LogPackage::Parts partsOf(const RemoteLog::Options& options) {
   LogPackage::Parts parts{logClientOf(options.client), options.mainThread->GenerateHeartBeat()};
-  parts.logBatcher = limits();
-  parts.performanceBatcher = limits();
+  parts.logBatcher = options.logBatcher ? options.logBatcher : std::make_shared<BatcherSettings>();
+  parts.performanceBatcher = options.performanceBatcher;
   if (options.storagePath.empty()) return parts;
   const auto storage = [&](const char* folder) {
     return std::make_shared<FileJobStorage<LogEntry>>(options.mainThread, "logCalls",

@@ -19,6 +19,7 @@ class RemoteLog {
     std::string matchPattern = ".*";   // loggers whose lines are sent; empty: no rule
     LogLevel level = LogLevel::Error;  // and from which level on
     double sampleRate = 1;             // the share of them
+    std::shared_ptr<BatcherSettings> logBatcher, performanceBatcher;  // none: the queues' own
     std::string engineVersion;
   };
 

@@ -39,7 +39,10 @@ ProfanityFilterService::ProfanityFilterService(ServiceClientPtr serviceClient) :
 }
 
 Answer<Texts> ProfanityFilterService::languages(const char* path) const {
-  return ServiceOperation<ProfanityFilterError>(client_, WebMethod::Get, path).needsPlayerOrApp().readUnnamed(textsIn);
+  const bool known = client_ && (client_->HasUserAuth() || client_->HasInternalAuth());
+  return ServiceOperation<ProfanityFilterError>(client_, WebMethod::Get, path)
+      .must(known, "Authentication information is missing from the service client")
+      .readUnnamed(textsIn);
 }
 Answer<Texts> ProfanityFilterService::ListSupportedLanguages() {
   return languages("profanityfilter/v2/app/{app}/languages");

@@ -61,8 +61,7 @@ std::string withoutToken(const std::string& line) {
 }  // namespace
 
 std::string TesselError::ToString() const {
-  const std::string name = base::nameOf(Code);
-  std::string text = "code=" + (name.empty() ? std::to_string(static_cast<int32_t>(Code)) : name);
+  std::string text = "code=" + base::nameOf(Code);
   text += " message=\"" + Message.value_or("") + "\"";
   if (CommandName || Payload) text += " payload=\"" + Payload.value_or("") + "\"";
   return text;
@@ -327,6 +326,7 @@ void TesselClient::received(const std::string& line) {
       LineReader fields(line, 0);
       const bool closing = fields.upToBlank(" close:") == "1";
       const base::Value error = Json::Deserialize(fields.rest(" error:"));
+      if (!error.isMap()) throw base::BadFormat("The server gives no reason that can be read.");
       const auto text = [&](const char* key) {
         return error[key].isText() ? base::OptText(std::string(error[key].asText())) : std::nullopt;
       };

@@ -270,7 +270,7 @@ Task<MultiCasResult> StorageService::GetBlobsCas(Pids pids, std::string blobName
 Task<MultiAppendResult> StorageService::AppendToBlobs(std::string blobName, Pids pids,
                                                       std::vector<std::string> blobData, bool deleteOnGet) {
   StorageLog::Trace("Append to blobs called, blobData = {0}", PrintUtil::ConvertToString(blobData));
-  const auto session = Preconditions::True(client_->HasUserAuth(), "No user session set for service calls.");
+  const auto session = Preconditions::True(client_ && client_->HasUserAuth(), "No user session set for service calls.");
   if (!session) return refused<MultiAppendResult>(StorageError::InternalError, session.ErrorMessage);
   std::vector<BlobId> blobIds = blobsOf(pids, blobName);
   const Value values = listOf(blobData, [](const std::string& text) { return Value(text); });

@@ -2,12 +2,12 @@
 
 #include <gtest/gtest.h>
 
-#include "backend/front/tcp_server.h"
 #include "base/data/compress.h"
 #include "base/error/error.h"
 #include "base/io/http_stream.h"
 #include "base/io/url.h"
 #include "tests/kit/secure_front.h"
+#include "tests/kit/tcp_server.h"
 #include "tests/kit/wait.h"
 #include "tests/kit/web_server.h"
 
@@ -111,10 +111,10 @@ TEST(Http, KeepsCredentialsFromAnotherHost) {
 TEST(Http, ProgressMovesWithEveryPieceOfAnAnswer) {
   backend::Loop loop;
   std::shared_ptr<backend::Peer> peer;
-  const backend::TcpServer server(loop, 0, {.received = [&](const auto& from, std::string_view) {
-                                    peer = from;
-                                    peer->send("HTTP/1.1 200 OK\r\nContent-Length: 40\r\n\r\n" + std::string(10, 'x'));
-                                  }});
+  const kit::TcpServer server(loop, 0, {.received = [&](const auto& from, std::string_view) {
+                                peer = from;
+                                peer->send("HTTP/1.1 200 OK\r\nContent-Length: 40\r\n\r\n" + std::string(10, 'x'));
+                              }});
   HttpRequest request(get("http://127.0.0.1:" + std::to_string(server.port()) + "/slow"));
   request.send();
   for (const float share : {0.25f, 0.5f, 0.75f}) {

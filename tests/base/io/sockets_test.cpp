@@ -2,9 +2,9 @@
 
 #include <future>
 
-#include "backend/front/tcp_server.h"
 #include "base/io/host.h"
 #include "base/io/tcp.h"
+#include "tests/kit/tcp_server.h"
 
 namespace base {
 namespace {
@@ -23,15 +23,15 @@ class Tcp : public testing::Test {
   std::string received;
   std::promise<void> all;
   size_t wanted = 0;
-  backend::TcpServer server{loop, 0, {.received = [this](const auto& peer, std::string_view bytes) {
-                              received += bytes;
-                              if (wanted && received.size() >= wanted) {
-                                wanted = 0;
-                                all.set_value();
-                              }
-                              if (bytes == "bye") peer->close();
-                              if (bytes == "hello") peer->send("welcome");
-                            }}};
+  kit::TcpServer server{loop, 0, {.received = [this](const auto& peer, std::string_view bytes) {
+                          received += bytes;
+                          if (wanted && received.size() >= wanted) {
+                            wanted = 0;
+                            all.set_value();
+                          }
+                          if (bytes == "bye") peer->close();
+                          if (bytes == "hello") peer->send("welcome");
+                        }}};
 };
 
 TEST_F(Tcp, WritesWholeBuffersInOrder) {
@@ -77,7 +77,7 @@ TEST(Hosts, RefusedAndUnknownOnesFault) {
   int port = 0;
   {
     backend::Loop loop;
-    port = backend::TcpServer(loop, 0, {}).port();
+    port = kit::TcpServer(loop, 0, {}).port();
   }
   TcpClient client;
   EXPECT_THROW(ended(client.connect("127.0.0.1", port)).value(), IoError);

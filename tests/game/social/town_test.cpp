@@ -84,7 +84,7 @@ TEST_F(Town, FoundsATeamTalksVisitsLikesWinsAndParts) {
   ShowVisit(benId, "0", "");
   game.run([&] { return root->GameboardModel->visiting() && top() == "Visit"; });
   EXPECT_EQ(root->GameboardModel->City()->Salt, salt);
-  dynamic_cast<VisitController&>(*root->InnerToDoList->Controller()).SendLike({-5, 2}, "like");
+  root->GameboardModel->SendLike({-5, 2}, "like");
   game.run([&] { return root->InnerToDoList->Controller()->EnabledUI() == nullptr; });  // the loading screen has gone
   game.stage.frames(60);
   kit::Fingers(game.stage).tap(UIContext::Instance().CityCamera->worldToScreen({-7.5f, 0, -1.5f}));
@@ -93,6 +93,7 @@ TEST_F(Town, FoundsATeamTalksVisitsLikesWinsAndParts) {
   game.run([&] { return top() == "Visit"; });
   root->BackButtonStack->OnBackButton();
   EXPECT_FALSE(root->GameboardModel->visiting());
+  EXPECT_FALSE(root->GameboardModel->SendLike);
   EXPECT_EQ(root->GameboardModel->Blob().get(), &root->LocalPlayerInfo->Blob) << "home at once";
   game.run([&] { return root->LocalPlayerInfo->Blob.LastVisitTimes.contains(benId); });
   sync();
@@ -111,6 +112,22 @@ TEST_F(Town, FoundsATeamTalksVisitsLikesWinsAndParts) {
   game.run([&] { return towers() == 1; });
   EXPECT_FALSE(AnyCompletedContests());
   EXPECT_TRUE(wait(teams().MemberRemove(team, sdk::Pid(benId))).IsSuccessful());
+  game.end();
+}
+
+TEST_F(Town, AsksForANameOnceWherePeoplePlayTogether) {
+  as(ada);
+  root->GameboardModel->SocialEnabled = true;
+  root->GameboardModel->BankGoldOffline();
+  game.run([&] { return top() == "NameSetDialog"; });
+  root->InnerToDoList->Controller()->OnBackButton();
+  game.stage.frames(10);
+  EXPECT_EQ(top(), "NameSetDialog") << "nobody leaves it without a name";
+  PlayerPrefsManager::PreferredName.Set("Ada");
+  root->InnerToDoList->Controller()->Exit();
+  root->GameboardModel->BankGoldOffline();
+  game.stage.frames(10);
+  EXPECT_EQ(top(), "");
   game.end();
 }
 

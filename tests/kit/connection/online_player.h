@@ -15,7 +15,7 @@ struct OnlinePlayer {
     admit(backend);
     line.login(token(), pid);
     sdk::TesselSettings settings;
-    settings.Port = backend.find<backend::Realtime>()->port();
+    settings.Port = backend.port();
     settings.WebSocketUri = "ws" + backend.url().substr(4) + "tessel";
     settings.UseWebSocket = webSocket;
     settings.JitterStrategy = sdk::JitterStrategy::Full;

@@ -112,5 +112,70 @@ TEST_F(TheSdk, HearsFaultsThatNobodyRead) {
   EXPECT_EQ(heard, "lost");
 }
 
+TEST_F(TheSdk, MissesNothingThatIsSwitchedOffWithIt) {
+  payments::InAppPurchaseSettings store;
+  settings.InAppPurchaseSettings = store.Build();
+  const auto off = [&](bool FeaturesEnabledSwitch::*feature) {
+    FeaturesEnabledSwitch::Current() = {};
+    FeaturesEnabledSwitch::Current().*feature = false;
+    ZarediVireve sdk(settings.Build());
+    sdk.OnAppStarted(), sdk.Update(0.1f), sdk.Pause(true), sdk.Pause(false), sdk.OnAppShutdown();
+    return sdk.Payments() != nullptr;
+  };
+  EXPECT_FALSE(off(&FeaturesEnabledSwitch::CommonEnabled));
+  EXPECT_FALSE(off(&FeaturesEnabledSwitch::TrackEnabled));
+  EXPECT_TRUE(off(&FeaturesEnabledSwitch::LogEnabled));
+}
+
+// What each of them hears of the game's run, and in which order.
+TEST_F(TheSdk, TellsItsPackagesOfTheGame) {
+  struct Network final : attribution::AttributionSdk {
+    std::vector<std::string>& heard;
+    Config config;
+    explicit Network(std::vector<std::string>& heard) : heard(heard) {}
+    void Start(Config given) override { config = std::move(given); }
+    void AddSessionParameter(const std::string&, const std::string&) override {}
+    void Track(Event event) override { heard.push_back("attribution " + event.Token); }
+  };
+  std::vector<std::string> heard;
+  const auto network = std::make_shared<Network>(heard);
+  backend::Backend backend({}, backend::allServices());
+  settings.CommonSettings.QorvaneServiceUrl = backend.url();
+  settings.AttributionSdk = network;
+  settings.AdjustSettings.AppToken = "app";
+  settings.AdjustSettings.EventTokens = {{"AdjustDeviceTracking", "d"}, {"AppOpen", "o"},  {"FTUEComplete", "f"},
+                                         {"GameUpdated", "g"},          {"Purchase", "p"}, {"Registration", "r"}};
+  ZarediVireve sdk(settings.Build());
+  sdk.SetAgreedToTracking(true);
+  const auto logging = sdk.Authentication()->Flow()->Login(true);
+  run([&] { return logging.ended() && !heard.empty(); });
+  EXPECT_TRUE(network->config.Sandbox);
+  EXPECT_EQ(network->config.LogLevel, attribution::LogLevel::Verbose);
+  heard.clear();
+  sdk.Pause(true);
+  sdk.Pause(false);
+  EXPECT_EQ(heard, std::vector<std::string>{"attribution o"});
+  FeaturesEnabledSwitch::Current().UserAcquisitionEnabled = false;
+  sdk.Pause(false);
+  EXPECT_EQ(heard.size(), 1u) << "switched off meanwhile";
+}
+
+TEST_F(TheSdk, SaysWhyTheProgramEnds) {
+  struct ToErrors final : AppenderBase {
+    void WriteMessage(const LogMessage& line) override { std::fprintf(stderr, "%s\n", line.Message.c_str()); }
+  };
+  const auto escape = [&] {
+    const LogRecorder log;
+    Config::RegisterAppender("recorder", std::make_shared<ToErrors>());
+    const ZarediVireve sdk(settings.Build());
+    try {
+      throw base::Error("nobody caught this");
+    } catch (...) {
+      std::terminate();
+    }
+  };
+  EXPECT_DEATH(escape(), "Unhandled exception");
+}
+
 }  // namespace
 }  // namespace sdk

@@ -7,11 +7,11 @@
 #include <boost/beast/websocket.hpp>
 #include <future>
 
-#include "backend/front/tcp_server.h"
 #include "sdk/core/plugin_callbacks.h"
 #include "sdk/net/transport.h"
 #include "sdk/net/web_socket.h"
 #include "tests/kit/secure_front.h"
+#include "tests/kit/tcp_server.h"
 #include "tests/sdk/tasks/logging/log_recorder.h"
 
 namespace sdk {
@@ -29,7 +29,7 @@ TEST(TcpTransport, AnswersEverythingWithAResult) {
   const LogRecorder log;
   backend::Loop loop;
   std::string received;
-  std::optional<backend::TcpServer> server;
+  std::optional<kit::TcpServer> server;
   server.emplace(loop, 0, backend::TcpHandlers{.received = [&](const auto& peer, std::string_view bytes) {
                    received += bytes;
                    peer->send("pong");

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "backend/front/tcp_server.h"
+#include "tests/kit/tcp_server.h"
 #include "tests/sdk/net/watched_network.h"
 
 namespace sdk {
@@ -46,7 +46,7 @@ TEST_F(Status, FollowsTheOutcomeOfRequests) {
 TEST_F(Status, ChecksByItselfAgainAndAgain) {
   backend::Loop loop;
   int connections = 0;
-  std::optional<backend::TcpServer> server;
+  std::optional<kit::TcpServer> server;
   server.emplace(loop, 0, backend::TcpHandlers{.connected = [&](const auto&) { ++connections; }});
   const int port = server->port();
   const auto lookup = [](const std::string& host) {

@@ -42,7 +42,6 @@ TEST(TeamChat, SurvivesBrokenLinesRestartsAndANightsSleep) {
   backend::Options options{.folder = folder.path(), .seedCitizens = false};
   std::optional<backend::Backend> backend(std::in_place, options, backend::allServices());
   options.port = backend->port();
-  options.realtimePort = backend->find<backend::Realtime>()->port();
   Device ada(*backend, 20000000001), ben(*backend, 20000000002);
 
   std::vector<std::string> said;
@@ -82,6 +81,23 @@ TEST(TeamChat, SurvivesBrokenLinesRestartsAndANightsSleep) {
   }
   say(ada, "good morning");
   everybodyKnows("a night");
+}
+
+TEST(TeamChat, GoesOnWhenTheServicesHaveLostIt) {
+  sdk::Config::SetCurrent(std::make_shared<sdk::Config>());
+  backend::Options options{.seedCitizens = false};
+  std::optional<backend::Backend> backend(std::in_place, options, backend::allServices());
+  options.port = backend->port();
+  Device ada(*backend, 20000000001), ben(*backend, 20000000002);
+  for (const char* text : {"one", "two", "three"}) ada.says(text);
+  ben.until([&] { return ben.chat.Messages.Count() == 3; });
+  backend.reset();
+  backend.emplace(options, backend::allServices());
+  for (const Device* device : {&ada, &ben}) device->admit(*backend);
+  for (const Device* device : {&ada, &ben}) device->until([&] { return device->chat.Messages.Count() == 0; });
+  ada.says("anybody here?");
+  ben.until([&] { return ben.read() == std::vector<std::string>{"anybody here?"}; });
+  EXPECT_EQ(ben.chat.LastChatMessageId, 1);
 }
 
 TEST(TeamChat, ShowsOnlyWhatIsMeantToBeRead) {

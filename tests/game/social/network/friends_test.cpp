@@ -1,11 +1,16 @@
 #include <gtest/gtest.h>
 
+#include "backend/players/accounts.h"
+#include "backend/services/table.h"
 #include "base/data/json.h"
 #include "base/io/files.h"
 #include "engine/device/preferences.h"
 #include "engine/scene/world.h"
 #include "game/data/definitions/proto_database.h"
+#include "game/social/network/graph_stand_in.h"
 #include "game/social/network/social_manager.h"
+#include "sdk/services/authentication/network_stand_in.h"
+#include "sdk/services/identity/identity_client.h"
 #include "sdk/tasks/logging/config.h"
 #include "tests/kit/connection/connection.h"
 #include "tests/kit/device/device.h"
@@ -128,6 +133,86 @@ TEST_F(FriendsOfThePlayer, HavePicturesThatAreFetchedOnce) {
   pictures.emplace(folder.file("socialimages"), line.web);
   EXPECT_TRUE(load("ben"));
   EXPECT_EQ(asked(), 2);
+}
+
+// Two players who know each other at the network of this machine.
+TEST_F(FriendsOfThePlayer, AreFoundAndInvitedAtTheServices) {
+  backend::Backend backend({.seedCitizens = false}, backend::allServices());
+  const kit::Connection line(backend.url(), "1");
+  const auto user = [&](const char* name) {
+    auto made = std::make_shared<sdk::FacebookWrapperStandIn>();
+    made->AskUser = [name] { return base::finished(base::OptText(name)); };
+    line.wait(made->Init("1", {}));
+    EXPECT_TRUE(line.wait(made->Login({})).AccessToken);
+    return made;
+  };
+  const auto ada = user("Ada Love/long password"), ben = user("Ben/long password"), cleo = user("Cleo/long password");
+  backend.loop().call([&] {
+    auto& accounts = *backend.find<backend::Accounts>();
+    accounts.attach("FB", accounts.networkUser("Ben/long password").value(), sdk::Pid(20000000002), true);
+    backend.tokens().allow("mine", "20000000001");
+  });
+  line.login("mine", sdk::Pid(20000000001));
+  const auto graphOf = [&](const std::shared_ptr<sdk::FacebookWrapperBase>& network) {
+    return std::make_shared<SocialGraphStandIn>(line.web, backend.url(), network);
+  };
+  const auto wrapperOf = [&](const std::shared_ptr<sdk::FacebookWrapperBase>& network) {
+    return std::make_unique<GameFacebookWrapper>(
+        GameFacebookWrapper::Sources{.Facebook = network,
+                                     .Graph = graphOf(network),
+                                     .Identity = std::make_shared<sdk::IdentityService>(line.client),
+                                     .Host = host,
+                                     .LocalPlayer = [] { return sdk::Pid(20000000001); }});
+  };
+  const auto until = [&](const std::function<bool()>& holds) {
+    kit::waitUntil(holds, [&] {
+      line.step();
+      stage.frame(0.05);
+    });
+  };
+  for (const auto& other : {ben, cleo}) {  // they have been there
+    bool known = false;
+    graphOf(other)->Ask("GET", "me", {}, [&](const SocialGraph::Reply& reply) { known = !reply.Error; });
+    until([&] { return known; });
+  }
+
+  const auto ofAda = wrapperOf(ada);
+  bool read = false;
+  ofAda->ProcessFriends = [&] { read = true; };
+  ofAda->Initialize(false);
+  until([&] { return read && ofAda->IsPictureURLLoaded; });
+  EXPECT_EQ(ofAda->PlayerFirstName, "Ada");
+  EXPECT_TRUE(ofAda->IsFriendsPermissionGranted);
+  EXPECT_EQ(ofAda->AppFriends.keys(), std::vector<std::string>{"20000000002"});
+  ASSERT_EQ(ofAda->NonAppFriends.size(), 1u);
+  const Friend found(ofAda->AppFriends.at("20000000002"));
+  EXPECT_EQ(found.Name, "Ben");
+  const base::TempFolder folder;
+  JXSocialPictureCache pictures(folder.path(), line.web);
+  const auto picture = pictures.GetHandle(found.Picture, 64);
+  bool shown = false;
+  picture->LoadTexture([&] { shown = true; });
+  until([&] { return shown; });
+  ASSERT_TRUE(picture->Texture);
+  EXPECT_EQ(picture->Texture->width, 64);
+
+  const auto ofCleo = wrapperOf(cleo);
+  Value letters;
+  const auto look = [&] {
+    bool told = false;
+    ofCleo->GetRequests([&](const Value& list) { letters = list, told = true; });
+    until([&] { return told; });
+    return letters.asList().size();
+  };
+  EXPECT_EQ(look(), 0u);
+  bool sent = false;
+  graphOf(ada)->Invite({.Message = "Come!", .Data = "{}", .Filter = "app_non_users"},
+                       [&](const SocialGraph::Reply& reply) { sent = reply.Result["to"].size() == 1; });
+  until([&] { return sent; });
+  ASSERT_EQ(look(), 1u);
+  EXPECT_EQ(letters.asList()[0]["from"]["name"].asText(), "Ada Love");
+  ofCleo->DeleteRequest(std::string(letters.asList()[0]["id"].asText()));
+  until([&] { return look() == 0; });
 }
 
 }  // namespace

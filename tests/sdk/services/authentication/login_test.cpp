@@ -280,5 +280,51 @@ TEST_F(Accounts, OneOperationAtATime) {
   EXPECT_EQ(anna->login().ErrorInfo()->Error.LoginError, LoginError::Preconditions);
 }
 
+TEST_F(Accounts, ARefusedPlayerLeavesNoLoginToTheNext) {
+  const auto anna = phone();
+  anna->recovers = FrictionlessRecoveryChoice::Cancel;  // as the game answers
+  anna->networkUser = "anna/long password";
+  for (const bool startsAnew : {false, true}) {
+    ASSERT_TRUE(anna->login().IsSuccessful());
+    ASSERT_TRUE(anna->attach(AuthenticationMethod::Facebook).IsSuccessful());
+    const std::string player = anna->player().ToString();
+    backend.loop().call([&] { backend.find<backend::Accounts>()->forgetPlayer(player); });
+    if (startsAnew) anna->start();
+    refuse("accountNotFound");
+    EXPECT_FALSE(anna->login().IsSuccessful());
+    EXPECT_FALSE(anna->network->IsLoggedIn());
+    ASSERT_TRUE(anna->login().IsSuccessful());
+    EXPECT_FALSE(anna->flow().Account()->UserAccount);
+  }
+}
+
+TEST_F(Accounts, AnOpenQuestionHoldsNoRefresh) {
+  const auto anna = phone();
+  ASSERT_TRUE(anna->login().IsSuccessful());
+  const Pid player = anna->player();
+  const base::TaskSource<base::OptText> open;
+  anna->network->AskUser = [&] { return open.task(); };
+  const auto attaching = anna->flow().Attach(AuthenticationMethod::Facebook);
+  EXPECT_FALSE(anna->flow().IsBusy());
+  EXPECT_TRUE(anna->line->wait(anna->flow().Login(true)).IsSuccessful());
+  EXPECT_FALSE(attaching.ended());
+  const auto again = anna->flow().Login(true);  // the answer comes while this one is under way
+  open.tryDone("anna/long password");
+  EXPECT_TRUE(anna->line->wait(attaching).IsSuccessful());
+  EXPECT_TRUE(anna->line->wait(again).IsSuccessful());
+  EXPECT_EQ(anna->player(), player);
+  EXPECT_TRUE(anna->flow().Account()->UserAccount);
+}
+
+TEST_F(Accounts, KeepTheNotesOfTheGame) {
+  const auto anna = phone();
+  ASSERT_TRUE(anna->login().IsSuccessful());
+  anna->flow().SetMetadata(base::Value::map({{"seen", 3}}));
+  ASSERT_TRUE(anna->attach(AuthenticationMethod::QorvaneEmailUnverified).IsSuccessful());
+  anna->start();
+  ASSERT_TRUE(anna->login().IsSuccessful());
+  EXPECT_EQ(anna->flow().Account()->Metadata["seen"].asInt(), 3);
+}
+
 }  // namespace
 }  // namespace sdk

@@ -26,7 +26,7 @@ class Phone : public AuthenticationFlowCallbacksBase {
   void start() {  // also again, with all that the device has kept
     package.reset();
     line.emplace(backend.url(), "1");
-    network = std::make_shared<FacebookWrapperStandIn>();
+    network = std::make_shared<FacebookWrapperStandIn>(&preferences);
     network->AskUser = [this] {
       return base::finished(networkUser.empty() ? base::OptText() : base::OptText(networkUser));
     };

@@ -1,6 +1,7 @@
 // What the login asks the player, and what becomes of it when a screen or the device does not answer.
 #include <gtest/gtest.h>
 
+#include "base/text/format.h"
 #include "sdk/services/authentication/authentication_package.h"
 #include "sdk/services/authentication/captcha.h"
 #include "sdk/services/identity/identity_client.h"
@@ -49,20 +50,92 @@ TEST_F(Prompts, ACaptchaIsShownByTheDevice) {
   const NativeCaptchaView view{[&](const std::string& id, const std::string& url) {
                                  shown = url;
                                  callbacks.InvokeCallback(R"({"callbackId":")" + id + R"(","data":)" + answer + "}");
+                                 return true;
                                },
                                &callbacks};
-  challenge("https://captcha.example.org/?lang=en");
-  EXPECT_EQ(login(view), LoginError::Preconditions);  // which stands for success here
-  EXPECT_EQ(shown, "https://captcha.example.org/?lang=en&platform=android&engine=kiln&auth-version=3.1.0");
+  constexpr std::string_view added = "platform=android&engine=kiln&auth-version=3.1.0";
+  for (const auto& [page, expected] : {std::pair("https://c.example/?lang=en", "https://c.example/?lang=en&{0}"),
+                                       std::pair("https://c.example/p#top", "https://c.example/p?{0}#top")}) {
+    challenge(page);
+    EXPECT_EQ(login(view), LoginError::Preconditions);  // which stands for success here
+    EXPECT_EQ(shown, base::format(expected, added));
+  }
   answer = R"({"status":-3})";
   EXPECT_EQ(login(view), LoginError::SecuringCanceledLogin);
   answer = R"({"status":7})";
   EXPECT_EQ(login(view), LoginError::CaptchaVerificationFailed);
   EXPECT_EQ(login({}), LoginError::CaptchaVerificationFailed);
   shown.clear();
+  EXPECT_EQ(login(NativeCaptchaView::OfPlatform(callbacks)), LoginError::CaptchaVerificationFailed) << "no plugin";
   challenge("file:///etc/passwd");
   EXPECT_EQ(login(view), LoginError::Unknown);
   EXPECT_EQ(shown, "");
+}
+
+// A phone with the maker's plugins.
+struct Phone : NativePlugins, NativeObject, std::enable_shared_from_this<Phone> {
+  PluginCallbacks& callbacks;
+  std::string callbackId;
+  std::vector<std::string> tokens;  // of the shared store
+  std::vector<std::string> called;
+  explicit Phone(PluginCallbacks& callbacks) : callbacks(callbacks) {}
+
+  NativeObjectPtr Create(const std::string& name, const NativeArguments& arguments) override {
+    called.push_back(name);
+    if (name == NativeCaptchaView::Adapter) callbackId = std::get<std::string>(arguments.at(1));
+    return shared_from_this();
+  }
+  NativeObjectPtr Class(const std::string&) override { return shared_from_this(); }
+  NativeObjectPtr CurrentActivity() override { return shared_from_this(); }
+
+  struct Text final : NativeObject {  // a record or its JSON
+    std::string text;
+    NativeValue Call(const std::string& method, const NativeArguments&) override {
+      if (method == "toString") return text;
+      const auto json = std::make_shared<Text>();
+      json->text = text;
+      return NativeObjectPtr(json);
+    }
+  };
+  NativeValue Call(const std::string& method, const NativeArguments& arguments) override {
+    called.push_back(method);
+    if (method == "DisplayCaptcha")
+      callbacks.InvokeCallback(R"({"callbackId":")" + callbackId + R"(","data":{"status":0,"token":"human"}})");
+    if (method == "getApplicationContext") return NativeObjectPtr(shared_from_this());
+    if (method == "get" && arguments.empty()) return NativeObjectPtr(shared_from_this());
+    if (method == "size") return static_cast<int32_t>(tokens.size());
+    if (method == "Parse" || method == "get") {
+      const auto record = std::make_shared<Text>();
+      record->text = method == "get" ? tokens.at(static_cast<size_t>(std::get<int32_t>(arguments[0])))
+                                     : std::get<std::string>(arguments[0]);
+      return NativeObjectPtr(record);
+    }
+    if (method == "save")
+      tokens.push_back(std::static_pointer_cast<Text>(std::get<NativeObjectPtr>(arguments[0]))->text);
+    if (method == "deleteAll") tokens.clear();
+    return {};
+  }
+};
+
+TEST_F(Prompts, ThePlatformHasViewsAndStoresOfItsOwn) {
+  PluginCallbacks callbacks;
+  const auto phone = std::make_shared<Phone>(callbacks);
+  NativePlugins::SetCurrent(phone);
+  const base::Hold back([] { NativePlugins::SetCurrent(nullptr); });
+  challenge("https://c.example");
+  EXPECT_EQ(login(NativeCaptchaView::OfPlatform(callbacks)), LoginError::Preconditions);
+  EXPECT_TRUE(std::ranges::count(phone->called, NativeCaptchaView::Adapter));
+
+  InMemoryPreferences preferences;
+  const auto store = AuthenticationPackage::CreateTokenStore(preferences, "7", false);
+  SsoTokenInfo info;
+  info.UserAccount.emplace().Id = Qid(int64_t{5});
+  info.SsoToken.emplace().Token = "key";
+  store->Save(info);
+  phone->tokens.insert(phone->tokens.begin(), {"no token", "[]"});  // what other apps may have left there
+  EXPECT_EQ(store->Get(), std::vector{info});
+  store->DeleteAll();
+  EXPECT_TRUE(AuthenticationPackage::CreateTokenStore(preferences, "7", true)->Get().empty());
 }
 
 TEST(LoginPrompts, AreCancelledByAScreenThatGoesAway) {

@@ -90,5 +90,73 @@ TEST(Chat, LetsPlayersChooseWhatTheyRead) {
       << "players ask for themselves";
 }
 
+TEST(Chat, AnswersWhateverAPlayerAsks) {
+  backend::Backend backend({.seedCitizens = false}, backend::allServices());
+  Player ada(backend, 20000000001, false), ben(backend, 20000000002, false);
+  const auto good = [](const Player& player, const auto& task) { return player.wait(task).IsSuccessful(); };
+  ConversationServiceBase &ofAda = *ada.chat, &ofBen = *ben.chat;
+
+  conversation::CreateParameters club{.ConversationId = "club", .AccessType = AccessType::Private};
+  club.Permissions.set(ben.pid, Permission::Read | Permission::Write);
+  EXPECT_TRUE(good(ada, ofAda.Create(club)));
+  EXPECT_TRUE(ada.wait(ofAda.Invite("club", {ben.pid})).SuccessValue().InviteSentPids.contains(ben.pid));
+  EXPECT_EQ(ada.wait(ofAda.GetOutgoingPendingInvites()).SuccessValue().at(0).Receiver, ben.pid);
+  EXPECT_EQ(ben.wait(ofBen.GetIncomingPendingInvites()).SuccessValue().at(0).Sender, ada.pid);
+  EXPECT_TRUE(good(ada, ofAda.CancelInvite("club", {ben.pid})));
+  EXPECT_TRUE(good(ada, ofAda.Invite("club", {ben.pid})));
+  EXPECT_TRUE(good(ben, ofBen.DeclineInvite("club")));
+  EXPECT_TRUE(good(ada, ofAda.Invite("club", {ben.pid})));
+  EXPECT_TRUE(good(ben, ofBen.AcceptInvite("club")));
+  EXPECT_TRUE(good(ada, ofAda.Message({.ConversationId = "club", .Text = "hello"})));
+  EXPECT_TRUE(ben.wait(ofBen.GetSubscribedConversations({})).SuccessValue().contains("club"));
+  EXPECT_TRUE(good(ada, ofAda.EditMeta({.ConversationId = "club", .MetaData = Value::map({{"topic", "rain"}})})));
+
+  EXPECT_TRUE(ben.wait(ofBen.GetSupportedLanguages()).SuccessValue().contains("de"));
+  EXPECT_FALSE(ben.wait(ofBen.GetUserLanguage()).SuccessValue());
+  EXPECT_EQ(ben.wait(ofBen.SetUserLanguage("de")).SuccessValue(), "de");
+  EXPECT_TRUE(ben.wait(ofBen.SetUserTranslationStatus(true)).SuccessValue());
+  EXPECT_TRUE(ben.wait(ofBen.GetUserTranslationStatus()).SuccessValue());
+
+  EXPECT_TRUE(good(
+      ben, ofBen.ReportMessage({.ConversationId = "club", .MessageId = 1, .CategoryCodes = ReportCategoryCode{1}})));
+  EXPECT_TRUE(good(ben, ofBen.ReportUsers({.ConversationId = "club", .OffensivePids = {ada.pid}})));
+  EXPECT_TRUE(good(ada, ofAda.HideUsers("club", {ben.pid})));
+  EXPECT_TRUE(good(ada, ofAda.ShowUsers("club", {ben.pid})));
+  EXPECT_TRUE(good(ben, ofBen.IgnoreUsers({ada.pid})));
+  EXPECT_TRUE(good(ben, ofBen.AcknowledgeUsers({ada.pid})));
+  EXPECT_EQ(ada.wait(ofAda.RemoveUsers("club", {ben.pid})).SuccessValue().RemovedPids, std::vector{ben.pid});
+}
+
+// What the channel says of a room, without a server behind it.
+struct Told : ConversationNotifierCommon {
+  using ConversationNotifierCommon::ProcessConversationCommand;
+};
+
+TEST(Chat, HearsARoomThatWasMadeAnew) {
+  Told notifier;
+  std::vector<int64_t> heard;
+  const auto hearing = notifier.ChatMessageReceived.on(
+      [&](const ConversationMessageEventArgs& what) { heard.push_back(what.Message.MessageId); });
+  const auto told = [&](const char* type, int64_t id, int64_t time) {
+    notifier.ProcessConversationCommand(Value::map(
+        {{"type", type}, {"conversationID", "room"}, {"actor", "5"}, {"messageID", id}, {"timestamp", time}}));
+  };
+  told("message", 5, 100);
+  told("message", 5, 100);  // once more, after a broken line
+  told("message", 1, 200);  // the services have lost the room
+  told("create", 0, 200);
+  told("message", 1, 200);
+  EXPECT_EQ(heard, (std::vector<int64_t>{5, 1, 1}));
+
+  std::vector<Pid> kicked;
+  const auto kicking =
+      notifier.PlayersKicked.on([&](const PlayersKickedEventArgs& what) { kicked = what.KickedPlayers; });
+  notifier.ProcessConversationCommand(Value::map({{"type", "removedPlayersFromChat"},
+                                                  {"conversationID", "room"},
+                                                  {"actor", "5"},
+                                                  {"qid", Value::list({"5", Value(), "9"})}}));
+  EXPECT_EQ(kicked, (std::vector{Pid(int64_t{5}), Pid(int64_t{9})}));
+}
+
 }  // namespace
 }  // namespace sdk

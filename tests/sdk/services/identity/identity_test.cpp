@@ -52,6 +52,22 @@ TEST_F(IdentityAnswers, AreAccountsOrErrors) {
   EXPECT_EQ(server.count(), asked);  // nobody is logged in
 }
 
+TEST_F(IdentityAnswers, SayNothingWithoutData) {
+  const auto each = [&](const char* answer, bool good) {
+    SCOPED_TRACE(answer);
+    for (const char* path :
+         {"auth_code/request", "user_account/exists", "account/game_account/exists", "user_account/email/update"})
+      server.on(std::string("qis/v2/app/7/") + path, {200, answer});
+    line.login("token", Pid(int64_t{5}));
+    EXPECT_EQ(line.wait(identity.RequestAuthCode(login, "en_US", AuthContext::Create)).IsSuccessful(), good);
+    EXPECT_EQ(line.wait(identity.UserAccountExists(login)).IsSuccessful(), good);
+    EXPECT_EQ(line.wait(identity.GameAccountExists(login)).IsSuccessful(), good);
+    EXPECT_EQ(line.wait(identity.UpdateEmail(login, {5, "secret"})).IsSuccessful(), good);
+  };
+  each(R"({"http_code":200})", false);
+  each(R"({"http_code":200,"data":null})", true);
+}
+
 TEST_F(IdentityAnswers, NeverLeaveTheDeviceInTheClear) {
   for (const char* address : {"http://example.org/", "http://127.0.0.1.example.org/", "ftp://127.0.0.1/"}) {
     IdentityService elsewhere(kit::Connection(address).client);
@@ -76,8 +92,8 @@ TEST(IdentityRecords, KeepTheirOddForms) {
   EXPECT_THROW(fromJsonText<FolioAccount>(R"({"qid":"123"})"), base::Error);
   EXPECT_EQ(fromJsonText<FolioAccount>(R"({"qid":123})")->Id, Qid(int64_t{123}));
   EXPECT_EQ(fromJsonText<LoginCredentials>(R"({"type":"XYZ"})")->Type, AuthenticationMethod::QorvaneSso);
-  const std::string shown = LoginCredentials{AuthenticationMethod::Facebook, "5", "token"}.ToString();
-  EXPECT_EQ(shown, R"({"type":"FB","id":"5","secret":"***"})");
+  const std::string shown = LoginCredentials{AuthenticationMethod::Facebook, {}, "token"}.ToString();
+  EXPECT_EQ(shown, R"({"type":"FB","id":null,"secret":"***"})");
 }
 
 }  // namespace

@@ -1,13 +1,11 @@
-// Lines that stay open, from this machine only, served on the loop's thread: plain TCP connections here, web sockets
-// through `Reply::talk`.
+// Lines that stay open, from this machine only, served on the loop's thread: plain connections that do not speak HTTP,
+// and web sockets through `Reply::talk`.
 #pragma once
 
 #include <functional>
 #include <memory>
 #include <string>
 #include <string_view>
-
-#include "backend/front/loop.h"
 
 namespace backend {
 
@@ -32,17 +30,5 @@ constexpr size_t kMostUnsent = 1u << 20;
 
 // Descriptors from here on are for files: a connection that gets one has to go.
 int highestSocket();
-
-class TcpServer {
- public:
-  TcpServer(Loop& loop, int port, TcpHandlers handlers);  // port 0: any free one; throws IoError
-  ~TcpServer();
-  int port() const;
-
- private:
-  struct State;
-  Loop& loop_;
-  std::shared_ptr<State> state_;
-};
 
 }  // namespace backend

@@ -1,0 +1,58 @@
+#include "backend/front/plain_line.h"
+
+#include <array>
+#include <boost/asio/write.hpp>
+
+#include "backend/front/queued_peer.h"
+
+namespace backend {
+
+namespace asio = boost::asio;
+using asio::ip::tcp;
+using Code = boost::system::error_code;
+
+namespace {
+
+class Talker : public QueuedPeer, public std::enable_shared_from_this<Talker> {
+ public:
+  Talker(tcp::socket socket, std::shared_ptr<const TcpHandlers> handlers)
+      : socket_(std::move(socket)), handlers_(std::move(handlers)) {}
+
+  void begin() {
+    if (handlers_->connected) handlers_->connected(shared_from_this());
+    read();
+  }
+  bool open() const override { return socket_.is_open(); }
+
+ private:
+  void read() {
+    socket_.async_read_some(asio::buffer(in_), [self = shared_from_this()](Code code, size_t count) {
+      if (code) return self->end();
+      if (self->handlers_->received) self->handlers_->received(self, {self->in_.data(), count});
+      self->read();
+    });
+  }
+  void write(const std::string& bytes) override {
+    asio::async_write(socket_, asio::buffer(bytes),
+                      [self = shared_from_this()](Code code, size_t) { self->written(!!code); });
+  }
+  void end() override {
+    if (!open()) return;
+    Code ignored;
+    socket_.shutdown(tcp::socket::shutdown_both, ignored);
+    socket_.close(ignored);
+    if (handlers_->gone) handlers_->gone(shared_from_this());
+  }
+
+  tcp::socket socket_;
+  const std::shared_ptr<const TcpHandlers> handlers_;
+  std::array<char, 16384> in_;
+};
+
+}  // namespace
+
+void talkOverTcp(tcp::socket socket, std::shared_ptr<const TcpHandlers> handlers) {
+  std::make_shared<Talker>(std::move(socket), std::move(handlers))->begin();
+}
+
+}  // namespace backend

@@ -1,0 +1,180 @@
+// The social network of this machine, as far as the game asks it: who somebody is, whom he knows, and what they write
+// to each other. In so small a town everybody knows everybody.
+#include <algorithm>
+#include <boost/crc.hpp>
+
+#include "backend/front/backend.h"
+#include "backend/players/accounts.h"
+#include "backend/players/json_file.h"
+#include "backend/players/players.h"
+#include "base/data/compress.h"
+
+namespace backend {
+namespace {
+
+using base::Value;
+
+constexpr const char* kKind = "network";
+constexpr size_t kMostRequests = 100, kLongestText = 1000;
+
+// ---- faces ----------------------------------------------------------------------------------------------------------
+
+constexpr uint32_t kEdge = 64;
+
+uint32_t sumOf(const std::string& bytes) {
+  boost::crc_32_type sum;
+  sum.process_bytes(bytes.data(), bytes.size());
+  return sum.checksum();
+}
+std::string number(uint32_t value) {
+  return {static_cast<char>(value >> 24), static_cast<char>(value >> 16), static_cast<char>(value >> 8),
+          static_cast<char>(value)};
+}
+std::string chunk(const std::string& kindAndData) {
+  return number(static_cast<uint32_t>(kindAndData.size()) - 4) + kindAndData + number(sumOf(kindAndData));
+}
+
+// A round head under coloured hair, each user's own.
+std::string pictureOf(const std::string& user) {
+  static constexpr uint32_t kHair[] = {0x5b3a29, 0xd9a441, 0x2c2c34, 0xb5523b},
+                            kGround[] = {0x8fc9c3, 0xf2c57c, 0xd7a6cf};
+  const uint32_t sum = sumOf(user);
+  std::string rows;
+  for (uint32_t y = 0; y < kEdge; ++y) {
+    rows += '\0';
+    for (uint32_t x = 0; x < kEdge; ++x) {
+      const int dx = static_cast<int>(x) - 32, dy = static_cast<int>(y) - 34;
+      const bool head = dx * dx + dy * dy < 20 * 20;
+      const bool eye = std::abs(std::abs(dx) - 7) < 2 && std::abs(dy) < 3;
+      const uint32_t color = !head ? kGround[sum % 3] : dy < -8 || eye ? kHair[sum / 3 % 4] : 0xf3cfae;
+      rows += number(color).substr(1);
+    }
+  }
+  return "\x89PNG\r\n\x1a\n" + chunk("IHDR" + number(kEdge) + number(kEdge) + std::string("\x08\x02\x00\x00\x00", 5)) +
+         chunk("IDAT" + base::pack(rows, base::Packing::Zlib)) + chunk("IEND");
+}
+
+// ---- the network ----------------------------------------------------------------------------------------------------
+
+class Network : public Service {
+ public:
+  explicit Network(Backend& backend)
+      : Service("network"),
+        backend_(backend),
+        accounts_(*backend.find<Accounts>()),
+        folder_(backend.find<Players>()->folder()) {
+    for (const Value& user : JsonFile::all(folder_, kKind)) users_[std::string(user["id"].asText())] = user;
+    const auto serve = [this](const char* method, const char* path,
+                              Reply (Network::*answer)(const Call&, Value& self)) {
+      on(method, std::string("network/") + path,
+         [this, answer](const Call& call) { return (this->*answer)(call, asking(call)); });
+    };
+    serve("GET", "me", &Network::me);
+    serve("GET", "me/permissions", &Network::permissions);
+    serve("GET", "me/friends", &Network::friends);
+    serve("GET", "me/picture", &Network::picture);
+    serve("GET", "me/apprequests", &Network::requests);
+    serve("POST", "apprequests", &Network::send);
+    serve("DELETE", "{request}", &Network::remove);
+    on("GET", "network/{user}/face",
+       [](const Call& call) { return Reply{.body = pictureOf(std::string(call["user"])), .type = "image/png"}; });
+  }
+
+ private:
+  // Whoever knows a name and its password is that user, as everywhere on this machine.
+  Value& asking(const Call& call) {
+    const std::string token = decodeUrl(call.request.header("Network-Token"));
+    const size_t password = token.find('/');
+    if (password == std::string::npos || password == 0)
+      throw Refusal(plain(Value::map({{"error", "Nobody is logged in."}})));
+    std::string& id = ids_[token];
+    if (id.empty()) id = accounts_.networkUser(token).value_or("");
+    if (id.empty()) throw Refusal(plain(Value::map({{"error", "There were too many tries. Wait a moment."}})));
+    const auto found = users_.find(id);
+    if (found != users_.end()) return found->second;
+    Value& made = users_[id] = Value::map(
+        {{"id", id}, {"name", token.substr(0, std::min(password, kLongestText))}, {"requests", Value::list()}});
+    keep(made);
+    return made;
+  }
+  void keep(const Value& user) { JsonFile(folder_, kKind, std::string(user["id"].asText())).write(user); }
+  bool plays(const Value& user) const { return accounts_.login("FB", std::string(user["id"].asText())) != nullptr; }
+
+  Value shown(const Value& user) const {
+    const std::string name(user["name"].asText()), id(user["id"].asText());
+    Value shown = Value::map({{"id", id}, {"name", name}, {"first_name", name.substr(0, name.find(' '))}});
+    shown.asMap().set("picture", pictureAt(id));
+    if (plays(user)) shown.asMap().set("installed", true);
+    return shown;
+  }
+  Value pictureAt(const std::string& id) const {
+    return Value::map({{"data", Value::map({{"url", backend_.url() + "network/" + id + "/face"}})}});
+  }
+
+  Reply me(const Call&, Value& self) { return plain(shown(self)); }
+  Reply picture(const Call&, Value& self) { return plain(pictureAt(std::string(self["id"].asText()))); }
+  Reply permissions(const Call&, Value&) {
+    Value list = Value::list();
+    for (const char* name : {"public_profile", "email", "user_friends"})
+      list.asList().push_back(Value::map({{"permission", name}, {"status", "granted"}}));
+    return plain(Value::map({{"data", list}}));
+  }
+  Reply friends(const Call& call, Value& self) {
+    const auto asked = [&](const char* name, int64_t otherwise) {
+      return static_cast<size_t>(std::clamp<int64_t>(numberIn(call.request.queried(name)).value_or(otherwise), 0, 500));
+    };
+    const size_t limit = asked("limit", 50), after = asked("after", 0);
+    std::vector<const Value*> others;  // players first: a page without one ends the search
+    for (const auto& [id, user] : users_) {
+      if (user["id"] != self["id"]) others.push_back(&user);
+    }
+    std::stable_partition(others.begin(), others.end(), [this](const Value* user) { return plays(*user); });
+    Value page = Value::list();
+    for (size_t i = after; i < std::min(others.size(), after + limit); ++i) page.asList().push_back(shown(*others[i]));
+    Value reply = Value::map({{"data", page}});
+    if (after + limit < others.size())
+      reply.asMap().set("paging", Value::map({{"next", "me/friends?after=" + std::to_string(after + limit)}}));
+    return plain(reply);
+  }
+
+  Reply requests(const Call&, Value& self) { return plain(Value::map({{"data", self["requests"]}})); }
+  Reply send(const Call& call, Value& self) {
+    const Value& body = call.json();
+    if (body["message"].asText().size() > kLongestText || body["data"].asText().size() > kLongestText)
+      return plainError(400, "network.invalid", "The message is too long.");
+    Value to = Value::list();
+    for (auto& [id, user] : users_) {
+      const std::string_view filter = body["filter"].asText();
+      const auto& named = body["to"].asList();
+      const bool wanted =
+          filter.empty() ? std::ranges::find(named, Value(id)) != named.end() : plays(user) == (filter == "app_users");
+      if (user["id"] == self["id"] || !wanted || user["requests"].asList().size() >= kMostRequests) continue;
+      user["requests"].asList().push_back(
+          Value::map({{"id", newSecret() + "_" + id},
+                      {"message", body["message"]},
+                      {"data", body["data"]},
+                      {"from", Value::map({{"id", self["id"]}, {"name", self["name"]}})}}));
+      keep(user);
+      to.asList().push_back(id);
+    }
+    return plain(Value::map({{"to", to}}));
+  }
+  Reply remove(const Call& call, Value& self) {
+    const size_t removed = std::erase_if(self["requests"].asList(),
+                                         [&](const Value& one) { return one["id"].asText() == call["request"]; });
+    if (removed > 0) keep(self);
+    return plain(Value::map({{"success", removed > 0}}));
+  }
+
+  Backend& backend_;
+  Accounts& accounts_;
+  const std::string folder_;
+  std::map<std::string, Value> users_;
+  std::map<std::string, std::string> ids_;  // by what the apps of this run show
+};
+
+}  // namespace
+
+std::unique_ptr<Service> makeNetwork(Backend& backend) { return std::make_unique<Network>(backend); }
+
+}  // namespace backend

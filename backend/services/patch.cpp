@@ -1,0 +1,88 @@
+#include "backend/services/patch.h"
+
+#include "base/error/error.h"
+#include "base/text/text.h"
+
+namespace backend {
+
+using base::Value;
+
+namespace {
+
+// "/list/0/a~1b": the value that holds the place, and the place's name in it.
+struct Place {
+  Value holder;
+  std::string name;
+
+  bool isEnd() const { return name == "-"; }
+  size_t index(size_t count) const {  // up to `count`, for what is put at the end
+    int64_t at = 0;
+    if (isEnd()) return count;
+    if (base::parse(name, at) != base::Parse::Ok || at < 0 || at > static_cast<int64_t>(count))
+      throw base::NotFound("There is no element " + name + ".");
+    return static_cast<size_t>(at);
+  }
+  const Value& get() const {
+    if (holder.isList()) {
+      const size_t at = index(holder.asList().size());
+      if (at < holder.asList().size()) return holder.asList()[at];
+    } else if (const Value* found = holder.find(name)) {
+      return *found;
+    }
+    throw base::NotFound("There is no " + name + ".");
+  }
+  void put(const Value& value) const {
+    if (!holder.isList()) return void(holder.asMap().set(name, value));
+    auto& items = holder.asList();
+    items.insert(items.begin() + static_cast<ptrdiff_t>(index(items.size())), value);
+  }
+  void remove() const {
+    get();
+    if (!holder.isList()) return void(holder.asMap().remove(name));
+    auto& items = holder.asList();
+    items.erase(items.begin() + static_cast<ptrdiff_t>(index(items.size())));
+  }
+};
+
+// The document stands in a map of its own, so that it has a place, too.
+Place placeIn(const Value& root, const Value& pointer) {
+  Place place{root, ""};
+  const std::string path(pointer.asText());
+  if (path.empty()) return place;
+  if (path[0] != '/') throw base::BadFormat("\"" + path + "\" is no place.");
+  for (const std::string& part : base::split(path.substr(1), "/")) {
+    const Value next = place.get();
+    place = {next, base::replaceAll(base::replaceAll(part, "~1", "/"), "~0", "~")};
+  }
+  return place;
+}
+
+}  // namespace
+
+Value patched(const Value& document, const Value& operations) {
+  const Value root = Value::map({{"", document.clone()}});
+  for (const Value& one : operations.asList()) {
+    const std::string_view what = one["op"].asText();
+    const Place to = placeIn(root, one["path"]);
+    if (what == "add") {
+      to.put(one["value"].clone());
+    } else if (what == "remove") {
+      to.remove();
+    } else if (what == "replace") {
+      to.remove();
+      to.put(one["value"].clone());
+    } else if (what == "copy" || what == "move") {
+      const Place from = placeIn(root, one["from"]);
+      const Value moved = from.get().clone();
+      if (what == "move") from.remove();
+      placeIn(root, one["path"]).put(moved);
+    } else if (what == "test") {
+      if (!(to.get() == one["value"])) throw base::BadOperation("The test of a patch fails.");
+    } else {
+      throw base::BadFormat("A patch cannot \"" + std::string(what) + "\".");
+    }
+  }
+  return root[""];
+}
+
+}  // namespace backend

@@ -1,0 +1,72 @@
+#include "game/account/captcha_view.h"
+
+#include "base/data/json.h"
+#include "game/account/login_prompts.h"
+#include "sdk/device/plugin_callback_bridge.h"
+#include "sdk/net/web_client.h"
+
+namespace game {
+
+using base::Value;
+
+namespace {
+
+// What the page wants to know: the words in front of its field.
+base::OptText questionIn(const base::OptText& page) {
+  static constexpr std::string_view begin = "<label>";
+  const std::string text = page.value_or("");
+  const size_t found = text.find(begin);
+  if (found == std::string::npos) return std::nullopt;
+  const size_t from = found + begin.size();
+  return std::string(base::trim(text.substr(from, text.find('<', from) - from)));
+}
+
+void tell(const std::string& callbackId, sdk::CaptchaChallengeFlowError error, const std::string& token = {}) {
+  const Value data = Value::map({{"status", token.empty() ? static_cast<int32_t>(error) : 0}, {"token", token}});
+  sdk::PluginCallbackBridge::Instance().InvokeCallback(
+      base::writeJson(Value::map({{"callbackId", callbackId}, {"data", data}})));
+}
+
+base::Task<base::OptText> load(std::shared_ptr<sdk::WebClientBase> web, sdk::WebMethod method, std::string url,
+                               base::OptText body = {}) {
+  const auto request = web->CreateRequest(method, url, std::move(body));
+  if (!request) co_return std::nullopt;
+  const auto sending = request->Send();
+  const sdk::WebResult result = co_await sending;
+  co_return result.IsSuccessful() && result.Response ? result.Response->Text : std::nullopt;
+}
+
+base::Task<> show(std::weak_ptr<LoginPrompts> prompts, std::shared_ptr<sdk::WebClientBase> web, std::string callbackId,
+                  std::string url) {
+  using Error = sdk::CaptchaChallengeFlowError;
+  try {
+    for (;;) {
+      const auto loading = load(web, sdk::WebMethod::Get, url);
+      const base::OptText question = questionIn(co_await loading);
+      if (!question) co_return tell(callbackId, Error::Network);
+      base::Task<base::OptText> asking;
+      if (const auto held = prompts.lock()) asking = held->AskCaptcha(*question);
+      if (!asking) co_return;  // the game has ended
+      const base::OptText answer = co_await asking;
+      if (!answer) co_return tell(callbackId, Error::Cancel);
+      const auto sending = load(web, sdk::WebMethod::Post, url, "answer=" + std::string(base::trim(*answer)));
+      const base::OptText reply = co_await sending;
+      if (!reply) continue;  // once more, as long as the page is there
+      co_return tell(callbackId, Error::Internal, std::string(base::parseJson(*reply)["token"].asText()));
+    }
+  } catch (const base::Error&) {
+    tell(callbackId, Error::Internal);
+  }
+}
+
+}  // namespace
+
+std::function<bool(const std::string& callbackId, const std::string& url)> CaptchaView(
+    std::shared_ptr<LoginPrompts> prompts, std::function<std::shared_ptr<sdk::WebClientBase>()> web) {
+  return [prompts, web](const std::string& callbackId, const std::string& url) {
+    sdk::LogExceptions(show(prompts, web(), callbackId, url));
+    return true;
+  };
+}
+
+}  // namespace game

@@ -1,0 +1,63 @@
+#include "game/social/network/graph_stand_in.h"
+
+#include "base/data/json.h"
+#include "base/io/url.h"
+#include "sdk/tasks/task.h"
+
+namespace game {
+
+using base::Value;
+
+static SocialGraph::Reply replyOf(const sdk::Task<sdk::WebResult>& sent) {
+  if (!sent.done() || !sent.value().IsSuccessful() || !sent.value().Response)
+    return {.Error = "The social network does not answer."};
+  const base::OptText& text = sent.value().Response->Text;
+  try {
+    const Value result = base::parseJson(text.value_or(""));
+    const Value* error = result.find<base::Kind::Text>("error");
+    return {.Error = error ? base::OptText(std::string(error->asText())) : std::nullopt, .Result = result, .Raw = text};
+  } catch (const base::Error& error) {
+    return {.Error = error.message(), .Raw = text};
+  }
+}
+
+static base::Task<> answerWhenSent(sdk::Task<sdk::WebResult> sending, SocialGraph::Answer answer) {
+  co_await sdk::AtEnd(sending);
+  answer(replyOf(sending));
+}
+
+void SocialGraphStandIn::send(sdk::WebMethod method, const std::string& path, base::OptText body, Answer answer) {
+  const auto token = network_->CurrentAccessToken();
+  const auto request = web_->CreateRequest(method, services_ + "network/" + path, std::move(body));
+  if (!token || !request) return answer({.Error = "Nobody is logged in."});
+  request->Call.Headers.set("Network-Token", base::encodeUrlPart(token->TokenString));
+  sdk::LogExceptions(answerWhenSent(request->Send(), std::move(answer)));
+}
+
+void SocialGraphStandIn::Ask(const std::string& method, const std::string& path, Fields fields, Answer answer) {
+  std::string address = path;
+  for (const auto& [name, value] : fields) {
+    address += address.find('?') == std::string::npos ? '?' : '&';
+    address += base::encodeUrlPart(name) + "=" + base::encodeUrlPart(value);
+  }
+  send(method == "DELETE" ? sdk::WebMethod::Delete : sdk::WebMethod::Get, address, std::nullopt, std::move(answer));
+}
+
+void SocialGraphStandIn::Invite(Invitation invitation, Answer answer) {
+  Value to = Value::list();
+  for (const std::string& one : invitation.Recipients) to.asList().push_back(one);
+  const std::string body = base::writeJson(Value::map(
+      {{"message", invitation.Message}, {"data", invitation.Data}, {"to", to}, {"filter", invitation.Filter}}));
+  sdk::LogExceptions(write(std::move(invitation), body, std::move(answer)));
+}
+
+base::Task<> SocialGraphStandIn::write(Invitation invitation, std::string body, Answer answer) {
+  if (AskPlayer) {
+    const auto asking = AskPlayer(invitation);
+    const bool wanted = co_await asking.inlined();
+    if (!wanted) co_return answer({.Cancelled = true});
+  }
+  send(sdk::WebMethod::Post, "apprequests", std::move(body), std::move(answer));
+}
+
+}  // namespace game

@@ -1,0 +1,31 @@
+// The social network of the services on this machine, in place of its own library.
+#pragma once
+
+#include "base/tasks/task.h"
+#include "game/social/network/social_graph.h"
+#include "sdk/net/web_client.h"
+#include "sdk/services/authentication/facebook_channel.h"
+
+namespace game {
+
+class SocialGraphStandIn final : public SocialGraph {
+ public:
+  // `services`: their address, with a slash at its end.
+  SocialGraphStandIn(std::shared_ptr<sdk::WebClientBase> web, std::string services,
+                     std::shared_ptr<sdk::FacebookWrapperBase> network)
+      : web_(std::move(web)), services_(std::move(services)), network_(std::move(network)) {}
+
+  std::function<base::Task<bool>(const Invitation&)> AskPlayer;  // whether he wants to write; none: he does
+
+  void Ask(const std::string& method, const std::string& path, Fields fields, Answer answer) override;
+  void Invite(Invitation invitation, Answer answer) override;
+
+ private:
+  void send(sdk::WebMethod method, const std::string& path, base::OptText body, Answer answer);
+  base::Task<> write(Invitation invitation, std::string body, Answer answer);
+  const std::shared_ptr<sdk::WebClientBase> web_;
+  const std::string services_;
+  const std::shared_ptr<sdk::FacebookWrapperBase> network_;
+};
+
+}  // namespace game

@@ -1,0 +1,64 @@
+// The game with services that are switched off: each is missed, none is needed.
+#include <gtest/gtest.h>
+
+#include "backend/services/table.h"
+#include "game/account/client_packages.h"
+#include "game/city/board/gameboard_model.h"
+#include "game/shell/model_root.h"
+#include "sdk/bootstrap/feature_switches.h"
+#include "tests/kit/start/start.h"
+
+namespace game {
+namespace {
+
+using Switch = sdk::FeaturesEnabledSwitch;
+
+struct SwitchedOff : testing::Test {
+  ~SwitchedOff() override { Switch::Current() = {}; }
+  backend::Backend backend{{.seedCitizens = false}, backend::allServices()};
+};
+
+TEST_F(SwitchedOff, ALoginIsTriedOrLeftOut) {
+  constexpr std::pair<const char*, bool Switch::*> features[] = {{"common", &Switch::CommonEnabled},
+                                                                 {"realtime", &Switch::TesselEnabled},
+                                                                 {"log", &Switch::LogEnabled},
+                                                                 {"track", &Switch::TrackEnabled},
+                                                                 {"analytics", &Switch::AnalyticsEnabled},
+                                                                 {"attribution", &Switch::UserAcquisitionEnabled},
+                                                                 {"identity", &Switch::IdentityEnabled},
+                                                                 {"messaging", &Switch::MessagingEnabled},
+                                                                 {"authentication", &Switch::AuthenticationEnabled},
+                                                                 {"storage", &Switch::StorageEnabled},
+                                                                 {"conversation", &Switch::ConversationEnabled},
+                                                                 {"teams", &Switch::GuildsEnabled},
+                                                                 {"words", &Switch::ProfanityFilterEnabled}};
+  kit::Stage stage;
+  sdk::InMemoryPreferences preferences;
+  for (const auto& [name, feature] : features) {
+    SCOPED_TRACE(name);
+    Switch::Current() = {};
+    Switch::Current().*feature = false;
+    ClientPackages packages(backend.port(), preferences);
+    packages.Start();
+    packages.OnPaused(true), packages.OnPaused(false);
+    kit::waitUntil([&] { return packages.LoginAttempted.Value(); },
+                   [&] {
+                     stage.frame(0.01);
+                     packages.Update(0.01f);
+                   });
+    const bool known = feature != &Switch::CommonEnabled && feature != &Switch::IdentityEnabled &&
+                       feature != &Switch::AuthenticationEnabled;
+    EXPECT_EQ(packages.LoggedIn.Value(), known);
+    packages.Storage().GetBlob({packages.Pid.Value(), "user"}, sdk::BlobType::Regular, {});
+    packages.ContainsProfanity("rain", "en");
+  }
+}
+
+TEST_F(SwitchedOff, TheCityIsThereWithoutAnyOfThem) {
+  Switch::DisableAll();
+  kit::Start start(backend.port());
+  EXPECT_TRUE(start.play().GameboardModel->City());
+}
+
+}  // namespace
+}  // namespace game

@@ -1,0 +1,24 @@
+#include "game/forms/social_forms.h"
+
+#include <gtest/gtest.h>
+
+#include "base/io/files.h"
+#include "tests/kit/scene/stage.h"
+
+namespace game {
+
+TEST(OldPictures, LoadWithinARoutine) {
+  EXPECT_EQ(ToUri("/tmp/a.png"), "file:///tmp/a.png");
+  EXPECT_EQ(ToUri("https://h/a.png"), "https://h/a.png");
+
+  kit::Stage stage;
+  const base::TempFolder folder;
+  JXSocialPictureCache pictures(folder.path(), std::make_shared<sdk::WebClientNoOp>());
+  const auto picture = pictures.GetHandle("/nobody", 64);
+  const engine::RoutineRef loading = engine::makeObject("host").start(LoadTexture(picture));
+  stage.frames(3, 0.02);
+  EXPECT_FALSE(loading.running());
+  EXPECT_FALSE(picture->Texture);
+}
+
+}  // namespace game

@@ -1,0 +1,85 @@
+#include "tests/kit/tcp_server.h"
+
+#include <boost/asio/ip/tcp.hpp>
+#include <set>
+
+#include "backend/front/plain_line.h"
+#include "base/error/error.h"
+
+namespace kit {
+
+using boost::asio::ip::tcp;
+using Code = boost::system::error_code;
+using PeerPtr = std::shared_ptr<backend::Peer>;
+
+struct TcpServer::State : std::enable_shared_from_this<State> {
+  State(backend::Loop& loop, backend::TcpHandlers own) : handlers(std::move(own)), acceptor(loop.sockets()) {}
+
+  backend::TcpHandlers handlers;
+  tcp::acceptor acceptor;
+  int port = 0;
+  std::set<PeerPtr> lines;
+
+  void listen(int wanted) {
+    const tcp::endpoint place(boost::asio::ip::address_v4::loopback(), static_cast<unsigned short>(wanted));
+    acceptor.open(place.protocol());
+    acceptor.set_option(tcp::acceptor::reuse_address(true));
+    acceptor.bind(place);
+    acceptor.listen(256);
+    port = acceptor.local_endpoint().port();
+    accept();
+  }
+  // They hold this no longer than it lives.
+  std::shared_ptr<const backend::TcpHandlers> watched() {
+    const auto told = [weak = weak_from_this()](auto what) {
+      return [weak, what](const PeerPtr& peer, const auto&... bytes) {
+        if (const auto self = weak.lock()) what(*self, peer, bytes...);
+      };
+    };
+    return std::make_shared<const backend::TcpHandlers>(
+        backend::TcpHandlers{told([](State& self, const PeerPtr& peer) {
+                               self.lines.insert(peer);
+                               if (self.handlers.connected) self.handlers.connected(peer);
+                             }),
+                             told([](State& self, const PeerPtr& peer, std::string_view bytes) {
+                               if (self.handlers.received) self.handlers.received(peer, bytes);
+                             }),
+                             told([](State& self, const PeerPtr& peer) {
+                               self.lines.erase(peer);
+                               if (self.handlers.gone) self.handlers.gone(peer);
+                             })});
+  }
+  void accept() {
+    acceptor.async_accept([self = shared_from_this()](Code code, tcp::socket socket) {
+      if (!self->acceptor.is_open()) return;
+      if (!code) backend::talkOverTcp(std::move(socket), self->watched());
+      self->accept();
+    });
+  }
+  void close() {
+    Code ignored;
+    acceptor.close(ignored);
+    handlers = {};
+    for (const PeerPtr& line : std::set(lines)) line->cut();
+  }
+};
+
+TcpServer::TcpServer(backend::Loop& loop, int port, backend::TcpHandlers handlers)
+    : loop_(loop), state_(std::make_shared<State>(loop, std::move(handlers))) {
+  loop_.call([&] {
+    try {
+      state_->listen(port);
+    } catch (const boost::system::system_error& error) {
+      throw base::IoError(base::IoKind::Denied,
+                          "Cannot listen on port " + std::to_string(port) + ": " + error.code().message());
+    }
+  });
+}
+
+TcpServer::~TcpServer() {
+  loop_.call([this] { state_->close(); });
+}
+
+int TcpServer::port() const { return state_->port; }
+
+}  // namespace kit
