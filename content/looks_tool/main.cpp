@@ -22,7 +22,7 @@ int main(int count, char** words) {
       names.insert(name);
     }
     // What is no longer described goes.
-    for (const std::string folder : {"looks", "models", "stickers", "textures"}) {
+    for (const std::string folder : {"looks", "models", "stickers", "textures", "videos"}) {
       for (const std::string& old : base::listFiles(base::joinPath(out, folder))) {
         if (!names.count(folder + "/" + old)) base::removeFile(base::joinPath(out, folder + "/" + old));
       }

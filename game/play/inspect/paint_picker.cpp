@@ -31,7 +31,7 @@ void InspectCakeViewModel::OnPaintSelect(const std::string& palette) {
   selected_ = palette;
   if (!_paintSwapSound.empty()) RaiseAudio(_paintSwapSound);
   engine::SceneObject* building = root_->ShownBoard ? root_->ShownBoard->city.GetBuilding(tile_) : nullptr;
-  if (const auto colors = GetPaletteByProtoId(*root_->ProtoDB, palette); colors && building) colors->paint(*building);
+  if (building) PaintModel(*building, GetPaletteByProtoId(*root_->ProtoDB, palette));
   const TilePtr held = root_->GameboardModel->Get(tile_);  // none, if a save from the server has come meanwhile
   if (held) CountOnBuilding(*root_, held->Id.value_or(""), "paint", palette);
   NotifyPropertyChanged("GetPalettes");

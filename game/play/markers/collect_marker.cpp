@@ -25,7 +25,8 @@ using engine::SceneObject;
 
 namespace {
 
-constexpr size_t kMost = 6;  // at once, the richest first: more would hide the city
+constexpr size_t kMost =
+    6;  // bubbles, over the richest: more would hide the city. A tap on any other roof does as well
 constexpr const char* kTemplate = "BuildingCollectGuitarPick";
 
 using Waiting = std::shared_ptr<ObservableDictionary<std::string, int32_t>>;
@@ -51,6 +52,7 @@ class BuildingCollectDataController final : public engine::Component, public eng
       HandleClick();
   }
 
+  bool IsCollecting() const { return collecting_; }
   void OnPointerClicked(engine::PointerEvent&) override { HandleClick(); }
   // `tells`: with the sum over the roof; not while something greater goes on there.
   bool HandleClick(bool tells = true) {
@@ -165,17 +167,17 @@ class BuildingCollectPicks final : public IBuildingPickType {
     }
     std::ranges::sort(rich);
     std::vector<int32_t> tiles;
-    for (const auto& [sum, tile] : rich) {
-      if (tiles.size() < kMost) tiles.push_back(tile);
-    }
+    for (const auto& [sum, tile] : rich) tiles.push_back(tile);
+    seen_.assign(tiles.begin(), tiles.begin() + static_cast<std::ptrdiff_t>(std::min(tiles.size(), kMost)));
     return tiles;
   }
+  bool ShowsBubble(int32_t tile) const override { return std::ranges::find(seen_, tile) != seen_.end(); }
 
   void AttachDataController(SceneObject& handle) override { handle.add<BuildingCollectDataController>(); }
 
   GuitarPick* SpawnPickVisual(SceneObject& handle) override {
     const auto* data = handle.get<BuildingCollectDataController>();
-    if (!data) return nullptr;
+    if (!data || data->IsCollecting()) return nullptr;
     GuitarPick& pick = GuitarPick::Spawn(kTemplate);
     if (auto* shown = pick.object().below<BuildingCollectViewModel>(engine::Search::All)) shown->Show(*data);
     return &pick;
@@ -195,6 +197,7 @@ class BuildingCollectPicks final : public IBuildingPickType {
 
  private:
   GameboardModel& board_;
+  mutable std::vector<int32_t> seen_;  // those with a bubble
 };
 
 }  // namespace

@@ -49,8 +49,7 @@ void ModelView::Show(const std::string& id, const std::string& paletteId) {
   if (!original) return Clear();
   Show(*original);
   const ModelRoot* session = ModelRoot::Current();
-  if (const auto palette = session ? GetPaletteByProtoId(*session->ProtoDB, paletteId) : Ref<BuildingColorPalette>())
-    palette->paint(*model_);
+  if (session) PaintModel(*model_, GetPaletteByProtoId(*session->ProtoDB, paletteId));
 }
 
 void ModelView::Show(const SceneObject& original) {

@@ -85,5 +85,21 @@ TEST(Planning, FinishesOneBuildingAfterTheOther) {
   EXPECT_EQ(city.board.GetExactZoneCount("BuildingHome"), 2);
 }
 
+TEST(Planning, AppliesAsItIsAskedTo) {
+  using How = BuildModeModel::HowToApply;
+  const base::OffsetDate now = base::OffsetDate::utc(base::utcNow()), never;
+  const struct {
+    How how;
+    base::OffsetDate finished;
+  } cases[] = {{{.preBuilt = true}, never}, {{.constructionComplete = true}, now}};
+  for (const auto& [how, finished] : cases) {
+    District city({"#..."});
+    city.Show();
+    city.plan.Set({1, 0}, building("BuildingHome"));
+    city.plan.ApplyPlanning({}, how);
+    EXPECT_EQ(city.board.Get(District::at(1, 0))->ConstructionTime, finished) << how.preBuilt;
+  }
+}
+
 }  // namespace
 }  // namespace game
