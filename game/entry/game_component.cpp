@@ -108,7 +108,11 @@ void GameComponent::onUpdate() {
 }
 
 void GameComponent::onLateUpdate() {
-  if (session_) session_->LateUpdate(static_cast<float>(engine::frameTime().delta));
+  if (!session_) return;
+  const base::Date now = base::utcNow();
+  const double passed = (now - lastUpdateTime_).totalSeconds();
+  lastUpdateTime_ = now;
+  session_->LateUpdate(static_cast<float>(engine::frameTime().delta), static_cast<float>(passed));
 }
 
 void GameComponent::onPaused(bool paused) {

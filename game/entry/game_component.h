@@ -90,6 +90,7 @@ class GameComponent final : public engine::Component {
   std::shared_ptr<GameController> firstLook_;
   engine::Ref<LoadingScreenController> loading_;
   base::TimeSpan foreground_{}, resumed_{};
+  base::Date lastUpdateTime_ = base::utcNow();  // so the first step of a session brings the whole start
   base::Subscriptions watched_;
   base::Life life_;
 };

@@ -10,6 +10,7 @@
 #include "game/data/expressions/simple_functions.h"
 #include "game/data/save/player_summary_cache.h"
 #include "game/data/schedule/scheduler.h"
+#include "game/data/schedule/timeline.h"
 #include "game/entry/force_upgrade.h"
 #include "game/performance/performance_system.h"
 #include "game/play/board/gameboard_input_system.h"
@@ -72,6 +73,7 @@ struct Session::Parts {
   FrameRateSystem frames;
   PerformanceSystem performance;
   StopwatchScheduler realtimeScheduler{true};
+  Timeline realtimeTimeline, bogTimeline;
   const std::shared_ptr<const IPatcher> patcher =
       std::make_shared<CompositePatcher>();  // one for all forms of the save
   LocalPlayerInfo player;
@@ -203,6 +205,8 @@ Session::Session(ProtoDatabase& protoDB, ClientPackages& packages, engine::Scene
   Root.TransactionContext = &parts_->context;
   Root.ExpressionEvalContext = &parts_->expressions;
   Root.RealtimeScheduler = &parts_->realtimeScheduler;
+  Root.RealtimeTimeline = &parts_->realtimeTimeline;
+  Root.BogTimeline = &parts_->bogTimeline;
   Root.Stats = &parts_->stats;
   Root.SessionStartStats = &parts_->startStats;
   Root.ComplianceHelper = &parts_->compliance;
@@ -263,7 +267,9 @@ void Session::Update(float seconds) {
   parts_->screens.Update();
 }
 
-void Session::LateUpdate(float seconds) {
+void Session::LateUpdate(float seconds, float realSeconds) {
+  parts_->realtimeTimeline.Update(realSeconds);
+  parts_->bogTimeline.Update(seconds);
   parts_->performance.LateTick();
   parts_->camera.LateTick(seconds);
 }

@@ -37,8 +37,9 @@ class Session {
   base::Task<> PerformStartupBlobCheckAsync(std::function<base::Task<bool>()> tryAgain = [] {
     return base::finished(false);
   });
-  void Update(float seconds);      // each frame
-  void LateUpdate(float seconds);  // after everything that moves
+  void Update(float seconds);  // each frame
+  // After everything that moves; `realSeconds` have passed on the wall, which are many after a pause.
+  void LateUpdate(float seconds, float realSeconds);
   // The game leaves the front, and may never come back; or it does, and the city has earned meanwhile.
   void OnPaused(bool paused);
 

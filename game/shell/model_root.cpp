@@ -1,6 +1,7 @@
 #include "game/shell/model_root.h"
 
 #include "base/error/error.h"
+#include "game/data/schedule/timeline.h"
 
 namespace game {
 
@@ -18,5 +19,8 @@ ModelRoot& ModelRoot::Instance() {
   if (!current) throw base::NoObject("No session runs.");
   return *current;
 }
+
+Timeline& Timeline::RealtimeInstance() { return *ModelRoot::Instance().RealtimeTimeline; }
+Timeline& Timeline::BogInstance() { return *ModelRoot::Instance().BogTimeline; }
 
 }  // namespace game

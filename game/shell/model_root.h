@@ -52,6 +52,7 @@ class SocialManager;
 class SoundSystem;
 class StatManager;
 class ToDoList;
+class Timeline;
 class TransactionContext;
 class UIContext;
 struct ShownBoard;
@@ -77,6 +78,7 @@ struct ModelRoot {
 
   // ---- time ----
   Scheduler *SimulationScheduler = nullptr, *RealtimeScheduler = nullptr;
+  Timeline *RealtimeTimeline = nullptr, *BogTimeline = nullptr;  // see there
 
   // ---- the city ----
   CitySystems* City = nullptr;

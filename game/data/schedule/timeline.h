@@ -16,6 +16,11 @@ namespace game {
 
 class Timeline {
  public:
+  // Two that everybody shares as long as a session runs: one keeps pace with the clock on the wall, also while the game
+  // lies in the background, the other with the frames.
+  static Timeline& RealtimeInstance();
+  static Timeline& BogInstance();
+
   using Action = std::function<void()>;
   using Description = std::function<std::string()>;
 

@@ -10,6 +10,7 @@
 #include "game/city/agents/city_sim.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/data/definitions/proto_database.h"
+#include "game/data/schedule/timeline.h"
 #include "game/entry/session.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/statistics.h"
@@ -78,6 +79,21 @@ struct Phone {
   std::optional<Session> session;
   ModelRoot* operator->() { return &session->Root; }
 };
+
+TEST(Session, HasTwoTimelinesForEverybody) {
+  Phone phone;
+  ASSERT_TRUE(phone.db.LoadFile(kit::shippedDefinitions()));
+  phone.start(0);
+  std::string rang;
+  Timeline::RealtimeInstance().Insert(60, [&] { rang += "wall "; });
+  Timeline::BogInstance().Insert(2, [&] { rang += "frames "; });
+  phone.session->LateUpdate(1, 61);  // the game lay in the background for a minute
+  EXPECT_EQ(rang, "wall ");
+  phone.session->LateUpdate(1, 1);
+  EXPECT_EQ(rang, "wall frames ");
+  phone.stop();
+  EXPECT_THROW(Timeline::RealtimeInstance(), base::NoObject);
+}
 
 TEST(Session, BeginsOfflineGoesOnWithTheServicesAndFindsTheCityAgain) {
   backend::Backend backend({.definitions = kit::shippedDefinitions()}, backend::allServices());

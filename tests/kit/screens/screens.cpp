@@ -19,6 +19,8 @@ Screens::Screens() : content(base::folderOf(base::folderOf(shippedDefinitions())
   texts.emplace(base::joinPath(content, "built-in"), base::joinPath(content, "text"));
   if (!db.LoadFile(shippedDefinitions())) throw base::BadFormat("The records cannot be read.");
   root.ProtoDB = &db;
+  root.RealtimeTimeline = &realtime;
+  root.BogTimeline = &bog;
   engine::SceneObject& host = engine::makeObject("Host");
   host.add<game::QTween>();
   systems.emplace(root, host, db);

@@ -8,6 +8,7 @@
 
 #include "engine/ui/widgets/interface_steps.h"
 #include "game/data/definitions/proto_database.h"
+#include "game/data/schedule/timeline.h"
 #include "game/shell/model_root.h"
 #include "game/shell/texts.h"
 #include "game/ui/screens/screen_systems.h"
@@ -29,6 +30,7 @@ struct Screens {
   std::optional<game::GameTexts> texts;
   game::ProtoDatabase db;
   game::ModelRoot root;
+  game::Timeline realtime, bog;
   std::optional<game::ScreenSystems> systems;
   engine::SceneObject* canvas = nullptr;
 };
