@@ -2,6 +2,7 @@
 #pragma once
 
 #include "game/city/board/tile_getter.h"
+#include "game/data/records/i_proto_database.h"
 #include "game/data/records/zones.h"
 
 namespace game {

@@ -6,6 +6,7 @@
 #include "game/play/hud/building_stat.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
+#include "game/view/mesh_painter.h"
 #include "game/view/shown_board.h"
 
 namespace game {

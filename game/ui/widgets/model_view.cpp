@@ -14,6 +14,7 @@
 #include "game/view/building_asset.h"
 #include "game/view/color_palette.h"
 #include "game/view/life/mover.h"
+#include "game/view/mesh_painter.h"
 
 namespace game {
 

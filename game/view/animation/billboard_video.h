@@ -1,9 +1,10 @@
 // A moving picture on one material of a model, such as the board over a stadium:
 //   {"name": "Board", "MeshFilter": …, "MeshRenderer": …,
-//    "BillboardVideo": {"_videoPath": "videos/signs.video", "_targetRenderer": {"node": ""}, "_videoMaterial": …}}
+//    "BillboardVideo": {"_videoPath": "videos/signs.video", "_targetRenderer": {"node": "Board"}, "_videoMaterial": …}}
 // The clip is a file of its own in the group "video" of the installed content.
 #pragma once
 
+#include "base/text/text.h"
 #include "engine/draw/mesh_renderer.h"
 #include "engine/draw/video.h"
 #include "game/shell/bindable.h"

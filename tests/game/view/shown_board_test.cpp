@@ -220,7 +220,7 @@ TEST_F(ShownCity, MarksWhatTheToolActsOn) {
     BuildModeType mode;
     const char* tiles;  // the first column is locked
   } cases[] = {{BuildModeType::NONE, "....|....|....|"},   {BuildModeType::ROAD, ".***|....|....|"},
-               {BuildModeType::ZONE, "....|..**|....|"},   {BuildModeType::ERASE, ".***|.*..|....|"},
+               {BuildModeType::ZONE, "....|..**|.***|"},   {BuildModeType::ERASE, ".***|.*..|....|"},
                {BuildModeType::UNDO, "....|....|....|"},   {BuildModeType::MERGE, "....|.*..|....|"},
                {BuildModeType::STORAGE, "....|....|....|"}};
   city->plan.LastTargetBuildingId = "BuildingHome";
@@ -231,7 +231,7 @@ TEST_F(ShownCity, MarksWhatTheToolActsOn) {
   }
   city->plan.BuildMode.SetValue(BuildModeType::ZONE);
   EXPECT_EQ(board->land.find({4, 3})->go->layer(), engine::Layer::Overlay);
-  EXPECT_EQ(board->land.find({4, 4})->go->layer(), engine::Layer::Board);
+  EXPECT_EQ(board->land.find({2, 4})->go->layer(), engine::Layer::Board);
 }
 
 TEST_F(ShownCity, PaintsByPalettes) {

@@ -5,6 +5,7 @@
 #include "game/city/agents/car_tap.h"
 #include "game/city/agents/car_tap_reminder.h"
 #include "game/city/agents/citizen.h"
+#include "game/transactions/actions/set_blob_flag.h"
 #include "tests/kit/town/town.h"
 
 namespace game {
@@ -54,7 +55,7 @@ TEST(LivingCity, LetsEverybodyComeAndGo) {
 
 TEST(LivingCity, EachHeroWhoSetsOutEarnsHisHomeSomething) {
   Town town(80, 1, true);
-  town.device.Blob().Flags.Set("cars", 0);
+  town.device.Do<SetBlobFlag>("cars", 0);
   int journeys = 0;
   const auto coming = town.sim.OnAgentCreated.on([&](Agent& agent) { journeys += agent.Kind() == AgentKind::Hero; });
   const int64_t before = town.Collected("Coin");

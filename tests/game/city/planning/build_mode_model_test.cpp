@@ -87,14 +87,10 @@ TEST(Planning, FinishesOneBuildingAfterTheOther) {
 
 TEST(Planning, AppliesAsItIsAskedTo) {
   using How = BuildModeModel::HowToApply;
-  const base::OffsetDate now = base::OffsetDate::utc(base::utcNow()), never;
-  const struct {
-    How how;
-    base::OffsetDate finished;
-  } cases[] = {{{.preBuilt = true}, never}, {{.constructionComplete = true}, now}};
-  for (const auto& [how, finished] : cases) {
+  for (const How how : {How{.preBuilt = true}, How{.constructionComplete = true}}) {
     District city({"#..."});
     city.Show();
+    const base::OffsetDate finished = how.preBuilt ? base::OffsetDate() : base::OffsetDate::utc(base::utcNow());
     city.plan.Set({1, 0}, building("BuildingHome"));
     city.plan.ApplyPlanning({}, how);
     EXPECT_EQ(city.board.Get(District::at(1, 0))->ConstructionTime, finished) << how.preBuilt;
