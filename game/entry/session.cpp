@@ -38,8 +38,11 @@
 #include "game/ui/screens/show.h"
 #include "game/view/animation/engine_time.h"
 #include "game/view/camera/gameboard_camera_system.h"
-#include "sdk/bootstrap/zaredi_vireve.h"
+#include "sdk/bootstrap/sdk.h"
+#include "sdk/bootstrap/settings.h"
 #include "sdk/core/json.h"
+#include "sdk/services/analytics/service.h"
+#include "sdk/services/payments/purchaser/package.h"
 #include "sdk/tasks/logging/log.h"
 
 namespace game {

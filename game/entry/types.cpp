@@ -11,7 +11,6 @@
 #include "game/play/minigame/pachinko.h"
 #include "game/play/quests/tutorial/ftue_controller.h"
 #include "game/play/quests/types.h"
-#include "game/shell/game_thread.h"
 #include "game/social/accounts/show.h"
 #include "game/social/compliance/show.h"
 #include "game/social/table.h"
@@ -53,8 +52,6 @@ void registerGameTypes() {
   engine::registerComponent<QDKInit>();
   engine::registerComponent<LoadingScreenController>();
   engine::registerComponent<Arrival>();
-  engine::registerComponent<JXKilnThreadDispatcher>();
-  engine::registerComponent<JXCompletionTimeout>();
   engine::registerAsset<BuildInfo>();
 }
 
