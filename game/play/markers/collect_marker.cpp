@@ -25,8 +25,7 @@ using engine::SceneObject;
 
 namespace {
 
-constexpr size_t kMost =
-    6;  // bubbles, over the richest: more would hide the city. A tap on any other roof does as well
+constexpr size_t kMost = 6;  // at once, the richest first: more would hide the city
 constexpr const char* kTemplate = "BuildingCollectGuitarPick";
 
 using Waiting = std::shared_ptr<ObservableDictionary<std::string, int32_t>>;
