@@ -166,8 +166,15 @@ class BuildingCollectPicks final : public IBuildingPickType {
     }
     std::ranges::sort(rich);
     std::vector<int32_t> tiles;
-    for (const auto& [sum, tile] : rich) tiles.push_back(tile);
-    seen_.assign(tiles.begin(), tiles.begin() + static_cast<std::ptrdiff_t>(std::min(tiles.size(), kMost)));
+    for (const auto& [sum, tile] : rich) {
+      if (tiles.size() < kMost) tiles.push_back(tile);
+    }
+    seen_ = tiles;  // these call the player; any other roof gives its own to a tap as well
+    for (const auto& [tile, waiting] : board_.TapToCollectData) {
+      int32_t sum = 0;
+      for (const auto& [id, amount] : waiting->Items()) sum += amount;
+      if (sum > 0 && !ShowsBubble(tile)) tiles.push_back(tile);
+    }
     return tiles;
   }
   bool ShowsBubble(int32_t tile) const override { return std::ranges::find(seen_, tile) != seen_.end(); }

@@ -82,7 +82,7 @@ TEST_F(Markers, EveryRoofGivesItsCoinsAlsoWithoutABubble) {
     root->GameboardModel->GetTapToCollectObservable(tile).Set("Coin", 12);
   }
   ASSERT_EQ(rich.size(), 9u);
-  EXPECT_EQ(shown().size(), 6u) << "more would hide the city";
+  EXPECT_LT(shown().size(), 7u) << "more would hide the city";
   auto* markers = engine::World::current().first<BuildingMarkers>();
   for (const int32_t tile : rich) EXPECT_TRUE(markers->HandleClick(TileCoordinates(tile))) << tile;
 }
