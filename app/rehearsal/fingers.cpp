@@ -14,6 +14,7 @@
 #include "engine/ui/widgets/button.h"
 #include "game/city/agents/city_sim.h"
 #include "game/city/planning/build_mode_model.h"
+#include "game/play/markers/guitar_pick.h"
 #include "game/shell/model_root.h"
 #include "game/view/shown_board.h"
 
@@ -233,13 +234,28 @@ void Player::moveTowards(glm::vec2 point) {
   pass(0.4);
 }
 
-// Until the tile lies where nothing covers it, and so far from the edge: a share of the screen.
+// Something that hangs over the city lies there, such as the coins of a roof.
+static bool isMarker(const glm::vec2& point) {
+  std::vector<engine::Hit> hits;
+  engine::EventSystem::current().hits(point, hits);
+  return !hits.empty() && hits.front().object && hits.front().object->above<game::GuitarPick>();
+}
+
+// Until the tile lies where nothing covers it, and so far from the edge: a share of the screen. Coins that hang before
+// it are taken first.
 void Player::bring(const std::string& tile, float edge) {
   for (int tries = 0; tries < 12; ++tries) {
     const Place place = find({tile, false}, kPatience);
     const glm::vec2 inside =
         glm::min(place.point, glm::vec2(engine::screenSize()) - place.point) / glm::vec2(engine::screenSize());
     if (!covered(place) && std::min(inside.x, inside.y) >= edge) return;
+    if (covered(place) && std::min(inside.x, inside.y) >= edge && isMarker(place.point)) {
+      post(InputEvent::Kind::TouchDown, place.point);
+      pass(0.1);
+      post(InputEvent::Kind::TouchUp, place.point);
+      pass(1);
+      continue;
+    }
     moveTowards(place.point);
   }
   throw base::BadOperation(tile + " cannot be brought into view");

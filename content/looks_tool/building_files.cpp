@@ -14,21 +14,26 @@ namespace {
 
 Value asset(const std::string& path) { return Value::map({{"asset", path}}); }
 
-// What all of a kind have in common stands in the template that they use.
-Value object(const std::string& look, const std::string& common, const engine::Mesh& mesh) {
+// What all of a kind have in common stands in the template that they use. Land takes the colours of its chess board, a
+// building those of the player's palette.
+Value object(const std::string& look, const std::string& common, const engine::Mesh& mesh, bool isLand = false) {
   const double top = std::max(0.3f, mesh.bounds().high.y);
   const auto anchor = [](std::string_view name, double height) {
     return Value::map({{"at", name}, {"position", Value::list({0, std::round(height * 100) / 100, 0})}});
   };
-  return Value::map(
+  // Models are drawn from the front, and the board turns their far side to the road.
+  Value model = Value::map({{"name", "Model"},
+                            {"use", "models/" + look},
+                            {"rotation", Value::list({0, 180, 0})},
+                            {"GhostedHouse", Value::map({})}});
+  const bool dyed = std::ranges::any_of(mesh.vertices(), [](const engine::Vertex& corner) { return corner.uv.x > 0; });
+  if (dyed && !isLand) model.asMap().set("MeshColorId", Value::map({}));
+  Value made = Value::map(
       {{"name", look},
        {"use", common},
-       {"children",
-        Value::list(
-            {anchor("CoinAnchor", top + 0.1), anchor("TapAnchor", top * 0.6),
-             // Models are drawn from the front, and the board turns their far side
-             // to the road.
-             Value::map({{"name", "Model"}, {"use", "models/" + look}, {"rotation", Value::list({0, 180, 0})}})})}});
+       {"children", Value::list({anchor("CoinAnchor", top + 0.1), anchor("TapAnchor", top * 0.6), std::move(model)})}});
+  if (isLand) made.asMap().set("Ground", Value::map({{"GroundRenderer", Value::map({{"node", "Model"}})}}));
+  return made;
 }
 
 }  // namespace
@@ -47,7 +52,7 @@ void addBuildingFiles(const LookBook& book, LookShelf& looks, std::vector<std::p
       const bool wide = mesh.bounds().half().x > 0.7f, deep = mesh.bounds().half().z > 0.7f;
       const char* site = wide ? "Buildings/SiteWide" : deep ? "Buildings/SiteLong" : "Buildings/Site";
       variations.asList().push_back(Value::map({{"Prefab", asset(prefab)}, {"ConstructionAssetPath", site}}));
-      if (made.insert(look).second) add(prefab, object(look, book.templateOf(look), mesh));
+      if (made.insert(look).second) add(prefab, object(look, book.templateOf(look), mesh, book.isGround(look)));
     }
     add("Buildings/" + building, Value::map({{"type", "BuildingAsset"}, {"Variations", variations}}));
   }

@@ -1,6 +1,6 @@
 // looks CONTENT BUILT_IN DELIVERED KEPT: writes every look and sticker of a content folder as the files that the game
-// loads. The assets of buildings come with the delivered content, the rest is built in. What was baked before is taken
-// from the folder KEPT.
+// loads. The assets of buildings and moving pictures come with the delivered content, the rest is built in. What was
+// baked before is taken from the folder KEPT.
 #include <iostream>
 #include <set>
 
@@ -16,7 +16,8 @@ int main(int count, char** words) {
     const std::string out = words[2], delivered = words[3];
     std::set<std::string> names;
     for (const auto& [name, bytes] : content::packLooks(words[1], words[4])) {
-      const std::string file = base::joinPath(name.starts_with("Buildings/") ? delivered : out, name);
+      const bool isDelivered = name.starts_with("Buildings/") || name.starts_with("videos/");
+      const std::string file = base::joinPath(isDelivered ? delivered : out, name);
       base::makeFolder(std::string(base::folderOf(file)));
       base::replaceFile(file, bytes, base::Flush::Never);
       names.insert(name);

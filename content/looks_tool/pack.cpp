@@ -10,6 +10,7 @@ namespace content {
 namespace {
 constexpr int kStickerSize = 192;  // enough for the largest icon on a tablet
 constexpr int kTextureSize = 64;
+constexpr int kFilmHeight = 80;
 
 // The template that shows a look: others put it in with {"use": "models/house_1"}.
 std::string model(const std::string& name, bool ground) {
@@ -33,7 +34,9 @@ std::vector<std::pair<std::string, std::string>> packLooks(const std::string& co
   }
   addBuildingFiles(book, shelf, files);
   for (const std::string& name : stickers.names()) {
-    if (stickers.isTexture(name)) {
+    if (stickers.isFilm(name)) {
+      files.emplace_back("videos/" + name + ".video", stickers.film(name, kFilmHeight));
+    } else if (stickers.isTexture(name)) {
       files.emplace_back("textures/" + name + ".texture", engine::encodePng(stickers.draw(name, kTextureSize)));
     } else {
       files.emplace_back("stickers/" + name + ".png", engine::encodePng(stickers.draw(name, kStickerSize)));

@@ -9,6 +9,7 @@
 #include "base/data/json.h"
 #include "base/error/error.h"
 #include "base/io/files.h"
+#include "engine/draw/video.h"
 
 namespace content {
 
@@ -224,6 +225,48 @@ std::vector<std::string> StickerBook::names() const {
 bool StickerBook::isTexture(const std::string& name) const {
   const auto found = stickers_.find(name);
   return found != stickers_.end() && found->second.find("texture");
+}
+
+bool StickerBook::isFilm(const std::string& name) const {
+  const auto found = stickers_.find(name);
+  return found != stickers_.end() && found->second.isMap() && found->second.find("film");
+}
+
+std::string StickerBook::film(const std::string& name, int height) const {
+  constexpr float kPicturesPerSecond = 8;
+  constexpr int kSlide = 3;  // pictures until the next sign is there
+  const Value& form = stickers_.at(name);
+  const int size = height * 4 / 5, width = height * 7 / 4;
+  const engine::Image sheet = draw(std::string(form["film"].asText()), size);
+  const vec3 ground = colors_.color(std::string(form["paint"].asText()));
+  const int each = std::max(kSlide + 1, static_cast<int>(form["seconds"].asDouble() * kPicturesPerSecond));
+  std::vector<engine::Image> frames;
+  for (int i = 0; i < kSheet * kSheet; ++i) {
+    for (int step = 0; step < each; ++step) {
+      engine::Image& frame = frames.emplace_back(width, height);
+      const int away = width * std::max(0, kSlide - step) / (kSlide + 1);
+      // The sign before leaves to the left while this one comes from the right.
+      const auto coverage = [&](int sign, int x, int y) -> const uint8_t* {
+        if (x < 0 || x >= size || y < 0 || y >= size) return nullptr;
+        return sheet.at(sign % kSheet * size + x, sign / kSheet * size + y);
+      };
+      for (int y = 0; y < height; ++y) {
+        for (int x = 0; x < width; ++x) {
+          const int left = x - (width - size) / 2 - away, top = y - (height - size) / 2;
+          const uint8_t* ink = coverage(i, left, top);
+          if (!ink && away) ink = coverage((i + kSheet * kSheet - 1) % (kSheet * kSheet), left + width, top);
+          const float part = ink ? static_cast<float>(ink[3]) / 255 : 0;
+          uint8_t* pixel = frame.at(x, y);
+          for (int c = 0; c < 3; ++c) {
+            const float under = ground[c] * 255, over = ink ? ink[c] : 0;
+            pixel[c] = static_cast<uint8_t>(std::lround(under + (over - under) * part));
+          }
+          pixel[3] = 255;
+        }
+      }
+    }
+  }
+  return engine::packVideo(frames, kPicturesPerSecond, 80);
 }
 
 engine::Image StickerBook::draw(const std::string& name, int size) const {

@@ -32,6 +32,9 @@ class StickerBook {
   // holds sixteen pictures in rows of four, each a list of pieces.
   bool isTexture(const std::string& name) const;
   engine::Image draw(const std::string& name, int size) const;  // throws with the sticker and what is wrong
+  // {"film": SHEET, "seconds": 1.5, "paint": "night"}: the pictures of a sheet, one after the other.
+  bool isFilm(const std::string& name) const;
+  std::string film(const std::string& name, int height) const;  // as VideoFile reads it
 
  private:
   engine::Image draw(const base::Value& list, bool plain, int size) const;

@@ -59,6 +59,12 @@ Packed pack(const std::string& built, const Value& packs, const std::string& kep
   }
   base::makeFolder(kept);
   Packed packed;
+  Files single;
+  for (const auto& [name, group] : packs["groups"].asMap()) {
+    for (const Value& file : group["files"].asList()) {
+      if (auto own = assets.extract(std::string(file.asText()))) single.insert(std::move(own));
+    }
+  }
   std::map<std::string, Files> bundles;
   for (auto& [path, bytes] : assets) {
     if (fits(path, packs["program"])) {
@@ -84,6 +90,8 @@ Packed pack(const std::string& built, const Value& packs, const std::string& kep
         if (bundle == bundles.end()) throw base::BadArgument("The bundle \"" + path + "\" holds nothing.");
         group.files.push_back({.path = path, .bytes = bundleOf(path, bundle->second, kept), .inPlace = true});
         bundles.erase(bundle);
+      } else if (const auto own = single.find(path); own != single.end()) {
+        group.files.push_back({.path = path, .bytes = std::move(own->second), .inPlace = true});
       } else {
         std::string bytes = base::readFile(base::joinPath(built, path));
         const Value facts = factsOf(path, bytes);

@@ -64,7 +64,7 @@ int drawStickers(const Wish& wish, const std::string& pattern, const content::Lo
   stickers.readFolder("content/stickers");
   std::vector<std::string> names;
   for (const std::string& name : stickers.names()) {
-    if (!fnmatch(pattern.c_str(), name.c_str(), 0)) names.push_back(name);
+    if (!stickers.isFilm(name) && !fnmatch(pattern.c_str(), name.c_str(), 0)) names.push_back(name);
   }
   if (names.empty()) throw base::NotFound("there is no sticker \"" + pattern + "\"");
   engine::Image sheet(wish.width, wish.height);

@@ -19,7 +19,7 @@ constexpr Shader kShaders[] = {
      .solidFirst = true,
      .single = true},
     // The same with one of the sixteen pictures of a sheet where they have dye 8: `_Index` says which, `_Picture` where
-    // on the model it lies (left, bottom, width, height).
+    // on the model it lies (left, bottom, width, height). `_SheetRows` says how many rows the sheet has, if not four.
     {.name = "Sheet", .blend = Blend::Mixed, .stage = Stage::Solid, .shadows = true, .solidFirst = true},
     // The same for land, water and roads: drawn before what stands on them and throwing no shadow.
     {.name = "Ground", .blend = Blend::Mixed, .stage = Stage::Background, .solidFirst = true},

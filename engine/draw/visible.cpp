@@ -5,6 +5,7 @@
 #include "engine/draw/camera.h"
 #include "engine/draw/coarse_world.h"
 #include "engine/draw/light.h"
+#include "engine/draw/snapshot.h"
 #include "engine/scene/faults.h"
 
 namespace engine {
@@ -37,6 +38,7 @@ void gather(Frame& frame) {
   ++gatherings;
   for (const Camera* camera : Camera::all()) frame.views.push_back(camera->view());
   coarsenWorld(frame);
+  for (View& view : takeWantedViews()) frame.views.push_back(std::move(view));
   for (const bool claimers : {true, false}) {
     for (size_t i = 0; i < visible().size(); ++i) {
       Visible& one = *visible()[i];

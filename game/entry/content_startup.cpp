@@ -7,6 +7,7 @@
 #include "game/shell/build_info.h"
 #include "game/shell/wardling.h"
 #include "game/transactions/processor/client_transaction_processor.h"
+#include "game/view/animation/billboard_video.h"
 
 namespace game {
 
@@ -37,6 +38,14 @@ TavrinMatchDlcConfigPtr configFor(const Places& places, const BuildInfo& build, 
   return config;
 }
 
+// Moving pictures are read from where the content was installed.
+base::OptText findVideo(const TavrinMatchDlcConfig& config, const std::string& path) {
+  const auto* group = config.Manifest ? config.Manifest->GetGroupByName("video") : nullptr;
+  const auto* file = group ? group->GetFileByPath(path) : nullptr;
+  const auto place = file ? file->MakeUncompressedFileRef(config.StreamingAssetsFileSystem) : std::nullopt;
+  return place && place->Exists() ? base::OptText(place->FullPath()) : std::nullopt;
+}
+
 std::string megabytes(int64_t bytes) { return base::format("{0:F1}", static_cast<double>(bytes) / 1048576); }
 
 }  // namespace
@@ -53,7 +62,10 @@ ContentStartup::ContentStartup(const Places& places, const BuildInfo& build, Pro
     return root ? root->TransactionProcessor : nullptr;
   }));
   Coordinator.RegisterFileLoader(std::make_unique<LocalizationLoader>(assets, [&texts] { texts.Reload(); }));
+  BillboardVideo::FindVideo = [this](const std::string& path) { return findVideo(Coordinator.Config(), path); };
 }
+
+ContentStartup::~ContentStartup() { BillboardVideo::FindVideo = nullptr; }
 
 base::Subscriptions ContentStartup::follow(engine::Ref<LoadingScreenController> screen, const char* fetchingKey,
                                            float from, float to) {

@@ -16,6 +16,7 @@ class ContentStartup {
  public:
   ContentStartup(const Places& places, const BuildInfo& build, ProtoDatabase& protoDB, JXAssetManager& assets,
                  GameTexts& texts, ClientPackages& packages);
+  ~ContentStartup();
   DLCSystemCoordinator Coordinator;
   DLCUICoordinator Dialog;
 

@@ -46,4 +46,13 @@ CITY_TABLE_OF(game, BoardLook, field<&T::RoadE>("RoadE"), field<&T::RoadC>("Road
               field<&T::GlowKnot>("GlowKnot"), field<&T::GlowEnd>("GlowEnd"), field<&T::GlowSource>("GlowSource"),
               field<&T::Offer>("Offer"), field<&T::DraftRoad>("DraftRoad"), field<&T::Rim>("Rim"),
               field<&T::DraftHouses>("DraftHouses"), field<&T::PlanMaterial>("PlanMaterial"), field<&T::Wild>("Wild"),
-              field<&T::WildLocked>("WildLocked"), field<&T::Meadow>("Meadow"), field<&T::Spots>("Spots"));
+              field<&T::WildLocked>("WildLocked"), field<&T::Meadow>("Meadow"), field<&T::Spots>("Spots"),
+              field<&T::GroundCheckerColorProfile>("GroundCheckerColorProfile"),
+              field<&T::SubdivisionColor>("SubdivisionColor"),
+              field<&T::TileUnlockTileFlipInitialDelay>("TileUnlockTileFlipInitialDelay"),
+              field<&T::TileUnlockTileFlipDuration>("TileUnlockTileFlipDuration"),
+              field<&T::TileUnlockTileSwapDelay>("TileUnlockTileSwapDelay"),
+              field<&T::TileUnlockDelayBetweenTiles>("TileUnlockDelayBetweenTiles"),
+              field<&T::TileUnlockYOffsetCurve>("TileUnlockYOffsetCurve"),
+              field<&T::TileUnlockXRotationCurve>("TileUnlockXRotationCurve"),
+              field<&T::HolePlugPrefab>("HolePlugPrefab"), field<&T::TileUnlockLandVfx>("TileUnlockLandVfx"));

@@ -3,9 +3,11 @@
 
 #include "base/data/field_table.h"
 #include "engine/draw/material_asset.h"
+#include "engine/motion/curve.h"
 #include "game/city/land/land_subdivision_system.h"
 #include "game/city/planning/build_mode_model.h"
 #include "game/view/building_asset.h"
+#include "game/view/color_profile.h"
 
 namespace game {
 
@@ -33,7 +35,15 @@ class BoardLook final : public engine::Asset {
   engine::Ref<engine::MaterialAsset> PlanMaterial;  // of buildings that are only planned
   std::vector<engine::Ref<engine::SceneObject>> Wild, WildLocked;  // trees where nobody lives near
   std::vector<engine::Ref<engine::SceneObject>> Meadow,
-      Spots;  // on free land: low plants, and where people spend an evening
+      Spots;                                            // on free land: low plants, and where people spend an evening
+  engine::Ref<ColorProfile> GroundCheckerColorProfile;  // of free land; none: as its models are
+  engine::Ref<SingleColorPalette> SubdivisionColor;     // its first is that of the borders of land
+
+  // ---- how new land turns over, tile by tile ----
+  float TileUnlockTileFlipInitialDelay = 1, TileUnlockTileFlipDuration = 1, TileUnlockTileSwapDelay = 0.5f,
+        TileUnlockDelayBetweenTiles = 0.3f;                            // seconds
+  engine::Curve TileUnlockYOffsetCurve, TileUnlockXRotationCurve;      // by the share of its time; degrees
+  engine::Ref<engine::SceneObject> HolePlugPrefab, TileUnlockLandVfx;  // under it meanwhile; where it lands
 };
 
 struct RoadPiece {

@@ -2,7 +2,7 @@
 
 #include "engine/scene/world.h"
 #include "game/data/records/building.h"
-#include "game/view/color_palette.h"
+#include "game/view/mesh_painter.h"
 
 namespace game {
 
@@ -16,7 +16,7 @@ engine::SceneObject* makeBuilding(const BoardModels& models, const TileData& dat
   engine::SceneObject& made = engine::copy(*found.Prefab, &parent, engine::Attach::Fresh);
   made.transform().setLocalPosition(footprintCentre(tile, building, data.Rotation));
   made.transform().setLocalEuler({0, yawOf(data.Rotation), 0});
-  if (const auto palette = GetPaletteByProtoId(models.db, data.PaletteId.value_or(""))) palette->paint(made);
+  PaintModel(made, GetPaletteByProtoId(models.db, data.PaletteId.value_or("")));
   return &made;
 }
 

@@ -1,26 +1,41 @@
 #include "game/view/color_palette.h"
 
 #include "base/data/random.h"
-#include "engine/draw/models_below.h"
+#include "engine/draw/mesh_renderer.h"
 #include "engine/scene/assets.h"
 #include "game/data/records/presentation.h"
 
 namespace game {
 
-void BuildingColorPalette::paint(engine::SceneObject& building) const {
-  glm::mat4 colors[2] = {glm::mat4(0), glm::mat4(0)};
-  for (size_t i = 0; i < std::min<size_t>(Colors.size(), 8); ++i) {
-    const engine::Color32 color = Colors[i].Color;
-    const uint8_t channels[] = {color.r, color.g, color.b, color.a};
-    for (int c = 0; c < 4; ++c) colors[i / 4][c][static_cast<int>(i % 4)] = static_cast<float>(channels[c]) / 256;
+// Where the palette ends, the second four repeat the first.
+void BuildingColorPalette::paint(engine::MeshRenderer& mesh) const {
+  static const engine::PropertyId kSets[] = {engine::propertyId("_ColorSetA"), engine::propertyId("_ColorSetB")};
+  engine::ValueBlock values;
+  mesh.read(values);
+  glm::mat4 colors(0);
+  for (size_t set = 0; set < 2; ++set) {
+    for (size_t i = set * 4; i < std::min(Colors.size(), set * 4 + 4); ++i) {
+      const engine::Color32 color = Colors[i].Color;
+      const uint8_t channels[] = {color.r, color.g, color.b, color.a};
+      for (int c = 0; c < 4; ++c) colors[c][static_cast<int>(i % 4)] = static_cast<float>(channels[c]) / 256;
+    }
+    values.set(kSets[set], colors);
   }
-  setValue(building, "_ColorSetA", colors[0]);
-  setValue(building, "_ColorSetB", colors[1]);
+  mesh.write(values);
+}
+
+bool BuildingColorPalette::GetColor(ColorId id, engine::Color& color) const {
+  const auto found = std::ranges::find(Colors, id, &BuildingColor::Type);
+  color = found == Colors.end() ? engine::Color(1, 0, 1) : engine::Color(found->Color);
+  return found != Colors.end();
 }
 
 engine::Ref<BuildingColorPalette> GetPaletteByProtoId(const IProtoDatabase& db, std::string_view id) {
-  const auto* palette = db.GetDataByTypeAndId<ProtoColorPalette>(id);
-  return palette ? engine::load<BuildingColorPalette>(palette->PaletteAssetPath) : engine::Ref<BuildingColorPalette>();
+  const auto* record = db.GetDataByTypeAndId<ProtoColorPalette>(id);
+  auto palette =
+      record ? engine::load<BuildingColorPalette>(record->PaletteAssetPath) : engine::Ref<BuildingColorPalette>();
+  if (palette) palette->ProtoDataId = id;
+  return palette;
 }
 
 static int32_t targetOf(ZoneType zone) {

@@ -12,6 +12,10 @@
 #include "game/data/records/i_proto_database.h"
 #include "game/data/records/zones.h"
 
+namespace engine {
+class MeshRenderer;
+}
+
 namespace game {
 
 enum class ColorId : int32_t {
@@ -30,7 +34,8 @@ enum class ColorId : int32_t {
   Door = 30,
   Brick = 31,
   Stone = 32,
-  Paver = 34
+  Paver = 34,
+  NewRenderingTemp = 9999  // no colour: the mesh takes the whole palette
 };
 
 struct BuildingColor {
@@ -38,12 +43,15 @@ struct BuildingColor {
   ColorId Type = ColorId::Main;
 };
 
-// Models take the colours by their order: walls, trim, roof, accents, and up to four more.
+// Models take the colours by their order: walls, trim, roof, accents, and up to four more. mesh_painter.h paints whole
+// models.
 class BuildingColorPalette final : public engine::Asset {
  public:
   std::vector<BuildingColor> Colors;
+  std::string ProtoDataId;  // of the record for which it was loaded
 
-  void paint(engine::SceneObject& building) const;
+  void paint(engine::MeshRenderer& mesh) const;
+  bool GetColor(ColorId id, engine::Color& color) const;  // magenta and false where it has none
 };
 
 // None for an unknown id or one whose file is missing.
@@ -58,12 +66,23 @@ base::OptText GetRandomPaletteByType(const IProtoDatabase& db, ZoneType zone, in
 template <>
 struct base::Names<game::ColorId> {
   using enum game::ColorId;
-  static constexpr EnumName list[] = {{"Main", Main},     {"Trim", Trim},           {"Roof", Roof},
-                                      {"Accent", Accent}, {"Misc1", Misc1},         {"Misc3", Misc3},
-                                      {"Misc2", Misc2},   {"RoofTile2", RoofTile2}, {"RoofIndustrial", RoofIndustrial},
-                                      {"Metal", Metal},   {"Accent2", Accent2},     {"Accent3", Accent3},
-                                      {"Door", Door},     {"Brick", Brick},         {"Stone", Stone},
-                                      {"Paver", Paver}};
+  static constexpr EnumName list[] = {{"Main", Main},
+                                      {"Trim", Trim},
+                                      {"Roof", Roof},
+                                      {"Accent", Accent},
+                                      {"Misc1", Misc1},
+                                      {"Misc3", Misc3},
+                                      {"Misc2", Misc2},
+                                      {"RoofTile2", RoofTile2},
+                                      {"RoofIndustrial", RoofIndustrial},
+                                      {"Metal", Metal},
+                                      {"Accent2", Accent2},
+                                      {"Accent3", Accent3},
+                                      {"Door", Door},
+                                      {"Brick", Brick},
+                                      {"Stone", Stone},
+                                      {"Paver", Paver},
+                                      {"NewRenderingTemp", NewRenderingTemp}};
 };
 CITY_FIELDS_OF(game, BuildingColor);
 CITY_FIELDS_OF(game, BuildingColorPalette);

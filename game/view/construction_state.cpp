@@ -1,7 +1,9 @@
 #include "game/view/construction_state.h"
 
+#include "base/data/random.h"
 #include "engine/scene/world.h"
 #include "game/view/animation/accents.h"
+#include "game/view/building_manager.h"
 
 namespace game {
 
@@ -20,6 +22,7 @@ engine::Routine ConstructionState::setDone(engine::Ref<ConstructionState> self, 
   if (!self || self->constructed_) co_return;
   if (self->ReadyVFX) self->ready_ = engine::copy(*self->ReadyVFX, &self->object(), engine::Attach::Fresh);
   self->constructed_ = true;
+  if (BuildingManager* manager = BuildingManager::Instance()) manager->CurrentlyConstructing = {};
 }
 
 void ConstructionState::Tap(int32_t x, int32_t z) {
@@ -29,18 +32,25 @@ void ConstructionState::Tap(int32_t x, int32_t z) {
   for (const glm::vec3& corner : {glm::vec3(-halfX, 0, -halfZ), glm::vec3(halfX, 0, -halfZ), glm::vec3(halfX, 0, halfZ),
                                   glm::vec3(-halfX, 0, halfZ)})
     burst(CornerVFX, corner);
+  engine::SceneObject* finished = burst(UpgradesTo, glm::vec3(0));
+  if (!finished) return;
+  const float quarter = 90.0f * static_cast<float>(base::chance().between(0, 4));
+  finished->transform().setLocalEuler(transform().localEuler() + glm::vec3(0, quarter, 0));
+  engine::destroy(object());
 }
 
-void ConstructionState::burst(const engine::Ref<engine::SceneObject>& effect, const glm::vec3& offset) {
-  if (!effect) return;
+engine::SceneObject* ConstructionState::burst(const engine::Ref<engine::SceneObject>& effect, const glm::vec3& offset) {
+  if (!effect) return nullptr;
   engine::SceneObject& made = engine::copy(*effect, object().parent());
   made.transform().setLocalPosition(transform().localPosition() + offset);
   made.transform().setLocalEuler(transform().localEuler());
   made.transform().setLocalScale(transform().localScale());
   made.setLayers(object().layer());
+  return &made;
 }
 
 }  // namespace game
 
 CITY_TABLE_OF(game, ConstructionState, field<&T::ConstructionTime>("ConstructionTime"), field<&T::ReadyVFX>("ReadyVFX"),
-              field<&T::CompleteVFX>("CompleteVFX"), field<&T::CornerVFX>("CornerVFX"));
+              field<&T::CompleteVFX>("CompleteVFX"), field<&T::CornerVFX>("CornerVFX"),
+              field<&T::UpgradesTo>("UpgradesTo"));

@@ -11,16 +11,18 @@ class ConstructionState final : public engine::Component {
  public:
   float ConstructionTime = 4;  // seconds that are left
   engine::Ref<engine::SceneObject> ReadyVFX, CompleteVFX, CornerVFX;
+  engine::Ref<engine::SceneObject> UpgradesTo;  // takes the place of the site once it is unwrapped, turned anyhow
 
   void onCreated() override;
   void Construct();  // its parts come one after the other
-  // The footprint as it lies on the board, in tiles along x and z. The site itself stays, its owner replaces it.
+  // The footprint as it lies on the board, in tiles along x and z. Without UpgradesTo the site itself
+  // stays, its owner replaces it.
   void Tap(int32_t x, int32_t z);
   bool isConstructed() const { return constructed_; }
 
  private:
   static engine::Routine setDone(engine::Ref<ConstructionState> self, double delay);
-  void burst(const engine::Ref<engine::SceneObject>& effect, const glm::vec3& offset);
+  engine::SceneObject* burst(const engine::Ref<engine::SceneObject>& effect, const glm::vec3& offset);
   bool constructed_ = false;
   engine::Ref<engine::SceneObject> ready_;
 };

@@ -2,12 +2,15 @@
 
 #include <cmath>
 
+#include "engine/draw/models_below.h"
 #include "engine/scene/faults.h"
+#include "engine/scene/layers.h"
 #include "engine/scene/safely.h"
 #include "engine/scene/world.h"
+#include "game/city/board/admission.h"
 #include "game/city/routing/road_mask.h"
 #include "game/data/records/building.h"
-#include "game/view/color_palette.h"
+#include "game/view/mesh_painter.h"
 #include "game/view/sway.h"
 
 namespace game {
@@ -25,8 +28,65 @@ void GameboardView::follow(const BoardModels& models, Ref<BoardLook> look) {
     if (!initialize_) redraw(tile);
   }));
   subscriptions_ += models.board.OnGameboardInitialized.on(engine::safely([this] { initialize_ = true; }));
+  subscriptions_ += models.plan.BuildMode.Changed.on(engine::safely([this] { refreshLayers(); }));
+  subscriptions_ += models.plan.BuildZone.Changed.on(engine::safely([this] {
+    if (models_->plan.BuildMode.Value() == BuildModeType::ZONE) refreshLayers();
+  }));
   initialize_ = true;
   onFollow();
+}
+
+// ---- what the tool in hand acts on ----
+
+bool GameboardView::actsOn(TileCoordinates tile, const TileData& data) const {
+  const IProtoDatabase& db = models_->db;
+  const BuildModeModel& plan = models_->plan;
+  const ZoneType zone = data.ZoneType(db);
+  const bool empty = zone == ZoneType::EMPTY, pending = plan.AnyChanges(tile);
+  const auto isSavedRoad = [&] {
+    const TilePtr saved = models_->board.Get(tile);
+    return saved && saved->ZoneType(db) == ZoneType::ROAD;
+  };
+  if (plan.BuildMode.Value() == BuildModeType::NONE) return pending;
+  if (!models_->land.IsUnlocked(tile.index)) return false;
+  switch (plan.BuildMode.Value()) {
+    case BuildModeType::STORAGE:
+      return zone == ZoneType::FROSTING && pending;
+    case BuildModeType::ROAD:
+      return zone == ZoneType::ROAD || (empty && isSavedRoad());
+    case BuildModeType::ZONE: {
+      if (!empty) return zone != ZoneType::ROAD && pending;
+      const ProtoBuilding* kind = ProtoBuilding::GetCake2(db, plan.BuildZone.Value(), 0);
+      return IsAdmitted(models_->board, db, tile, kind && kind->ZoneData ? kind->ZoneData->Rule : AdjacencyRule::FREE);
+    }
+    case BuildModeType::ERASE:
+      return !empty || (pending && !isSavedRoad());
+    case BuildModeType::MERGE:
+      return !ProtoBuilding::Find(db, data.Id.value_or("")).ConstructionData.UpgradeTo.empty() && isBuilt(data) &&
+             data.Id == plan.LastTargetBuildingId;
+    default:
+      return false;
+  }
+}
+
+int GameboardView::GetLayer(TileCoordinates tile, const TileData& data) const {
+  return actsOn(tile, data) ? engine::Layer::Overlay : engine::Layer::Board;
+}
+
+void GameboardView::refreshLayer(TileCoordinates tile, Data& shown) const {
+  const TilePtr data = static_cast<const ITileGetter&>(models_->plan).Get(tile);
+  if (!shown.go || !data) return;
+  const int layer = GetLayer(tile, *data);
+  // Streets may begin anywhere on free land.
+  const bool marks = layer == engine::Layer::Overlay ||
+                     (models_->plan.BuildMode.Value() == BuildModeType::ROAD &&
+                      data->ZoneType(models_->db) == ZoneType::EMPTY && models_->land.IsUnlocked(tile.index));
+  if (shown.go->layer() != layer) shown.go->setLayers(layer);
+  if (std::exchange(shown.marked, marks) != marks) engine::setValue(*shown.go, "_GridFade", marks ? 1.0f : 0.0f);
+}
+
+void GameboardView::refreshLayers() {
+  for (auto& [index, shown] : tiles_) refreshLayer(TileCoordinates(index), shown);
 }
 
 void GameboardView::HandleLoadingSlice(int32_t approximateNumberOfFrames) {
@@ -67,7 +127,13 @@ void GameboardView::onLateUpdate() {
 }
 
 void GameboardView::processChange(TileCoordinates tile, bool initialChange) {
-  if (const TilePtr data = tileAtPlace(tile)) return Set(tile, data, tiles_[tile.index], initialChange);
+  if (const TilePtr data = tileAtPlace(tile)) {
+    Data& shown = tiles_[tile.index];
+    const engine::Ref<SceneObject> before = shown.go;
+    Set(tile, data, shown, initialChange);
+    if (shown.go != before) shown.marked = false;
+    return refreshLayer(tile, shown);
+  }
   const auto found = tiles_.find(tile.index);
   if (found == tiles_.end()) return;
   clear(found->second);
@@ -109,7 +175,9 @@ SceneObject* GameboardView::spawnOpenLand(TileCoordinates tile, GameboardRandom&
   const auto field = static_cast<size_t>(std::abs(tile.x + tile.y) % 2) % land.Variations.size();
   SceneObject* made = place(land.Variations[field].Prefab,
                             {static_cast<float>(tile.x) + 0.5f, 0, static_cast<float>(tile.y) + 0.5f}, 0);
-  if (!made || addSpot(*made, random)) return made;
+  if (!made) return nullptr;
+  if (const auto* ground = made->get<Ground>()) ground->ApplyGroundColor(look_->GroundCheckerColorProfile, tile);
+  if (addSpot(*made, random)) return made;
   addWild(*made, tile, look_->Wild, random);
   for (int32_t i = random.Next(3); i > 0; --i) plant(*made, look_->Meadow, kLawn, random);
   return made;
@@ -161,8 +229,7 @@ SceneObject* GameboardView::spawnBuilding(TileCoordinates tile, const TileData& 
       BuildingAsset::GetBuildingAsset(building.ConstructionData.BuildingAssetPath).Find(random);
   if (!found.Prefab) return spawnOpenLand(tile, forLand);
   SceneObject* made = place(found.Prefab, footprintCentre(tile, building, data.Rotation), yawOf(data.Rotation));
-  if (const auto palette = GetPaletteByProtoId(models_->db, data.PaletteId.value_or("")); made && palette)
-    palette->paint(*made);
+  if (made) PaintModel(*made, GetPaletteByProtoId(models_->db, data.PaletteId.value_or("")));
   return made;
 }
 
@@ -182,6 +249,7 @@ bool GameboardView::addSpot(SceneObject& land, GameboardRandom& random) const {
 
 void GameboardView::plant(SceneObject& land, const std::vector<Ref<SceneObject>>& kinds, float height,
                           GameboardRandom& random) {
+  if (kinds.empty()) return;
   const auto chosen = static_cast<size_t>(random.Next(static_cast<int32_t>(kinds.size())));
   if (chosen >= kinds.size() || !kinds[chosen]) return;
   const Ref<SceneObject>& kind = kinds[chosen];

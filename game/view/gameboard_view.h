@@ -16,6 +16,7 @@ class GameboardView : public engine::Component {
   struct Data {
     engine::Ref<engine::SceneObject> go;  // none: nothing of this layer stands there
     TilePtr data;                         // as it was drawn
+    bool marked = false;                  // the tool in hand acts on it
   };
 
   void follow(const BoardModels& models, engine::Ref<BoardLook> look);
@@ -27,6 +28,8 @@ class GameboardView : public engine::Component {
     for (const auto& [tile, shown] : tiles_) visit(TileCoordinates(tile), shown);
   }
   size_t waiting() const { return changes_.size(); }
+  // Overlay for what the tool in hand acts on, Board for all else.
+  int GetLayer(TileCoordinates tile, const TileData& data) const;
 
   void onLateUpdate() override;
 
@@ -58,6 +61,9 @@ class GameboardView : public engine::Component {
 
  private:
   void processChange(TileCoordinates tile, bool initialChange);
+  void refreshLayer(TileCoordinates tile, Data& shown) const;
+  void refreshLayers();
+  bool actsOn(TileCoordinates tile, const TileData& data) const;
 
   std::optional<BoardModels> models_;
   engine::Ref<BoardLook> look_;

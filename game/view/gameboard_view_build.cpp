@@ -1,10 +1,11 @@
 #include "game/view/gameboard_view_build.h"
 
-#include "engine/draw/mesh_renderer.h"
 #include "engine/draw/models_below.h"
 #include "engine/scene/assets.h"
+#include "engine/scene/layers.h"
 #include "engine/scene/safely.h"
 #include "engine/scene/world.h"
+#include "game/view/ghosted_house.h"
 
 namespace game {
 
@@ -17,6 +18,7 @@ void GameboardViewBuild::onFollow() {
       if (!effect) continue;
       engine::SceneObject& burst = engine::copy(*effect, &object());
       burst.transform().setPosition(middleOf(transform(), tile));
+      burst.setLayers(engine::Layer::Overlay);
     }
   }));
 }
@@ -26,10 +28,13 @@ void GameboardViewBuild::Set(TileCoordinates tile, const TilePtr& data, Data& sh
   if (!draws && !shown.go) return;
   clear(shown);
   shown.data = data;
-  if (!draws || data->Offset != TileReference::O) return;
   const ZoneType zone = data->ZoneType(models().db);
+  // A building that was taken away leaves bare land on all of its tiles.
+  if (!draws || (data->Offset != TileReference::O && zone != ZoneType::HOLE)) return;
   GameboardRandom random = models().board.GetRNG(*data);
-  if (zone == ZoneType::ROAD) {
+  if (zone == ZoneType::HOLE) {
+    shown.go = spawnOpenLand(tile, random);
+  } else if (zone == ZoneType::ROAD) {
     shown.go = spawnRoad(models().plan, tile);
     if (shown.go && models().plan.AnyChanges(tile))
       setValue(*shown.go, "_Bare", 1.0f);  // card, with its lines in pencil
@@ -43,8 +48,8 @@ void GameboardViewBuild::Set(TileCoordinates tile, const TilePtr& data, Data& sh
 
 void GameboardViewBuild::showAsPlan(engine::SceneObject& building) const {
   if (!look().PlanMaterial) return;
-  building.each<engine::MeshRenderer>(
-      [this](engine::MeshRenderer& part) { part.setMaterials({look().PlanMaterial->material()}); });
+  MakeGhost(building, false,
+            [this](engine::MeshRenderer& part) { part.setMaterials({look().PlanMaterial->material()}); });
 }
 
 }  // namespace game

@@ -1,5 +1,6 @@
 #include "game/view/gameboard_view_city.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "base/tasks/clock.h"
@@ -12,9 +13,10 @@
 #include "game/shell/sound.h"
 #include "game/transactions/actions/modify_city.h"
 #include "game/transactions/processor/detached.h"
+#include "game/view/animation/accents.h"
 #include "game/view/building_action.h"
-#include "game/view/color_palette.h"
 #include "game/view/construction_state.h"
+#include "game/view/mesh_painter.h"
 #include "game/view/springs_up.h"
 #include "game/view/tween/tween.h"
 
@@ -44,9 +46,11 @@ bool GameboardViewCity::changeInPlace(TileCoordinates tile, const TilePtr& data,
   if (before->PaletteId != data->PaletteId) {
     const auto palette = GetPaletteByProtoId(models().db, data->PaletteId.value_or(""));
     if (!palette) return false;
-    palette->paint(*shown.go);
+    PaintModel(*shown.go, palette);
   }
+  const bool otherAnimal = before->CritterId.value_or("") != data->CritterId.value_or("");
   shown.data = data;
+  if (otherAnimal) AnimalChanged.raise(tile, data->CritterId.value_or(""));
   return true;
 }
 
@@ -66,6 +70,23 @@ static void paintStreet(engine::SceneObject& road, float delay) {
   };
   bare(1);
   QTween::Instance().Number(engine::Ref<engine::SceneObject>(&road), 1, 0, kSeconds, Ease::Linear, bare, delay);
+}
+
+// A new building springs up, then its details come out one after the other. Those that tell a mood know their own time.
+static void springUp(engine::SceneObject& building) {
+  constexpr float kDetails = 1;  // seconds
+  SpringsUp::Begin(building);
+  const auto* spawner = building.get<AccentSpawner>();
+  if (!spawner) return;
+  AccentSpawner::Pieces details;
+  building.each<AccentPiece>(
+      [&](AccentPiece& piece) {
+        const auto tellsMood = [](const auto& part) { return part->type().name == "HappinessSettings"; };
+        if (!std::ranges::any_of(piece.object().components(), tellsMood)) details.push_back(&piece);
+      },
+      engine::Search::All);
+  for (AccentPiece* piece : details) piece->object().setActive(false);
+  AccentSpawner::SpawnAccents(details, kDetails, spawner->InitialDelay, false, true);
 }
 
 void GameboardViewCity::Set(TileCoordinates tile, const TilePtr& data, Data& shown, bool initialChange) {
@@ -90,7 +111,7 @@ void GameboardViewCity::Set(TileCoordinates tile, const TilePtr& data, Data& sho
   } else {
     shown.go = open(tile, *data, random);
     startedMerge_ |= isMerge;
-    if (isMerge && shown.go) SpringsUp::Begin(*shown.go);
+    if (isMerge && shown.go) springUp(*shown.go);
     if (isMerge && shown.go && look().MergeEffect) engine::copy(*look().MergeEffect, &*shown.go);
   }
   arrive(tile, shown.go.get());
@@ -225,7 +246,7 @@ void GameboardViewCity::doPop(TileCoordinates tile, bool byHand) {
   finished->ConstructionTime = {};
   shown->data = finished;
   shown->go = open(tile, *finished, models().board.GetRNG(*finished));
-  if (shown->go) SpringsUp::Begin(*shown->go);
+  if (shown->go) springUp(*shown->go);
   const auto& blob = models().board.Blob();
   const bool isFirst = blob && !blob->DiscoveredIds.Contains(building.id);  // before the save hears of it
   CommitDetached(models().processor,

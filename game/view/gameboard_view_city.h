@@ -28,6 +28,7 @@ class GameboardViewCity final : public GameboardView {
       MayUnwrap;  // buildings that come out by themselves wait while this says no; none: they never do
   // Something has been put there: whoever sent it may move it.
   base::Event<TileCoordinates, engine::SceneObject&> Spawned;
+  base::Event<TileCoordinates, const std::string&> AnimalChanged;  // a park stays, and another one lives there, or none
   // Another look for a building, kept while its tile changes, until all are as before.
   void SwapMaterials(TileCoordinates tile, MaterialMapType type);
   void RestoreMaterials(TileCoordinates tile);

@@ -13,6 +13,7 @@
 #include "game/shell/sound.h"
 #include "game/view/faces_eye.h"
 #include "game/view/material_mapper.h"
+#include "game/view/mesh_painter.h"
 #include "game/view/tween/tween.h"
 
 namespace game {
@@ -21,12 +22,8 @@ using engine::Ref;
 using engine::SceneObject;
 
 namespace {
-constexpr glm::vec3 kPriceAt{0.17f, 0.725f, -0.04f};           // on the sign's plate
-constexpr float kFirst = 0.28f, kNext = 0.055f, kTurn = 0.4f;  // seconds
-constexpr float kHigh = 0.5f;
+constexpr glm::vec3 kPriceAt{0.17f, 0.725f, -0.04f};  // on the sign's plate
 constexpr float kFolds = 0.32f, kGrows = 0.34f;
-
-float inOut(float share) { return share < 0.5f ? 2 * share * share : 1 - 2 * (1 - share) * (1 - share); }
 
 // Sign or tree: how large it is while it comes or goes.
 float folding(float share) {
@@ -45,8 +42,8 @@ MaterialMapper::MaterialPtr bordered(const MaterialMapper::MaterialPtr& material
 // The ground of a piece of land, without what grows on it.
 template <class F>
 void eachGround(const SceneObject& land, F&& visit) {
-  const SceneObject* ground = land.find("Model");
-  if (ground) ground->each<engine::MeshRenderer>(visit, engine::Search::All);
+  const auto* ground = land.get<Ground>();
+  if (ground && ground->GroundRenderer) visit(*ground->GroundRenderer);
 }
 }  // namespace
 
@@ -56,7 +53,7 @@ void GameboardViewEmpty::onFollow() {
   land_ += models().land.SubdivisionVisualRefresh.on(engine::safely([this](TileCoordinates tile) { redraw(tile); }));
   land_ += models().land.SubdivisionVisualChange.on(
       engine::safely([this](const std::vector<ProtoTileCoordinate>& tiles, SubdivisionVisualUpdate update) {
-        if (update != SubdivisionVisualUpdate::EnlargeScale) return;
+        if (update == SubdivisionVisualUpdate::AddBorder) return edits_ ? showBorders(tiles, true, false) : void();
         for (const ProtoTileCoordinate& tile : tiles) redraw(tile.ToTileCoordinates());
       }));
   land_ += models().land.OnSubdivisionInspect.on(
@@ -79,8 +76,10 @@ void GameboardViewEmpty::Set(TileCoordinates tile, const TilePtr& data, Data& sh
   GameboardRandom random = models().board.GetRNG(*data);
   // What is being opened stays paper until its turn comes.
   const auto turning = turns_.find(tile.index);
-  const bool waits = turning != turns_.end() && turning->second.time < kTurn / 2;
-  shown.go = models().land.IsUnlocked(tile.index) && !waits ? spawnOpenLand(tile, random) : spawnLocked(tile, random);
+  const bool waits = turning != turns_.end() && turning->second.time < look().TileUnlockTileSwapDelay;
+  const bool open = models().land.IsUnlocked(tile.index) && !waits;
+  shown.go = open ? spawnOpenLand(tile, random) : spawnLocked(tile, random);
+  distances_[tile.index] = open ? wilderness(tile) : 0;
   onPlanned(tile, 0);
 }
 
@@ -97,11 +96,11 @@ void GameboardViewEmpty::unlock(const std::string& subdivisionId) {
     order.emplace_back(std::hypot(static_cast<float>(tile.x - sign.x), static_cast<float>(tile.y - sign.y)), tile);
   }
   std::ranges::stable_sort(order, {}, &std::pair<float, TileCoordinates>::first);
-  float wait = kFirst;
+  float wait = look().TileUnlockTileFlipInitialDelay;
   for (const auto& [far, tile] : order) {
     const glm::vec2 away(tile.x - sign.x, tile.y - sign.y);
-    turns_[tile.index] = {-wait, far > 0 ? away / far : glm::vec2(0, 1)};
-    wait += kNext;
+    turns_[tile.index] = {-wait, far > 0 ? away / far : glm::vec2(0, 1), {}};
+    wait += look().TileUnlockDelayBetweenTiles;
   }
   RaiseAudio({.id = "SubdivisionUnlock", .delay = 0.07f});
   RaiseAudio("Fireworks01");
@@ -129,6 +128,7 @@ void GameboardViewEmpty::foldSign(TileCoordinates tile) {
 
 void GameboardViewEmpty::FinishUnlocks() {
   for (const auto& [tile, turn] : std::exchange(turns_, {})) {
+    engine::destroy(turn.plug);
     redraw(TileCoordinates(tile));
     for (const TileCoordinates step : TileCoordinates::CardinalNeighbors) redraw(TileCoordinates(tile) + step);
   }
@@ -142,6 +142,7 @@ void GameboardViewEmpty::RealizeChanges(bool) {
     at->second.time += seconds;
     const TileCoordinates tile(at->first);
     const bool goesOn = at->second.time <= 0 || turn(tile, at->second, before);
+    if (!goesOn) engine::destroy(at->second.plug);
     at = goesOn ? std::next(at) : turns_.erase(at);
     if (goesOn) continue;
     for (const TileCoordinates step : TileCoordinates::CardinalNeighbors) {  // the city ends there now
@@ -152,24 +153,27 @@ void GameboardViewEmpty::RealizeChanges(bool) {
 
 // Half a turn with the paper up, half a turn with the lawn. False when it has landed, or somebody has built there.
 bool GameboardViewEmpty::turn(TileCoordinates tile, Turn& turn, float before) {
+  const float swaps = look().TileUnlockTileSwapDelay, lands = look().TileUnlockTileFlipDuration;
   Data* shown = shownAt(tile);
   if (!shown || !shown->go || !shown->data || shown->data->ZoneType(models().db) != ZoneType::EMPTY) return false;
+  const glm::vec3 middle(static_cast<float>(tile.x) + 0.5f, 0, static_cast<float>(tile.y) + 0.5f);
   if (before <= 0) {
     RaiseAudio("TileFlip");
     Turns.raise(tile);
+    turn.plug = Ref<SceneObject>(place(look().HolePlugPrefab, middle, 0));
   }
-  if (before < kTurn / 2 && turn.time >= kTurn / 2) {
+  if (before < swaps && turn.time >= swaps) {
     Set(tile, shown->data, *shown, false);
     if (shown->go) grow(*shown->go);
   }
   if (!shown->go) return false;
-  const float share = inOut(std::min(1.0f, turn.time / kTurn));
-  engine::Transform& place = shown->go->transform();
-  const glm::vec3 at = place.localPosition();
-  place.setLocalPosition({at.x, share < 1 ? kHigh * std::sin(share * 3.1416f) : 0, at.z});
+  const float share = std::min(1.0f, turn.time / std::max(lands, 0.01f));
+  engine::Transform& pose = shown->go->transform();
+  pose.setLocalPosition(middle + glm::vec3(0, share < 1 ? look().TileUnlockYOffsetCurve.at(share) : 0, 0));
   const glm::vec3 hinge(turn.away.y, 0, -turn.away.x);  // it tips over away from the sign
-  const float angle = 3.1416f * (share < 0.5f ? share : share - 1);
-  place.setLocalRotation(share < 1 ? glm::angleAxis(angle, hinge) : glm::quat(1, 0, 0, 0));
+  const float angle = look().TileUnlockXRotationCurve.at(share) - (turn.time >= swaps ? 180.0f : 0);
+  pose.setLocalRotation(share < 1 ? glm::angleAxis(glm::radians(angle), hinge) : glm::quat(1, 0, 0, 0));
+  if (share >= 1) place(look().TileUnlockLandVfx, middle, 0);
   return share < 1;
 }
 
@@ -185,7 +189,7 @@ void GameboardViewEmpty::grow(SceneObject& land) const {
         [plant, size](float share) {
           if (plant) plant->transform().setLocalScale(size * std::max(0.001f, growing(share)));
         },
-        kTurn / 2);
+        look().TileUnlockTileFlipDuration - look().TileUnlockTileSwapDelay);
   }
 }
 
@@ -294,6 +298,7 @@ void GameboardViewEmpty::markBorder(SceneObject& land, TileCoordinates tile) con
     ground.read(values);
     values.set(engine::propertyId("_Rows"), fields);
     ground.write(values);
+    if (look().SubdivisionColor) writeColor(ground, look().SubdivisionColor->GetFirstColor());
   });
 }
 
@@ -322,9 +327,13 @@ void GameboardViewEmpty::onBuildModeChanged() {
 
 // Land that is planned upon steps aside and comes back with the plan's end.
 void GameboardViewEmpty::onPlanned(TileCoordinates tile, int32_t neighborhood) {
-  if (neighborhood != 0) return;
   const Data* shown = find(tile);
   if (!shown || !shown->go) return;
+  if (neighborhood != 0) {  // trees make room for neighbours, also for those to come
+    const int32_t distance = distances_[tile.index];
+    if (distance > 0 && distance != wilderness(tile)) redraw(tile);
+    return;
+  }
   const TilePtr planned = models().plan.Get(tile);
   shown->go->setActive(!planned || planned->ZoneType(models().db) == ZoneType::EMPTY);
 }

@@ -9,7 +9,8 @@ namespace game {
 
 class GameboardViewEmpty final : public GameboardView {
  public:
-  // Newly opened land turns over tile by tile, away from its sign; this shows all of it at once.
+  // Newly opened land turns over tile by tile, away from its sign; this shows all of it at once. Whoever builds, or
+  // leaves for a game, does not wait for it.
   void FinishUnlocks();
   bool IsTurning() const { return !turns_.empty(); }
   base::Event<TileCoordinates> Turns;  // this tile begins to
@@ -25,8 +26,9 @@ class GameboardViewEmpty final : public GameboardView {
 
   // ---- opening land ----
   struct Turn {
-    float time;      // seconds since it began; below 0 it still waits
-    glm::vec2 away;  // from the sign
+    float time;                             // seconds since it began; below 0 it still waits
+    glm::vec2 away;                         // from the sign
+    engine::Ref<engine::SceneObject> plug;  // so that nobody looks through the gap
   };
   void unlock(const std::string& subdivisionId);
   void foldSign(TileCoordinates tile);
@@ -53,6 +55,7 @@ class GameboardViewEmpty final : public GameboardView {
   std::map<int32_t, Turn> turns_;
   std::map<int32_t, engine::Ref<engine::SceneObject>> signs_;
   std::map<int32_t, Draft> drafts_;
+  std::map<int32_t, int32_t> distances_;  // of open land from the city, as it was drawn
   bool otherRoads_ = false;
   bool edits_ = false;  // a tool is in use for which free land matters
   base::Subscriptions land_;

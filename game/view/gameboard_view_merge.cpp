@@ -2,10 +2,11 @@
 
 #include "engine/draw/mesh_renderer.h"
 #include "engine/draw/models_below.h"
-#include "engine/motion/particles.h"
 #include "engine/scene/assets.h"
+#include "engine/scene/layers.h"
 #include "engine/scene/world.h"
 #include "game/view/building_model.h"
+#include "game/view/ghosted_house.h"
 
 namespace game {
 
@@ -50,10 +51,10 @@ void GameboardViewMerge::SetBend(TileCoordinates tile, float bend) {
 void GameboardViewMerge::SpawnMoveGhost(TileCoordinates tile, const TileData& building) {
   SceneObject* ghost = makeBuilding(*models_, building, tile, object());
   if (!ghost) return;
-  MaterialMapper::Instance().RemapMaterials(*ghost, MaterialMapType::FADE);
+  ghost->setLayers(engine::Layer::Held);
+  MakeGhost(*ghost, true,
+            [](engine::MeshRenderer& part) { MaterialMapper::Instance().Remap(part, MaterialMapType::FADE); });
   setValue(*ghost, "_Fade", kGhost);
-  ghost->each<engine::ParticleSystem>([](engine::ParticleSystem& smoke) { engine::destroy(smoke.object()); },
-                                      engine::Search::All);  // nobody works there
   ghosts_.emplace_back(ghost);
 }
 

@@ -14,6 +14,7 @@
 #include "game/transactions/actions/modify_city.h"
 #include "game/transactions/processor/detached.h"
 #include "game/view/building_model.h"
+#include "game/view/ghosted_house.h"
 #include "game/view/material_mapper.h"
 
 namespace game {
@@ -75,7 +76,8 @@ void GhostHouses::Offer(TileCoordinates tile, const ProtoBuilding& building, int
   shown.PaletteId = palette;
   if (SceneObject* house = makeBuilding(*models_, shown, tile, turning)) {
     house->transform().setLocalPosition(glm::vec3(0));
-    MaterialMapper::Instance().RemapMaterials(*house, MaterialMapType::FADE);
+    MakeGhost(*house, false,
+              [](engine::MeshRenderer& part) { MaterialMapper::Instance().Remap(part, MaterialMapType::FADE); });
     setValue(*house, "_Fade", kClear);
     setValue(*house, "_Bare", kPale);
   }

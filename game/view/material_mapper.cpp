@@ -3,6 +3,7 @@
 #include "base/data/per_run.h"
 #include "base/error/error.h"
 #include "engine/draw/mesh_renderer.h"
+#include "engine/scene/world.h"
 
 namespace game {
 
@@ -45,22 +46,40 @@ MaterialMapper::MaterialPtr MaterialMapper::RestoreMaterial(const MaterialPtr& m
 }
 
 template <class F>
-static void replaceAll(engine::SceneObject& root, F&& replace) {
+static void replace(engine::MeshRenderer& model, F&& change) {
+  std::vector<MaterialMapper::MaterialPtr> materials = model.materials();
+  for (MaterialMapper::MaterialPtr& material : materials) material = change(material);
+  model.setMaterials(std::move(materials));
+}
+
+void MaterialMapper::Remap(engine::MeshRenderer& model, MaterialMapType type) {
+  replace(model, [&](const MaterialPtr& material) { return RemapMaterial(material, type); });
+}
+
+void MaterialMapper::RemapMaterials(engine::SceneObject& root, MaterialMapType type) {
+  root.each<engine::MeshRenderer>([&](engine::MeshRenderer& model) { Remap(model, type); }, engine::Search::All);
+}
+
+void MaterialMapper::RestoreMaterials(engine::SceneObject& root, MaterialMapType type) {
   root.each<engine::MeshRenderer>(
       [&](engine::MeshRenderer& model) {
-        std::vector<MaterialMapper::MaterialPtr> materials = model.materials();
-        for (MaterialMapper::MaterialPtr& material : materials) material = replace(material);
-        model.setMaterials(std::move(materials));
+        replace(model, [&](const MaterialPtr& material) { return RestoreMaterial(material, type); });
       },
       engine::Search::All);
 }
 
-void MaterialMapper::RemapMaterials(engine::SceneObject& root, MaterialMapType type) {
-  replaceAll(root, [&](const MaterialPtr& material) { return RemapMaterial(material, type); });
+void MaterialMapper::SetupPresetMap(const MaterialMapPreset& preset) {
+  if (!preset._original || !preset._mapped) return;
+  const MaterialPtr &original = preset._original->material(), &mapped = preset._mapped->material();
+  if (!original || !mapped) return;
+  Kind& cache = kind(preset._type);
+  cache.variants[original->id()] = mapped;
+  cache.sources[mapped->id()] = original;
 }
 
-void MaterialMapper::RestoreMaterials(engine::SceneObject& root, MaterialMapType type) {
-  replaceAll(root, [&](const MaterialPtr& material) { return RestoreMaterial(material, type); });
+void MaterialMapPresetList::onStarted() {
+  for (const auto& preset : _presets) MaterialMapper::Instance().SetupPresetMap(preset);
+  engine::destroy(engine::Ref<engine::Component>(this));
 }
 
 }  // namespace game

@@ -4,9 +4,13 @@
 #include "engine/scene/assets.h"
 #include "engine/scene/world.h"
 #include "game/view/animation/types.h"
-#include "game/view/color_palette.h"
-#include "game/view/construction_state.h"
+#include "game/view/building_manager.h"
 #include "game/view/faces_eye.h"
+#include "game/view/ghosted_house.h"
+#include "game/view/global_shader_manager.h"
+#include "game/view/mesh_painter.h"
+#include "game/view/paint_controller.h"
+#include "game/view/shadow_controller.h"
 
 namespace game {
 
@@ -24,6 +28,12 @@ ShownBoard showBoard(const BoardModels& models, engine::SceneObject* parent) {
   models.plan.RandomPalette = [&db = models.db](ZoneType zone, int32_t subType) {
     return GetRandomPaletteByType(db, zone, subType);
   };
+  models.plan.IsDefaultPalette = [&db = models.db, city = engine::Ref<GameboardViewCity>(&shown.city)](
+                                     TileCoordinates tile, const std::string& palette) {
+    const engine::SceneObject* building = city ? city->GetBuilding(tile) : nullptr;
+    const auto* painter = building ? building->get<MeshPainter>() : nullptr;
+    return painter && painter->DefaultPalette() && painter->DefaultPalette() == GetPaletteByProtoId(db, palette);
+  };
   shown.land.follow(models, look);
   shown.city.follow(models, look);
   shown.plan.follow(models, look);
@@ -39,8 +49,21 @@ void registerViewTypes() {
   engine::registerAsset<ConstructionAsset>();
   engine::registerAsset<BoardLook>();
   engine::registerAsset<BuildingColorPalette>();
+  engine::registerAsset<SingleColorPalette>();
+  engine::registerAsset<PairedColorPalette>();
+  engine::registerAsset<ColorProfile>();
+  engine::registerComponent<MeshColorProfile>();
+  engine::registerComponent<Ground>();
+  engine::registerComponent<MeshPainter>();
+  engine::registerComponent<MeshColorId>();
   engine::registerComponent<FacesEye>();
+  engine::registerComponent<GhostedHouse>();
+  engine::registerComponent<MaterialMapPresetList>();
+  engine::registerComponent<GlobalShaderManager>();
   engine::registerComponent<ConstructionState>();
+  engine::registerComponent<BuildingManager>();
+  engine::registerComponent<ShadowController>();
+  engine::registerComponent<PaintController>();
 }
 
 }  // namespace game

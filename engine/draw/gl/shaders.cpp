@@ -51,6 +51,9 @@ flat out vec4 vAmounts;
 flat out vec4 vClip;
 flat out vec4 vExtra;
 out vec4 vLocal;     // within the model; whether a pattern covers it
+#ifdef _VARIANT_SUBDIVISION_BORDER
+flat out vec3 vBorder;
+#endif
 
 vec3 light(vec3 shown) { return pow(shown, vec3(2.2)); }
 vec4 unpacked(uint c) { return vec4(float(c & 255u), float(c >> 8 & 255u), float(c >> 16 & 255u), float(c >> 24)) / 255.0; }
@@ -78,6 +81,9 @@ void main() {
   vClip = iClip;
   vExtra = iMore;
   vLocal = vec4(aPosition, dye == 8 ? 1.0 : 0.0);
+#ifdef _VARIANT_SUBDIVISION_BORDER
+  vBorder = light(iColor.rgb);
+#endif
   gl_Position = _ViewProjection * vec4(world, 1.0);
 }
 )";
@@ -99,12 +105,15 @@ flat in vec4 vAmounts;
 flat in vec4 vClip;
 flat in vec4 vExtra;
 in vec4 vLocal;
+#ifdef _VARIANT_SUBDIVISION_BORDER
+flat in vec3 vBorder;
+#endif
 uniform float _GridFade;
 #ifdef BALLOON
 uniform vec4 _BalloonProperties, _ColorProperties, _BalloonColors[8];
 #endif
 #ifdef SHEET
-uniform vec4 _Picture;
+uniform vec4 _Picture, _SheetRows;
 uniform sampler2D _MainTex;
 #endif
 uniform vec4 _Eye;
@@ -158,8 +167,8 @@ vec3 pattern() {
 vec4 picture() {
   vec2 at = clamp((vLocal.xy - _Picture.xy) / _Picture.zw, 0.0, 1.0);
   if (vLocal.z > 0.0) at.x = 1.0 - at.x;
-  float index = floor(vExtra.x + 0.5);
-  return texture(_MainTex, (vec2(mod(index, 4.0), 3.0 - floor(index / 4.0)) + at) / 4.0);
+  float index = floor(vExtra.x + 0.5), rows = _SheetRows.x > 0.5 ? _SheetRows.x : 4.0;
+  return texture(_MainTex, (vec2(mod(index, rows), rows - 1.0 - floor(index / rows)) + at) / rows);
 }
 #endif
 
@@ -240,13 +249,14 @@ void main() {
   int field = int(onTile.y * 4.0) * 4 + int(onTile.x * 4.0);
   vec2 toEdge = 0.5 - abs(onTile - 0.5);
   float line = 1.0 - smoothstep(0.045, 0.06, min(toEdge.x, toEdge.y));
-  if ((int(vExtra.x) >> field & 1) == 1) c = mix(c, vec3(1.0, 0.88, 0.62), line * 0.9);
-  c = mix(c, vec3(1.0, 0.88, 0.62), vExtra.y * (0.12 + 0.5 * (1.0 - smoothstep(0.012, 0.022, min(toEdge.x, toEdge.y)))));
+  if ((int(vExtra.x) >> field & 1) == 1) c = mix(c, vBorder, line * 0.9);
+  c = mix(c, vBorder, vExtra.y * (0.12 + 0.5 * (1.0 - smoothstep(0.012, 0.022, min(toEdge.x, toEdge.y)))));
 #endif
 #ifdef GROUND
-  if (_GridFade > 0.0) {
+  if (_GridFade * vExtra.y > 0.0) {  // a frame on each tile that the tool in hand may use
     vec2 grid = abs(fract(vWorld.xz) - 0.5);
-    c = mix(c, vec3(1.0, 0.95, 0.85), _GridFade * 0.45 * smoothstep(0.478, 0.488, max(grid.x, grid.y)));
+    float frame = smoothstep(0.455, 0.465, max(grid.x, grid.y));
+    c = mix(c, vec3(1.0, 0.95, 0.85), _GridFade * vExtra.y * (0.14 + 0.41 * frame));
   }
 #endif
   c = mix(c, vec3(1.0, 0.96, 0.86), clamp(vFlash.w, 0.0, 1.0) * 0.8);

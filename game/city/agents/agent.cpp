@@ -3,6 +3,7 @@
 #include "game/city/agents/city_sim.h"
 #include "game/city/board/board_tiles.h"
 #include "game/city/traffic/route_shapes.h"
+#include "game/city/traffic/traffic_settings.h"
 
 namespace game {
 
@@ -31,7 +32,7 @@ bool Agent::IsHidden() const { return fades_ > 0 || !sim_.Board.IsRoad(CitySim::
 
 void Agent::fade(bool out, float time) {
   // Out of sight when the time comes, not only from then on.
-  Timeline.Insert(out ? time - kFadeSeconds : time, [this, out] { fades_ += out ? 1 : -1; });
+  Timeline.Insert(out ? time - TrafficSettings::FadeSeconds() : time, [this, out] { fades_ += out ? 1 : -1; });
 }
 
 void Agent::Collide(float time, const Other& other, bool isColliding) {
@@ -42,7 +43,7 @@ void Agent::Collide(float time, const Other& other, bool isColliding) {
 void Agent::meet(float time, const Other& other, bool isColliding) {
   // Who has left meanwhile is no reason to hide. Who hid must come back, whatever became of the other.
   if (isColliding) {
-    Timeline.Insert(time - kFadeSeconds, [this, other] {
+    Timeline.Insert(time - TrafficSettings::FadeSeconds(), [this, other] {
       if (other->dead) return;
       hiddenFor_.push_back(other);
       ++fades_;

@@ -25,9 +25,10 @@ class Agent : public ITrafficEntity, public std::enable_shared_from_this<Agent> 
 
   float OnTheWay() const { return time_; }  // seconds since it set out
   Trip::Pose Sample() const { return trip_->Sample(time_); }
-  // Not to be seen: off the road, or while it passes through somebody else. Fading takes kFadeSeconds.
+  RouteEvaluator::Edge GetControlPoints() const { return Sample().edge; }
+  // Not to be seen: off the road, or while it passes through somebody else. Fading takes
+  // TrafficSettings::FadeSeconds().
   bool IsHidden() const;
-  static constexpr float kFadeSeconds = 0.5f;
 
   int32_t HomeCoord() const { return route_.data.front().index; }  // where the trip begins
   const game::Route& Route() const { return route_; }

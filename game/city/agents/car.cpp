@@ -2,6 +2,7 @@
 
 #include "base/data/random.h"
 #include "game/city/agents/city_sim.h"
+#include "game/city/traffic/traffic_settings.h"
 #include "game/data/records/agents.h"
 #include "game/data/records/building.h"
 #include "sdk/tasks/logging/log.h"
@@ -12,7 +13,6 @@ namespace {
 constexpr float kLane = 0.1f, kRadius = 0.075f;
 constexpr float kOutingWait = 3, kDeliveryWait = 10;  // seconds
 constexpr int32_t kMostCars = 45;                     // more are paid without driving
-constexpr float kBlipLead = 0.25f;                    // guests pay before the car stands
 constexpr const char *kCoin = "Coin", *kSmallTruck = "CarMovingTruckCompact", *kTruck = "CarMovingTruck",
                      *kLargeTruck = "CarMovingTruckOversized";
 
@@ -147,7 +147,7 @@ void Car::arrive(Tour& tour, const Trip::Moment& moment) {
     grantAt(time, {HomeCoord(), std::nullopt, std::move(arrivedCar)});
     grantAt(time, {HomeCoord(), place, std::move(arrived)});
   } else if (purpose_ == Purpose::GO_ON_OUTING) {
-    tour.last = time -= kBlipLead;
+    tour.last = time -= TrafficSettings::BlipLead();
     visit(tour, time, place, arrived);
     grantAt(time, {place, place, std::move(arrived)});
   }
@@ -169,7 +169,7 @@ void Car::visit(Tour& tour, float time, int32_t place, Payload& arrived) {
     const ProtoBuildingOuting& outing = ProtoBuilding::Find(sim_.DB(), tile->Id.value_or("")).OutingData;
     addLoot(arrived, outing.LootDrops);
     setAt(tour.previous, {outing.LocKeyOut, tour.from, place});
-    setAt(time + kBlipLead, {outing.LocKeyBack, place, HomeCoord()});
+    setAt(time + TrafficSettings::BlipLead(), {outing.LocKeyBack, place, HomeCoord()});
   }
   Timeline.Insert(time, [this] {
     if (reserved_.empty()) return;

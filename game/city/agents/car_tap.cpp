@@ -48,7 +48,7 @@ CarTapResult TapCar(CitySim& sim, Car& car) {
     }
     return result;
   }
-  const int32_t coins = allowed && car.VisualState() == Car::State::MONEY ? car.RobCoins() : 0;
+  const int32_t coins = allowed && sim.CarBlingEnabled && car.VisualState() == Car::State::MONEY ? car.RobCoins() : 0;
   if (coins < 1) {
     count(sim, car, "inspect");
     result.what = CarTap::Inspect;

@@ -22,7 +22,7 @@ void CarTapReminder::follow(Car& car) {
 void CarTapReminder::look(const Car& car) {
   const bool rich = car.VisualState() == Car::State::MONEY;
   if (tagged_ == &car && !rich) return tag(nullptr);
-  if (tagged_ || !rich || consumed_ || !sim_.Board.AreCarTapsEnabled()) return;
+  if (tagged_ || !rich || consumed_ || sim_.Board.visiting() || !sim_.Board.AreCarTapsEnabled()) return;
   if (sim_.Session.LocalBlob.Flags.Items().valueOr("has_tapped_car", 0) < 1) tag(&car);
 }
 

@@ -21,8 +21,10 @@ void takeBack(std::unordered_map<int32_t, int32_t>& counts, int32_t tile) {
 }
 }  // namespace
 
-CitySim::CitySim(const CitySession& session, GameboardModel& board, RoutingSystem& routing, const CitySimFast& rates)
-    : Session(session),
+CitySim::CitySim(const CitySession& session, GameboardModel& board, RoutingSystem& routing, const CitySimFast& rates,
+                 std::unique_ptr<ITrafficSystem> traffic)
+    : traffic_(std::move(traffic)),
+      Session(session),
       Board(board),
       Routing(routing),
       Rates(rates),
@@ -113,25 +115,22 @@ void CitySim::Start(TileCoordinates building, bool tapped) {
 void CitySim::Clear(TileCoordinates building) {
   actions_.erase(building.index);
   activeCars_.erase(building.index);
-  std::vector<std::shared_ptr<ITrafficEntity>> waiting;
-  Traffic.ForEachQueued([&](const TrafficSystem::EntityPtr& entity) {
-    const auto* car = dynamic_cast<const Car*>(entity.get());
-    if (car && car->Kind() == AgentKind::Car && OriginOf(car->HomeCoord()) == building.index) waiting.push_back(entity);
-  });
-  for (const auto& entity : waiting) {
+  for (const auto& entity : Traffic.Waiting()) {
+    if (!comesFrom(*entity, building.index)) continue;
     Traffic.Remove(*entity);
     static_cast<Car&>(*entity).Abandon();
   }
 }
 
+bool CitySim::comesFrom(const ITrafficEntity& entity, int32_t origin) const {
+  const auto* car = dynamic_cast<const Car*>(&entity);
+  return car && car->Kind() == AgentKind::Car && OriginOf(car->HomeCoord()) == origin;
+}
+
 bool CitySim::AnyWaiting(int32_t building) const {
   const int32_t origin = OriginOf(building);
-  bool any = std::ranges::any_of(builds_, [&](const Build& build) { return OriginOf(build.builder.Home()) == origin; });
-  Traffic.ForEachQueued([&](const TrafficSystem::EntityPtr& entity) {
-    const auto* car = dynamic_cast<const Car*>(entity.get());
-    any |= car && car->Kind() == AgentKind::Car && OriginOf(car->HomeCoord()) == origin;
-  });
-  return any;
+  return std::ranges::any_of(builds_, [&](const Build& build) { return OriginOf(build.builder.Home()) == origin; }) ||
+         std::ranges::any_of(Traffic.Waiting(), [&](const auto& entity) { return comesFrom(*entity, origin); });
 }
 
 void CitySim::askForWays() {

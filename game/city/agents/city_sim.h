@@ -24,7 +24,8 @@ class CitySim {
  public:
   using AgentPtr = std::shared_ptr<Agent>;
 
-  CitySim(const CitySession& session, GameboardModel& board, RoutingSystem& routing, const CitySimFast& rates);
+  CitySim(const CitySession& session, GameboardModel& board, RoutingSystem& routing, const CitySimFast& rates,
+          std::unique_ptr<ITrafficSystem> traffic = std::make_unique<TrafficSystem>());
   ~CitySim();
 
   void Update(float seconds);  // each frame
@@ -76,14 +77,19 @@ class CitySim {
   // Tries the tiles of a building, from any of them on, until one serves.
   void TryFromEachTile(int32_t building, const std::function<bool(int32_t tile)>& serves);
   const IProtoDatabase& DB() const { return Session.ProtoDB; }
+  bool CarBlingEnabled = true;                             // a tap takes the money out of a car
   void Commit(std::shared_ptr<Transaction> action) const;  // not while visiting: the host's city is not ours
 
+ private:
+  const std::unique_ptr<ITrafficSystem> traffic_;
+
+ public:
   const CitySession& Session;
   GameboardModel& Board;
   RoutingSystem& Routing;
   const CitySimFast& Rates;
   game::Timeline Timeline;
-  TrafficSystem Traffic;
+  ITrafficSystem& Traffic = *traffic_;
   CityEarnings Earnings;
   game::Heroes Heroes;
   game::Taxis Taxis;
@@ -98,6 +104,7 @@ class CitySim {
   };
   bool step(Build& build);  // false while it has to wait
   void buildTrips();
+  bool comesFrom(const ITrafficEntity& entity, int32_t origin) const;  // a car of that building
   void step(float seconds);
   void askForWays();
 

@@ -23,10 +23,10 @@ void BuildModeModel::announce(TileCoordinates tile, const TileData& building) co
 
 // The tile as it will be committed, with the time at which it is finished.
 TilePtr BuildModeModel::prepared(int32_t index, const TilePtr& planned, base::OrderedMap<std::string, int32_t>& extra,
-                                 const base::OffsetDate& now, int32_t& timed, bool preserveConstruction) const {
+                                 const base::OffsetDate& now, int32_t& timed, const HowToApply& how) const {
   const ZoneType zone = planned->ZoneType(db_);
   const TilePtr tile = zone == ZoneType::HOLE || planned->IsEmptyPlot() ? ground(nullptr, index) : planned;
-  if (AreTilesEqual(*tile, board_.Get(index).get())) return nullptr;
+  if (!how.skipEqualityCheck && AreTilesEqual(*tile, board_.Get(index).get())) return nullptr;
   const base::OffsetDate before = tile->ConstructionTime;
   const ProtoBuilding& building = ProtoBuilding::Find(db_, tile->Id.value_or(""));
   double seconds = 0;
@@ -37,9 +37,11 @@ TilePtr BuildModeModel::prepared(int32_t index, const TilePtr& planned, base::Or
     if (zone == ZoneType::FROSTING && newlyBuilt) --extra[building.id];
   }
   if (tile->Rebuild) seconds += kRebuildSeconds;
-  tile->ConstructionTime =
-      seconds > 0 ? now.plus(base::TimeSpan::exact(seconds + kStaggerSeconds * timed++)) : base::OffsetDate();
-  if (preserveConstruction) tile->ConstructionTime = before;
+  const bool takesTime = seconds > 0;
+  if (takesTime) tile->ConstructionTime = now.plus(base::TimeSpan::exact(seconds + kStaggerSeconds * timed++));
+  if (how.constructionComplete) tile->ConstructionTime = now;
+  if (!takesTime || how.preBuilt) tile->ConstructionTime = base::OffsetDate();
+  if (how.preserveConstruction) tile->ConstructionTime = before;
   if (!isBuilt(*tile) && building.ZoneData && RandomPalette) {
     if (const base::OptText palette = RandomPalette(zone, building.ZoneData->SubType); palette && !palette->empty())
       tile->PaletteId = palette;
@@ -47,7 +49,7 @@ TilePtr BuildModeModel::prepared(int32_t index, const TilePtr& planned, base::Or
   return tile;
 }
 
-void BuildModeModel::ApplyPlanning(Done callback, bool preserveConstruction) {
+void BuildModeModel::ApplyPlanning(Done callback, const HowToApply& how) {
   base::OrderedMap<std::string, int32_t> extra;  // more of a decoration than the player ever had
   for (const auto& [index, planned] : changes_) {
     if (planned->Offset != TileReference::O || planned->ZoneType(db_) != ZoneType::FROSTING) continue;
@@ -59,7 +61,7 @@ void BuildModeModel::ApplyPlanning(Done callback, bool preserveConstruction) {
   std::vector<int32_t> stay;  // as they are: nobody else will tell the views
   int32_t timed = 0;
   for (const auto& [index, planned] : changes_) {
-    const TilePtr tile = prepared(index, planned, extra, now, timed, preserveConstruction);
+    const TilePtr tile = prepared(index, planned, extra, now, timed, how);
     if (!tile) {
       stay.push_back(index);
       continue;
@@ -93,6 +95,7 @@ void BuildModeModel::Merge(std::vector<int32_t> mergeTargets, Done callback) {
 void BuildModeModel::ChangeBuildingPalette(TileCoordinates tile, const std::string& paletteId) {
   const TilePtr held = board_.Get(tile);
   if (!held || paletteId.empty() || held->PaletteId == paletteId) return;
+  if (held->PaletteId.value_or("").empty() && IsDefaultPalette && IsDefaultPalette(tile, paletteId)) return;
   CommitDetached(session_.Processor, std::make_shared<PaintBuilding>(board_.CityId.Value(), tile.x, tile.y, paletteId));
 }
 

@@ -43,8 +43,15 @@ class BuildModeModel final : public ITileGetter {
 
   // ---- carrying it out ----
   using Done = std::function<void()>;
-  // Afterwards, or at once when the plan changes nothing. `preserveConstruction`: buildings keep their finish times.
-  void ApplyPlanning(Done callback, bool preserveConstruction = false);
+  struct HowToApply {
+    bool preserveConstruction = false;  // buildings keep the times at which they are finished
+    bool preBuilt = false;              // whatever would take time stands at once
+    bool constructionComplete = false;  // its time is over, and it waits to be unwrapped
+    bool skipEqualityCheck = false;     // also what the plan leaves as it is
+  };
+  // `callback` comes afterwards, or at once when the plan changes nothing.
+  void ApplyPlanning(Done callback, const HowToApply& how);
+  void ApplyPlanning(Done callback) { ApplyPlanning(std::move(callback), HowToApply()); }
   void Merge(std::vector<int32_t> mergeTargets, Done callback);
   void ChangeBuildingPalette(TileCoordinates tile, const std::string& paletteId);
   void ChangeBuildingCritter(TileCoordinates tile, const std::string& critterId);
@@ -86,6 +93,8 @@ class BuildModeModel final : public ITileGetter {
   base::Event<TileCoordinates> Upgraded;
   base::Event<TileCoordinates, bool> Demolish;  // what stood here goes; true: it was worth nothing
   std::function<base::OptText(ZoneType zone, int32_t subType)> RandomPalette;  // for buildings that go up
+  // The building there would look as it does anyway, as long as nobody has painted it.
+  std::function<bool(TileCoordinates building, const std::string& palette)> IsDefaultPalette;
 
  private:
   struct Part {
@@ -100,7 +109,7 @@ class BuildModeModel final : public ITileGetter {
   void notify(TileCoordinates tile) const;
 
   TilePtr prepared(int32_t index, const TilePtr& planned, base::OrderedMap<std::string, int32_t>& extra,
-                   const base::OffsetDate& now, int32_t& timed, bool preserveConstruction) const;
+                   const base::OffsetDate& now, int32_t& timed, const HowToApply& how) const;
   void announce(TileCoordinates tile, const TileData& building) const;
 
   const IProtoDatabase& db_;

@@ -1,6 +1,7 @@
 #include "game/city/tools/build_tool.h"
 
 #include "base/data/random.h"
+#include "game/city/board/admission.h"
 #include "game/data/records/building.h"
 #include "game/data/save/player_blob.h"
 #include "game/shell/sound.h"
@@ -30,15 +31,6 @@ TilePtr BuildTool::fresh(const ProtoBuilding& building, int32_t rotation) const 
   const auto tile = std::make_shared<TileData>(building.id, base::chance().between(0, 65535));
   tile->Rotation = rotation;
   return tile;
-}
-
-// Is there a road, or anything at all, around the tile?
-bool BuildTool::near(const ITileGetter& tiles, TileCoordinates tile, bool roadsOnly) const {
-  return std::ranges::any_of(TileCoordinates::AllNeighbors, [&](TileCoordinates step) {
-    const TilePtr other = tiles.Get(tile + step);
-    const ZoneType zone = other ? other->ZoneType(db_) : ZoneType::EMPTY;
-    return roadsOnly ? zone == ZoneType::ROAD : zone != ZoneType::EMPTY;
-  });
 }
 
 void BuildTool::remember(BuildModeModel::Changes before) {
@@ -100,7 +92,7 @@ void BuildTool::tapZone(TileCoordinates tile, const TileData& seen) {
   const ZoneType found = seen.ZoneType(db_);
   if (found != ZoneType::EMPTY && !plan_.AnyChanges(tile)) return InTrouble.raise(Trouble::Taken, tile);
   if (found != ZoneType::ROAD && found != ZoneType::FROSTING) {
-    if (!near(plan_, tile, true)) return InTrouble.raise(Trouble::NoRoad, tile);
+    if (!IsAdmitted(plan_, db_, tile, AdjacencyRule::ROAD)) return InTrouble.raise(Trouble::NoRoad, tile);
     const TilePtr onBoard = board_.Get(tile);
     if (found != zone() && onBoard && onBoard->ZoneType(db_) == ZoneType::EMPTY) {
       const ProtoBuilding* kind = building();
@@ -158,8 +150,7 @@ void BuildTool::lay(TileCoordinates tile) {
   if (!kind) return;
   if (!land_.IsUnlocked(tile.index)) return refuse(Trouble::Locked, tile);
   const AdjacencyRule rule = kind->ZoneData ? kind->ZoneData->Rule : AdjacencyRule::FREE;
-  if (rule != AdjacencyRule::FREE && !near(board_, tile, rule == AdjacencyRule::ROAD))
-    return refuse(Trouble::NoRoad, tile);
+  if (!IsAdmitted(board_, db_, tile, rule)) return refuse(Trouble::NoRoad, tile);
   if (plan_.AnyChanges(tile))
     plan_.Revert(tile, true);
   else

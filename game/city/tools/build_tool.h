@@ -40,7 +40,6 @@ class BuildTool {
   bool mayPlace() const;
   const ProtoBuilding* building() const;
   TilePtr fresh(const ProtoBuilding& building, int32_t rotation) const;
-  bool near(const ITileGetter& tiles, TileCoordinates tile, bool roadsOnly) const;
   void use(TileCoordinates tile);
   void tapRoad(TileCoordinates tile, const TileData& seen);
   void tapZone(TileCoordinates tile, const TileData& seen);

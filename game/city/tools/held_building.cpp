@@ -219,7 +219,8 @@ bool HeldBuilding::PutDown(BuildModeModel::Done done) {
     return true;
   }
   Plan();
-  plan_.ApplyPlanning(std::move(done), drop == Drop::Swap);  // two that change places go on being built
+  plan_.ApplyPlanning(std::move(done),
+                      {.preserveConstruction = drop == Drop::Swap});  // two that change places go on being built
   return true;
 }
 

@@ -44,6 +44,11 @@ void RouteEvaluator::Update(float dt, const Passed& waypointAction, const Passed
   if (glm::dot(way, way) >= kStands) headingDir = way;
 }
 
+RouteEvaluator::Edge RouteEvaluator::Between() const {
+  const float share = curve_.Length() > 0 ? curvePos_ / curve_.Length() : 0.5f;
+  return share < 0.5f ? Edge{prev_.index, curr_.index, share + 0.5f} : Edge{curr_.index, next_.index, share - 0.5f};
+}
+
 // True at the end of the route.
 bool RouteEvaluator::brake(float dt) {
   const float middle = curve_.Length() * 0.5f, most = motion_.Acceleration;

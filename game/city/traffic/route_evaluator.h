@@ -28,6 +28,13 @@ class RouteEvaluator {
 
   glm::vec2 position{0}, headingDir{0, 1};  // the latter as far as it went in the last update
 
+  // Between the middles of which two tiles it is, and how far from the first to the second.
+  struct Edge {
+    int32_t start = 0, stop = 0;
+    float blend = 0;
+  };
+  Edge Between() const;
+
  private:
   static constexpr int32_t kMostUpdates = 100'000;  // who has not arrived by then never will
   bool brake(float dt);

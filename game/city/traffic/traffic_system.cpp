@@ -105,6 +105,12 @@ void TrafficSystem::Reset() {
   map_.clear();
 }
 
+std::vector<TrafficSystem::EntityPtr> TrafficSystem::Waiting() const {
+  std::vector<EntityPtr> waiting;
+  for (const Item& item : queue_) waiting.push_back(item.entity);
+  return waiting;
+}
+
 bool TrafficSystem::overlapsUsed(const Item& item) const {
   return std::ranges::any_of(item.entity->TileMask(),
                              [&](int32_t tile) { return usedIn_[static_cast<size_t>(tile)] == pass_; });

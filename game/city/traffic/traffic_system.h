@@ -53,24 +53,40 @@ class ITrafficEntity {
   virtual const Trip& Plan() const = 0;
 };
 
-class TrafficSystem {
+class ITrafficSystem {
  public:
   using EntityPtr = std::shared_ptr<ITrafficEntity>;
+  virtual ~ITrafficSystem() = default;
 
   // `ttl`: for how many seconds it may wait.
-  void Add(TrafficPriority priority, float ttl, EntityPtr entity, float length, float radius);
+  virtual void Add(TrafficPriority priority, float ttl, EntityPtr entity, float length, float radius) = 0;
   // Its trip has changed. It stays where it is until the new one begins.
-  void Reroute(TrafficPriority priority, float ttl, const EntityPtr& entity);
-  void Update(float dt);
-  void Remove(const ITrafficEntity& entity);  // also while it waits
-  void Reset();
+  virtual void Reroute(TrafficPriority priority, float ttl, const EntityPtr& entity) = 0;
+  virtual void Update(float dt) = 0;
+  virtual void Remove(const ITrafficEntity& entity) = 0;  // also while it waits
+  virtual void Reset() = 0;
+  virtual std::vector<EntityPtr> Waiting() const { return {}; }  // those that have not set out
+};
 
-  size_t Queued() const { return queue_.size(); }
-  // Of those that wait.
-  template <class F>
-  void ForEachQueued(F use) const {
-    for (const Item& item : queue_) use(item.entity);
-  }
+// Streets on which there is always room: whoever wants to, sets out at once and drives through the others. For a city
+// that nobody looks at.
+class TrafficSystemHeadless final : public ITrafficSystem {
+ public:
+  void Add(TrafficPriority, float, EntityPtr entity, float, float) override { entity->Spawn(); }
+  void Reroute(TrafficPriority, float, const EntityPtr& entity) override { entity->Spawn(); }
+  void Update(float) override {}
+  void Remove(const ITrafficEntity&) override {}
+  void Reset() override {}
+};
+
+class TrafficSystem final : public ITrafficSystem {
+ public:
+  void Add(TrafficPriority priority, float ttl, EntityPtr entity, float length, float radius) override;
+  void Reroute(TrafficPriority priority, float ttl, const EntityPtr& entity) override;
+  void Update(float dt) override;
+  void Remove(const ITrafficEntity& entity) override;
+  void Reset() override;
+  std::vector<EntityPtr> Waiting() const override;
 
  private:
   struct Item {

@@ -21,11 +21,11 @@ Trip::Trip(const BoardTiles& board, const RouteShapesAsset& shapes, const Route&
     moments_.push_back({seconds_, number, false, board.IsRoad(route.data[static_cast<size_t>(number)])});
   };
   for (int32_t step = 0; !agent.Done(); ++step) {
-    if (step % kStepsPerPose == 0) poses_.push_back({agent.position, agent.headingDir});
+    if (step % kStepsPerPose == 0) poses_.push_back({agent.position, agent.headingDir, agent.Between()});
     agent.Update(kStep, onWaypoint, onTile);
     seconds_ += kStep;
   }
-  poses_.push_back({agent.position, agent.headingDir});
+  poses_.push_back({agent.position, agent.headingDir, agent.Between()});
 }
 
 Trip::Pose Trip::Sample(float time) const {
@@ -35,7 +35,8 @@ Trip::Pose Trip::Sample(float time) const {
   const Pose &from = poses_[before], &to = poses_[std::min(before + 1, poses_.size() - 1)];
   const float part = place - static_cast<float>(before);
   const glm::vec2 heading = glm::mix(glm::normalize(from.heading), glm::normalize(to.heading), part);
-  return {glm::mix(from.position, to.position, part), glm::dot(heading, heading) > 0.01f ? heading : to.heading};
+  return {glm::mix(from.position, to.position, part), glm::dot(heading, heading) > 0.01f ? heading : to.heading,
+          from.edge};
 }
 
 }  // namespace game

@@ -15,6 +15,7 @@ class Trip {
 
   struct Pose {
     glm::vec2 position{0}, heading{0, 1};  // x and z of the board; the heading has any length but 0
+    RouteEvaluator::Edge edge;
   };
   struct Moment {
     float time = 0;

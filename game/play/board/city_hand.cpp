@@ -96,6 +96,7 @@ void CityHand::answer(TileCoordinates tile, const engine::Camera& eye, const glm
   if (auto* action = shown ? shown->get<IBuildingAction>() : nullptr; action && action->HandleTap(origin)) return;
   if (markers_ && markers_->HandleClick(origin)) return;
   CollapseComplaints();
+  if (TapCity) TapCity();
   if (TapSign && models_->land.IsActiveSign(tile.index)) return TapSign(tile);
   if (takes) inspect(origin, *standing);
 }

@@ -29,6 +29,7 @@ class CityHand final : public engine::Component,
   // Whoever else can be touched in the city answers whether he was.
   std::function<bool(const engine::Camera& eye, glm::vec2 point)> TapSomebody;
   std::function<void(TileCoordinates)> TapSign;  // of land that can be opened
+  std::function<void()> TapCity;                 // no bubble has taken the tap
   std::function<bool()> TakesBuildings;          // not while somebody tells something
 
   void OnPointerPressed(engine::PointerEvent& event) override;

@@ -48,10 +48,10 @@ void refuse(SceneObject& sign) {
   });
 }
 
-struct Ground {
+struct Footing {
   const char *effect, *sound;
 };
-constexpr Ground kLand{"effects/tap_land", "Knock"}, kWater{"effects/tap_water", "TapWater"},
+constexpr Footing kLand{"effects/tap_land", "Knock"}, kWater{"effects/tap_water", "TapWater"},
     kSky{"effects/tap_sky", "TapSky"};
 constexpr float kShore = -0.05f;  // all land lies higher
 constexpr float kSkyAhead = 12;   // tiles from the eye
@@ -83,7 +83,7 @@ void AnswerGround(const ShownBoard& board, const engine::Camera& eye, const glm:
   const std::optional<float> land = meetsLandscape(finger);
   const float distance = land.value_or(kSkyAhead);
   const glm::vec3 place = finger.from + finger.direction * distance;
-  const Ground& ground = !land ? kSky : place.y < kShore ? kWater : kLand;
+  const Footing& ground = !land ? kSky : place.y < kShore ? kWater : kLand;
   RaiseAudio(ground.sound);
   const auto original = engine::load<SceneObject>(ground.effect);
   if (!original) return;

@@ -21,8 +21,11 @@
 #include "game/ui/pickups/reward_run.h"
 #include "game/view/animation/reactions.h"
 #include "game/view/camera/gameboard_camera_system.h"
+#include "game/view/life/blips.h"
+#include "game/view/life/car_load.h"
 #include "game/view/life/delivery.h"
 #include "game/view/life/mover.h"
+#include "game/view/shown_board.h"
 
 namespace game {
 
@@ -39,6 +42,13 @@ void CityLife::follow(ModelRoot& root) {
   gone_ = root.CitySim->OnAgentGone.on(engine::safely([this](const Agent& agent) { forget(agent); }));
 }
 
+// A hero is always recognised, and so is the car of a house. The people from a truck have nothing in common.
+uint64_t CityLife::lookOf(const Agent& agent) const {
+  if (agent.Kind() == AgentKind::Hero) return static_cast<uint64_t>(static_cast<const Citizen&>(agent).Number());
+  if (agent.Kind() == AgentKind::Walker) return static_cast<uint64_t>(base::chance().between(0, 1 << 30));
+  return static_cast<uint64_t>(root_->GameboardModel->GetRNG(agent.HomeCoord()).Next());
+}
+
 void CityLife::onLateUpdate() {
   if (!root_) return;
   const GameboardCameraSystem& camera = *root_->GameboardCameraSystem;
@@ -49,10 +59,7 @@ void CityLife::onLateUpdate() {
     auto* mover = shown ? shown->get<Mover>() : nullptr;
     if (!mover) continue;
     if (fresh) {
-      // A hero is always recognised.
-      const auto* hero = agent->Kind() == AgentKind::Hero ? dynamic_cast<const Citizen*>(&*agent) : nullptr;
-      mover->Appear(hero ? static_cast<uint64_t>(hero->Number())
-                         : static_cast<uint64_t>(base::chance().between(0, 1 << 30)));
+      mover->Appear(lookOf(*agent));
       prepareDeliveries(*agent, *shown);
     }
     mover->Show(!agent->IsHidden() || (agent->Kind() == AgentKind::MovingTruck && mover->Jumping()));
@@ -95,14 +102,15 @@ void CityLife::mark(const CitySim::AgentPtr& agent, SceneObject& shown) {
   };
 }
 
-// A coin turns over each car that is worth a tap.
+// A coin turns over each car that is worth a tap. Once it was taken, a shade of it goes home with the car.
 void CityLife::showMoney(const Agent& agent, const SceneObject& shown) {
   constexpr float kOverRoof = 0.24f;
   const auto* car = agent.Kind() == AgentKind::Car ? dynamic_cast<const Car*>(&agent) : nullptr;
   if (!car) return;
   const GameboardModel& board = *root_->GameboardModel;
-  const bool rich =
-      shown.active() && car->VisualState() == Car::State::MONEY && !board.visiting() && board.AreCarTapsEnabled();
+  const bool taken = car->VisualState() == Car::State::TAPPED;
+  const bool rich = shown.active() && (taken || car->VisualState() == Car::State::MONEY) && !board.visiting() &&
+                    board.AreCarTapsEnabled() && root_->CitySim->CarBlingEnabled;
   engine::Ref<SceneObject>& coin = coins_[&agent];
   if (rich && !coin) {
     if (const auto original = engine::load<SceneObject>("city/car_coin")) coin = &engine::copy(*original, &object());
@@ -110,6 +118,8 @@ void CityLife::showMoney(const Agent& agent, const SceneObject& shown) {
   if (!coin) return;
   coin->setActive(rich);
   coin->transform().setLocalPosition(shown.transform().localPosition() + glm::vec3(0, kOverRoof, 0));
+  const auto* mover = shown.get<Mover>();
+  if (auto* load = coin->get<CarLoad>(); load && mover) load->Show(taken, mover->Opacity());
 }
 
 // Whatever will pass between the car and the buildings on its way.
@@ -120,9 +130,13 @@ void CityLife::prepareDeliveries(Agent& agent, SceneObject& shown) {
     if (one.time < agent.OnTheWay()) continue;  // it drove before there was anybody to see it
     const auto original = engine::load<SceneObject>(one.prefab);
     if (!original || !original->get<CarBuildingInteraction>()) continue;
+    const SceneObject* building =
+        root_->ShownBoard ? root_->ShownBoard->city.GetBuilding(root_->GameboardModel->GetOriginTile(one.building))
+                          : nullptr;
+    if (!building) continue;
+    SceneObject* roof = building->find("CoinAnchor");
     SceneObject& made = engine::copy(*original, &object(), engine::Attach::Fresh);
-    made.transform().setLocalPosition(
-        {static_cast<float>(one.building.x) + 0.5f, 0, static_cast<float>(one.building.y) + 0.5f});
+    made.transform().setPosition((roof ? roof : building)->transform().position());
     auto& delivery = *made.get<CarBuildingInteraction>();
     delivery.Initialize(shown);
     deliveries_.emplace(&agent, &made);
@@ -188,10 +202,14 @@ void CityLife::answer(Agent& agent, SceneObject& shown) {
   }
   // From where the car is now: it drives on, and may be gone before the icons have left.
   DooberWorker::Winnings won;
-  for (const auto& [item, amount] : result.collected) won.set(item->id, won.valueOr(item->id, 0) + amount);
+  for (const auto& [item, amount] : result.collected) {
+    won.set(item->id, won.valueOr(item->id, 0) + amount);
+    const auto tell = [car = engine::Ref<SceneObject>(&shown), key = "CarTapFlyoff_" + item->id, amount = amount] {
+      if (car) SpawnFlyoff<FlyoffTextSimple>("ui/flyoff", *car).Initialize(key, amount);
+    };
+    BlipQueue::Of(shown).AddBlip(*item, amount, tell);  // one after the other
+  }
   if (won.empty()) return;
-  if (const int32_t coins = won.valueOr(PlayerBlob::Inventory_Gold_ID, 0); coins > 0)
-    SpawnFlyoff<FlyoffTextSimple>("ui/flyoff", shown).Initialize("CarTapFlyoff_Coin", coins);
   std::make_shared<DooberWorker>(std::move(won))->OnlyFly([&](const std::string&) { return &shown; });
 }
 

@@ -25,6 +25,7 @@ class CityLife final : public engine::Component {
   }
 
  private:
+  uint64_t lookOf(const Agent& agent) const;
   void forget(const Agent& agent);
   void keepInSight(const glm::vec2& place);
   void mark(const std::shared_ptr<Agent>& agent, engine::SceneObject& shown);

@@ -4,10 +4,12 @@
 #include "engine/scene/safely.h"
 #include "engine/scene/world.h"
 #include "game/city/agents/city_sim.h"
+#include "game/city/board/footprint.h"
 #include "game/city/happiness/happiness_system.h"
 #include "game/city/planning/build_mode_model.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/building.h"
+#include "game/data/records/setting.h"
 #include "game/play/city/city_life.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
@@ -44,11 +46,12 @@ void heart(SceneObject& building, bool more) {
   blip.rename("HeartBlip");
 }
 
-void burst(const ShownBoard& board, const char* effect, const glm::vec3& place) {
+void burst(const ShownBoard& board, const char* effect, const glm::vec3& place, const glm::vec3& size = glm::vec3(1)) {
   const auto original = engine::load<SceneObject>(effect);
   if (!original) return;
   SceneObject& made = engine::copy(*original, &board.root);
   made.transform().setLocalPosition(place);
+  made.transform().setLocalScale(size);
 }
 
 void welcome(const ModelRoot& root, const ShownBoard& board, TileCoordinates home, int32_t people) {
@@ -65,11 +68,13 @@ base::Subscriptions showMoods(ModelRoot& root, ShownBoard& board, const CityLife
   base::Subscriptions following;
   following += board.city.Spawned.on(engine::safely(
       [&root, &board](TileCoordinates tile, SceneObject& building) { furnish(root, board.city, tile, building); }));
-  following += root.HappinessSystem->OnHappinessChanged.on(engine::safely([&board](int32_t tile, int32_t happiness) {
-    SceneObject* building = board.city.GetBuilding(TileCoordinates(tile));
-    auto* mood = building ? building->below<Mood>(engine::Search::All) : nullptr;
-    if (mood) mood->SetHappiness(happiness, 0, true);
-  }));
+  following +=
+      root.HappinessSystem->OnHappinessChanged.on(engine::safely([&root, &board](int32_t tile, int32_t happiness) {
+        SceneObject* building = board.city.GetBuilding(TileCoordinates(tile));
+        auto* mood = building ? building->below<Mood>(engine::Search::All) : nullptr;
+        const float afterTheHeart = AsFloat(root.ProtoDB->GetSetting("happinessAccentDelaySeconds"));
+        if (mood) mood->SetHappiness(happiness, afterTheHeart, true);
+      }));
   following += root.HappinessSystem->HeartBlip.on(engine::safely([&board](int32_t tile, bool more) {
     if (SceneObject* building = board.city.GetBuilding(TileCoordinates(tile))) heart(*building, more);
   }));
@@ -81,13 +86,16 @@ base::Subscriptions showMoods(ModelRoot& root, ShownBoard& board, const CityLife
         if (owner) BlipQueue::Of(*owner).AddBlip(item, amount);
       }));
   following += root.CitySim->Walkers.Burst.on(engine::safely([&board](float x, float z) {
-    burst(board, "effects/dust", {x, 0.1f, z});
+    burst(board, "effects/sparkle", {x, 0.1f, z});  // under the truck, on its tile
   }));
   following += root.CitySim->Walkers.MovedIn.on(
       engine::safely([&root, &board](TileCoordinates home, int32_t people) { welcome(root, board, home, people); }));
-  following += root.BuildModeModel->Upgraded.on(engine::safely([&board](TileCoordinates park) {
-    const SceneObject* building = board.city.GetBuilding(park);
-    if (building) burst(board, "effects/merge", building->transform().localPosition());
+  following += root.BuildModeModel->Upgraded.on(engine::safely([&root, &board](TileCoordinates park) {
+    const TilePtr held = root.GameboardModel->Get(park);
+    if (!held) return;
+    const ProtoBuilding& building = ProtoBuilding::Find(*root.ProtoDB, held->Id.value_or(""));
+    const Footprint ground(building, held->Rotation);  // as large as the park
+    burst(board, "effects/merge", footprintCentre(park, building, held->Rotation), {ground.x, 1, ground.z});
   }));
   return following;
 }

@@ -21,7 +21,9 @@
 #include "game/shell/sound.h"
 #include "game/shell/statistics.h"
 #include "game/shell/words.h"
+#include "game/ui/context/ui_context.h"
 #include "game/ui/pickups/flyoff.h"
+#include "game/ui/pickups/reward_run.h"
 #include "game/ui/screens/show.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/camera/gameboard_camera_system.h"
@@ -160,6 +162,11 @@ base::Subscriptions tellCityNews(ModelRoot& root, ShownBoard& board, CityLife& l
         engine::destroyLater(&anchor, 3);
         tellName(anchor, building, *root.ProtoDB);
       }));
+  // Banked without a question: one sees what has come.
+  following += root.GameboardModel->OfflineEarningsBanked.on(engine::safely([](const DooberWorker::Winnings& earned) {
+    SceneObject* middle = UIContext::Instance().FlyoffRoot.get();
+    if (middle) std::make_shared<DooberWorker>(earned)->OnlyFly([middle](const std::string&) { return middle; });
+  }));
   const auto open = std::make_shared<OpenLand>(root);
   following += root.GameboardModel->CityScore.Changed.on(engine::safely([open] { open->look(true); }));
   following += root.GameboardModel->OnGameboardInitialized.on(engine::safely([open] { open->look(false); }));

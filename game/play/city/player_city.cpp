@@ -13,8 +13,11 @@
 #include "game/play/city/city_life.h"
 #include "game/play/city/city_moods.h"
 #include "game/play/city/city_news.h"
+#include "game/play/city/subdivision_sign.h"
 #include "game/play/city/trouble_notice.h"
 #include "game/play/critters/gameboard_view_critters.h"
+#include "game/play/hud/hud_panels.h"
+#include "game/play/hud/hud_root.h"
 #include "game/play/inspect/show.h"
 #include "game/play/inspect/types.h"
 #include "game/play/markers/building_markers.h"
@@ -111,6 +114,11 @@ void PlayerCity::giveHand(const BoardModels& models, GameboardCameraController& 
           (land->LandType == SubdivisionType::Premium || !root->LandSubdivisionSystem->TryUnlockSubdivision(tile)))
         ShowSubdivisionPurchase(*land);
     };
+    hand->TapCity = [] {  // whoever speaks there goes on
+      const HUDPanels* panels = HUDPanels::Instance();
+      if (panels && panels->GetTopId() == "CityPanel" && UIRootViewModel::Instance())
+        UIRootViewModel::Instance()->ShowCityPanel();
+    };
     hand->TakesBuildings = [] {
       const QuestViewModel* card = QuestViewModel::Instance();
       return !card || card->TakesBuildingTaps();
@@ -171,7 +179,7 @@ void PlayerCity::onDestroyed() {
   inspecting_.end();
   lifting_.end();
   if (root_) root_->ShownBoard = nullptr;
-  GlobalShaderManager::Instance().Reset();
+  if (GlobalShaderManager* light = GlobalShaderManager::Find()) light->Reset();
 }
 
 void registerPlayTypes() {
@@ -181,6 +189,7 @@ void registerPlayTypes() {
   engine::registerAsset<RouteShapesAsset>();
   engine::registerComponent<PlayerCity>();
   engine::registerComponent<TroubleNotice>();
+  engine::registerComponent<SubdivisionSign>();
   registerCameraTypes();
   registerMarkerTypes();
   registerCritterTypes();

@@ -56,7 +56,11 @@ void GameboardViewCritters::follow(ModelRoot& root, const ShownBoard& board) {
       if (animal && under(animal->transform().position()) == tile) animal->Leap();
     }
   });
-  parksShown_ = board.city.Spawned.on(engine::safely([this](TileCoordinates tile, SceneObject&) { populate(tile); }));
+  parksShown_ += board.city.Spawned.on(engine::safely([this](TileCoordinates tile, SceneObject&) { populate(tile); }));
+  parksShown_ += board.city.AnimalChanged.on(engine::safely([this](TileCoordinates tile, const std::string& lives) {
+    const auto living = parks_.find(tile.index);  // one that has just found its park stays the same
+    if (living == parks_.end() || !living->second || living->second->ProtoData().id != lives) populate(tile);
+  }));
 }
 
 // Whoever lives in a park is there as soon as one sees it.

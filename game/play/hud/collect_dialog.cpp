@@ -183,6 +183,7 @@ class CollectMinigameDialogController final : public CollectDialogController {
         CollectViewModel::Mode::MINIGAME, std::move(won),
         [weak = std::weak_ptr(self), city = cityId_, id = minigame_, told = collected_] {
           ModelRoot& root = ModelRoot::Instance();
+          root.GameboardModel->Banking.raise();  // what has just been earned stays on the counter
           const auto paused = std::make_shared<base::Hold>(root.GameboardModel->PauseGoldAccumulation());
           CommitDetached(root.TransactionProcessor, std::make_shared<AcknowledgeMinigameResult>(city, id, now()),
                          [weak, paused, told] {

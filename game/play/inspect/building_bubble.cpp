@@ -13,6 +13,7 @@
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/words.h"
+#include "game/view/animation/random_start.h"
 
 namespace game {
 
@@ -99,6 +100,13 @@ std::string InspectBuildingViewModel::GetMood() const {
   if (!root_) return "";
   if (root_->HappinessSystem->IsBlighted(tile_.index)) return "sad";
   return root_->HappinessSystem->GetHappiness(tile_.index) > 0 ? "happy" : "park";
+}
+
+bool InspectBuildingViewModel::IsShop() const {
+  return root_ && Data().Id && Data().ZoneType(*root_->ProtoDB) == ZoneType::SHOP;
+}
+int32_t InspectBuildingViewModel::GetShopSign() const {
+  return IsShop() ? ShopIconOf(*root_->GameboardModel, Data()) : 0;
 }
 
 bool InspectBuildingViewModel::ShowLevel() const { return root_ && Building().HasLevels(); }

@@ -42,6 +42,8 @@ class InspectBuildingViewModel final : public ViewModelBase {
   std::vector<InspectRow> GetRows() const { return rows_; }
   std::string GetTypeName() const;
   std::string GetMood() const;  // a face
+  bool IsShop() const;
+  int32_t GetShopSign() const;  // the picture that hangs over its door
   bool ShowLevel() const;
   int32_t LevelNum() const;
   int32_t CityScore() const;
@@ -98,7 +100,7 @@ class InspectRowViewModel final : public ViewModelBase {
 
 }  // namespace game
 
-BINDABLE(InspectBuildingViewModel, ViewModelBase, GetRows, GetTypeName, GetMood, ShowLevel, LevelNum, CityScore,
-         HasCityScore, ShowLevelSlider, IsMaxLevel, ShowGrowth, SliderFill, SliderText);
+BINDABLE(InspectBuildingViewModel, ViewModelBase, GetRows, GetTypeName, GetMood, IsShop, GetShopSign, ShowLevel,
+         LevelNum, CityScore, HasCityScore, ShowLevelSlider, IsMaxLevel, ShowGrowth, SliderFill, SliderText);
 BINDABLE(InspectTooltipViewModel, TooltipViewModel, GetLines, HasLines);
 BINDABLE(InspectRowViewModel, ViewModelBase, GetIcon, GetModel, HasModel, GetLocKey, GetValue, IsFirst);

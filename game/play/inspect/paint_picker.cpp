@@ -6,6 +6,7 @@
 #include "game/play/hud/building_stat.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
+#include "game/view/mesh_painter.h"
 #include "game/view/shown_board.h"
 
 namespace game {
@@ -31,7 +32,7 @@ void InspectCakeViewModel::OnPaintSelect(const std::string& palette) {
   selected_ = palette;
   if (!_paintSwapSound.empty()) RaiseAudio(_paintSwapSound);
   engine::SceneObject* building = root_->ShownBoard ? root_->ShownBoard->city.GetBuilding(tile_) : nullptr;
-  if (const auto colors = GetPaletteByProtoId(*root_->ProtoDB, palette); colors && building) colors->paint(*building);
+  if (building) PaintModel(*building, GetPaletteByProtoId(*root_->ProtoDB, palette));
   const TilePtr held = root_->GameboardModel->Get(tile_);  // none, if a save from the server has come meanwhile
   if (held) CountOnBuilding(*root_, held->Id.value_or(""), "paint", palette);
   NotifyPropertyChanged("GetPalettes");

@@ -59,6 +59,16 @@ void BuildingMarkers::remove(const Marker& marker) {
   engine::destroy(marker.handle);
 }
 
+void BuildingMarkers::showBubble(Marker& marker, bool shown) {
+  if (shown == static_cast<bool>(marker.bubble)) return;
+  if (!shown) return GuitarPick::Kill(*marker.handle);
+  GuitarPick* pick = marker.type->SpawnPickVisual(*marker.handle);
+  if (!pick) return;
+  marker.bubble = engine::Ref<GuitarPick>(pick);
+  pick->Owner = pick->Follow = marker.handle;
+  pick->LateTick();
+}
+
 // An unseen object over the middle of the building, as high as its roof.
 SceneObject& BuildingMarkers::makeHandle(TileCoordinates tile) {
   const TilePtr held = models_->board.Get(tile);
@@ -83,17 +93,15 @@ void BuildingMarkers::process() {
       const auto old = markers_.find(tile);
       if (old != markers_.end() && old->second.type == type.get() && old->second.handle) {
         type->UpdatePick(*old->second.handle, tile);
+        showBubble(old->second, type->ShowsBubble(tile));
         continue;
       }
       if (old != markers_.end()) remove(old->second);
       SceneObject& handle = makeHandle(TileCoordinates(tile));
       type->AttachDataController(handle);
-      markers_[tile] = {engine::Ref<SceneObject>(&handle), type.get()};
+      Marker& made = markers_[tile] = {engine::Ref<SceneObject>(&handle), type.get(), {}};
       type->UpdatePick(handle, tile);  // before its bubble looks at it
-      GuitarPick* pick = type->SpawnPickVisual(handle);
-      if (!pick) continue;
-      pick->Owner = pick->Follow = engine::Ref<SceneObject>(&handle);
-      pick->LateTick();
+      showBubble(made, type->ShowsBubble(tile));
     }
   }
   std::erase_if(markers_, [&](const auto& one) {

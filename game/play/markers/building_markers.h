@@ -17,6 +17,7 @@ class IBuildingPickType {
   virtual std::vector<int32_t> GetTileIndices() const = 0;
   virtual void AttachDataController(engine::SceneObject& handle) = 0;
   virtual GuitarPick* SpawnPickVisual(engine::SceneObject& handle) = 0;  // none: it stays without a bubble
+  virtual bool ShowsBubble(int32_t /*tile*/) const { return true; }      // of those that GetTileIndices has just named
   virtual void UpdatePick(engine::SceneObject& handle, int32_t tile) = 0;
   virtual bool HandleClick(engine::SceneObject& handle) = 0;  // a tap on its building; true: nobody else gets it
   virtual void Dismiss(engine::SceneObject& handle) { HandleClick(handle); }
@@ -37,9 +38,11 @@ class BuildingMarkers final : public engine::Component {
   struct Marker {
     engine::Ref<engine::SceneObject> handle;
     IBuildingPickType* type = nullptr;
+    engine::Ref<GuitarPick> bubble;
   };
   void process();
   void remove(const Marker& marker);
+  static void showBubble(Marker& marker, bool shown);
   engine::SceneObject& makeHandle(TileCoordinates tile);
 
   std::optional<BoardModels> models_;

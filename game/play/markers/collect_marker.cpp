@@ -46,6 +46,7 @@ class BuildingCollectDataController final : public engine::Component, public eng
     }));
   }
 
+  bool IsCollecting() const { return collecting_; }
   void OnPointerClicked(engine::PointerEvent&) override { HandleClick(); }
   // `tells`: with the sum over the roof; not while something greater goes on there.
   bool HandleClick(bool tells = true) {
@@ -165,14 +166,21 @@ class BuildingCollectPicks final : public IBuildingPickType {
     for (const auto& [sum, tile] : rich) {
       if (tiles.size() < kMost) tiles.push_back(tile);
     }
+    seen_ = tiles;  // these call the player; any other roof gives its own to a tap as well
+    for (const auto& [tile, waiting] : board_.TapToCollectData) {
+      int32_t sum = 0;
+      for (const auto& [id, amount] : waiting->Items()) sum += amount;
+      if (sum > 0 && !ShowsBubble(tile)) tiles.push_back(tile);
+    }
     return tiles;
   }
+  bool ShowsBubble(int32_t tile) const override { return std::ranges::find(seen_, tile) != seen_.end(); }
 
   void AttachDataController(SceneObject& handle) override { handle.add<BuildingCollectDataController>(); }
 
   GuitarPick* SpawnPickVisual(SceneObject& handle) override {
     const auto* data = handle.get<BuildingCollectDataController>();
-    if (!data) return nullptr;
+    if (!data || data->IsCollecting()) return nullptr;
     GuitarPick& pick = GuitarPick::Spawn(kTemplate);
     if (auto* shown = pick.object().below<BuildingCollectViewModel>(engine::Search::All)) shown->Show(*data);
     return &pick;
@@ -192,6 +200,7 @@ class BuildingCollectPicks final : public IBuildingPickType {
 
  private:
   GameboardModel& board_;
+  mutable std::vector<int32_t> seen_;  // those with a bubble
 };
 
 }  // namespace

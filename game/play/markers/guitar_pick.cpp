@@ -52,7 +52,10 @@ void GuitarPick::LateTick() {
   const UIContext& context = UIContext::Instance();
   if (!Follow) return engine::destroy(engine::Ref<SceneObject>(&object()));
   if (!context.CityCamera || !context.UICamera) return;
-  const glm::vec3 screen = context.CityCamera->worldToScreen(Follow->transform().position() + FollowOffset);
+  const glm::vec3 up = context.CityCamera->transform().up();
+  const glm::vec3 along = glm::vec3(up.x, 0, up.z) / std::max(std::hypot(up.x, up.z), 1e-3f);
+  const glm::vec3 screen = context.CityCamera->worldToScreen(Follow->transform().position() + FollowOffset +
+                                                             along * ZoomOffset.x + glm::vec3(0, ZoomOffset.y, 0));
   glm::vec3 place = context.UICamera->screenToWorld({screen.x, screen.y, 0});
   place.z = 0;
   depth_ = screen.z;

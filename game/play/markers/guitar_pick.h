@@ -26,6 +26,7 @@ class GuitarPick final : public engine::Component, public engine::IClickHandler 
   float MaxZoomScale = 1, MinZoomScale = 0.7f;  // near and far
   engine::Curve scaleCurve;                     // over the camera's zoom
   glm::vec3 FollowOffset{0};
+  glm::vec2 ZoomOffset{0};   // in the city: along the ground, up the screen; and straight up
   glm::vec2 KeepsInside{0};  // half its width and its height, negative when it hangs: so much stays on the screen
   engine::Ref<engine::SceneObject> Content;  // what one sees of it
 
@@ -57,4 +58,4 @@ class GuitarPick final : public engine::Component, public engine::IClickHandler 
 
 }  // namespace game
 
-AUTHORED(GuitarPick, MaxZoomScale, MinZoomScale, scaleCurve, FollowOffset, KeepsInside, Content);
+AUTHORED(GuitarPick, MaxZoomScale, MinZoomScale, scaleCurve, FollowOffset, ZoomOffset, KeepsInside, Content);

@@ -65,6 +65,10 @@ void BuildAllController::Initialize(engine::SceneObject& object) {
     BringBoardAlong(root_, finger);
   }));
   following_ += input.OnDragEnd.on(engine::safely([this](engine::PointerEvent&) { endDrag(); }));
+  following_ += plan.OnBuildScribble.on(engine::safely([this] {  // for each tile of a stroke
+    ++laid_;
+    count("add");
+  }));
   following_ += tool_.InTrouble.on(engine::safely([](BuildTool::Trouble trouble, TileCoordinates tile) {
     if (trouble == BuildTool::Trouble::NoRoad) SayNo(tile, "BuildZoneError");
     if (trouble == BuildTool::Trouble::Taken) SayNo(tile, "PlaceTaken");
@@ -157,10 +161,9 @@ void BuildAllController::beginDrag(TileCoordinates tile) {
 }
 
 void BuildAllController::drag(TileCoordinates tile) {
-  const int32_t before = root_.BuildModeModel->GetPlanningCount();
+  const int32_t before = laid_;
   tool_.Stroke(tile);
-  if (root_.BuildModeModel->GetPlanningCount() == before) return;
-  count("add");
+  if (laid_ == before) return;
   RaiseAudio(root_.BuildModeModel->BuildMode.Value() == BuildModeType::ROAD ? "PlanRoad" : "PlanZone");
   showArrows(tile);
 }
@@ -178,7 +181,16 @@ void BuildAllController::showArrows(TileCoordinates tile) {
   const bool more = plan.BuildMode.Value() == BuildModeType::ROAD || limit < 0 || plan.GetZoneCount(zone) < limit;
   if (!arrows_) return;
   const bool shown = more && plan.AnyChanges(tile);
-  shown ? arrows_->ShowAt(tile) : arrows_->Hide();
+  const auto goesOn = [&](TileCoordinates step) {
+    return std::ranges::any_of(std::array{tile + step, tile - step}, [&](TileCoordinates next) {
+      const TilePtr beside = static_cast<const ITileGetter&>(plan).Get(next);
+      return beside && beside->ZoneType(*root_.ProtoDB) == ZoneType::EMPTY &&
+             root_.LandSubdivisionSystem->IsUnlocked(next.index);
+    });
+  };
+  const bool alongX = goesOn({1, 0}), alongZ = goesOn({0, 1});
+  using enum RoadArrows::State;
+  arrows_->ShowAt(tile, !shown ? NONE : alongX == alongZ ? ALL : alongX ? X : Z);
   if (zoningTool_) zoningTool_->SetState(shown);
 }
 
@@ -218,6 +230,11 @@ void BuildAllController::Leave() {
     engine::destroy(engine::Ref<engine::SceneObject>(arrows_->object()));
   }
   tool_.PutAway();
+}
+
+// Who can go on building finds the tools at hand.
+void BuildAllController::showNext(UIRootViewModel& hud) {
+  hud.NotAtZoneLimitAny() ? hud.ShowBuildPanel() : hud.ShowCityPanel();
 }
 
 void ShowBuildTools() {

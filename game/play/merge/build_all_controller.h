@@ -29,6 +29,7 @@ class BuildAllController final : public PlanningController {
  private:
   void Initialize(engine::SceneObject& object) override;
   void Leave() override;
+  void showNext(UIRootViewModel& hud) override;
   void take(std::optional<Target> target);
   void confirm(std::function<void()> leave);
   void click(TileCoordinates tile);
@@ -45,6 +46,7 @@ class BuildAllController final : public PlanningController {
   engine::Ref<RoadArrows> arrows_;
   engine::Ref<ZoningToolViewModel> zoningTool_;
   base::Hold cameraLock_;
+  int32_t laid_ = 0;  // tiles, by strokes
   base::Subscriptions following_;
 };
 

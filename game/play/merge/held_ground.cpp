@@ -29,16 +29,22 @@ HeldGround::HeldGround(ModelRoot& root, const HeldBuilding& held, std::weak_ptr<
     : root_(root),
       held_(held),
       screen_(std::move(screen)),
-      footprint_(engine::makeObject("Footprint", &root.ShownBoard->root)) {}
+      footprint_(engine::makeObject("Footprint", &root.ShownBoard->root)) {
+  if (const auto marks = engine::load<SceneObject>("board/marks"))
+    around_ = engine::Ref<PaintController>(
+        engine::copy(*marks, &root.ShownBoard->root, engine::Attach::Fresh).get<PaintController>());
+}
 
 HeldGround::~HeldGround() {
   if (footprint_) GuitarPick::Kill(*footprint_);
   engine::destroy(footprint_);
+  if (around_) engine::destroy(around_->object());
 }
 
 void HeldGround::Refresh() {
   if (!footprint_) return;
   mark();
+  markAround();
   showOther();
   if (!held_.IsNew()) showGroup();
 }
@@ -69,6 +75,26 @@ void HeldGround::mark() {
       MaterialMapper::Instance().RemapMaterials(mark, MaterialMapType::BRIGHT);
     }
   }
+}
+
+// A breath of light on the free land near it.
+void HeldGround::markAround() {
+  constexpr int32_t kFar = 4;
+  constexpr uint8_t kNear = 88, kLess = 16;  // of 255, and for each tile further away
+  if (!around_) return;
+  const TileCoordinates first = held_.Target();
+  around_->transform().setLocalPosition(
+      {static_cast<float>(first.x), around_->transform().localPosition().y, static_cast<float>(first.y)});
+  around_->ClearPaintVerts(0);
+  for (int32_t x = -kFar; x <= kFar; ++x) {
+    for (int32_t y = -kFar; y <= kFar; ++y) {
+      const int32_t away = std::max(std::abs(x), std::abs(y));
+      if (away > 0 && held_.IsFree(first + TileCoordinates(x, y)))
+        around_->PaintVerts(static_cast<float>(x), static_cast<float>(y),
+                            {255, 241, 216, static_cast<uint8_t>(kNear - kLess * away)});
+    }
+  }
+  around_->RealizePaintVerts();
 }
 
 // Where two would change places, the other one is seen where it would go.

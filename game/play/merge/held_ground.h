@@ -7,6 +7,7 @@
 
 #include "engine/scene/object.h"
 #include "game/city/tools/held_building.h"
+#include "game/view/paint_controller.h"
 
 namespace game {
 
@@ -28,6 +29,7 @@ class HeldGround {
 
  private:
   void mark();
+  void markAround();
   void showOther();
   void showGroup();
   void markTooDear();
@@ -36,6 +38,7 @@ class HeldGround {
   const HeldBuilding& held_;
   const std::weak_ptr<GameController> screen_;
   engine::Ref<engine::SceneObject> footprint_;
+  engine::Ref<PaintController> around_;
   TileSet group_, tooDear_;
   std::optional<TileCoordinates> hole_;  // in the plan, where the other one stands
   std::map<int32_t, float> bends_;

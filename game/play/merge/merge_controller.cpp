@@ -126,7 +126,7 @@ void MergeController::Apply(bool preserveConstructionTime) {
   if (planned > 0) count("apply", {}, planned);
   RaiseAudio("BuildConfirm");
   CarryOut([&](BuildModeModel::Done done) {
-    plan.ApplyPlanning(std::move(done), preserveConstructionTime);
+    plan.ApplyPlanning(std::move(done), {.preserveConstruction = preserveConstructionTime});
     return true;
   });
 }

@@ -25,6 +25,7 @@
 #include "game/ui/context/ui_context.h"
 #include "game/view/building_model.h"
 #include "game/view/camera/gameboard_camera_system.h"
+#include "game/view/global_shader_manager.h"
 #include "game/view/shown_board.h"
 
 namespace game {
@@ -255,6 +256,8 @@ void MergeHandleViewModel::hang(float seconds) {
   transform().setLocalPosition({place_.x, height_, place_.y});
   transform().setLocalEuler({lean_.y, 0, -lean_.x});
   around_->Place(ground_);
+  const glm::vec2 offset = ground_ - place_;
+  GlobalShaderManager::Instance().SetFootprintOffset({offset.x, 0, offset.y});
 }
 
 void MergeHandleViewModel::settle() {

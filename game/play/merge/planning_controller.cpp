@@ -54,6 +54,8 @@ void PlanningController::WhenDialogIsHidden(const std::function<void()>& hidden)
   PanelController::WhenDialogIsHidden(hidden);
 }
 
+void PlanningController::showNext(UIRootViewModel& hud) { hud.ShowCityPanel(); }
+
 void PlanningController::Exit() {
   if (--waiting_ > 0) return;
   replaced_.end();
@@ -61,7 +63,7 @@ void PlanningController::Exit() {
   HUDTween::Hide("BuildTip");
   root_.BuildModeModel->IsBuildPanel.SetValue(false);
   Leave();
-  if (auto* hud = UIRootViewModel::Instance()) hud->ShowCityPanel();
+  if (auto* hud = UIRootViewModel::Instance()) showNext(*hud);
   PanelController::Exit();
 }
 

@@ -26,6 +26,7 @@ class PlanningController : public PanelController {
   virtual void Leave() = 0;  // everything is as before
   // Another city lies there, perhaps as the player left it on another device: nothing of this one's plans fits it.
   virtual void Forget();
+  virtual void showNext(UIRootViewModel& hud);  // the panel that the city has then
 
   // `begin` gets what to call in the end; false: there is nothing to carry out.
   bool CarryOut(const std::function<bool(BuildModeModel::Done)>& begin);

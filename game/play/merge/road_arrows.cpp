@@ -13,7 +13,7 @@ constexpr float kAway = 0.68f, kSway = 0.05f, kHigh = 0.06f, kSize = 0.55f;
 constexpr float kAges = 5;  // radians a second
 }  // namespace
 
-void RoadArrows::ShowAt(TileCoordinates tile) {
+void RoadArrows::ShowAt(TileCoordinates tile, State state) {
   const auto original = engine::load<engine::SceneObject>("models/arrow");
   if (arrows_.empty() && original) {
     for (int i = 0; i < 4; ++i) {
@@ -25,11 +25,18 @@ void RoadArrows::ShowAt(TileCoordinates tile) {
     }
   }
   transform().setLocalPosition({static_cast<float>(tile.x) + 0.5f, kHigh, static_cast<float>(tile.y) + 0.5f});
-  object().setActive(true);
+  SetState(state);
   onUpdate();
 }
 
-void RoadArrows::Hide() { object().setActive(false); }
+void RoadArrows::SetState(State state) {
+  state_ = state;
+  object().setActive(state != State::NONE);
+  for (size_t i = 0; i < arrows_.size(); ++i) {
+    const State along = i % 2 ? State::X : State::Z;
+    if (arrows_[i]) arrows_[i]->setActive(state == State::ALL || state == along);
+  }
+}
 
 void RoadArrows::onUpdate() {
   time_ += static_cast<float>(engine::frameTime().delta);

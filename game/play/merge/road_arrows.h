@@ -8,13 +8,17 @@ namespace game {
 
 class RoadArrows final : public engine::Component {
  public:
-  void ShowAt(TileCoordinates tile);
-  void Hide();
+  enum class State : int32_t { NONE, ALL, X, Z };  // the last two: along one street
+  void ShowAt(TileCoordinates tile, State state = State::ALL);
+  void Hide() { SetState(State::NONE); }
+  void SetState(State state);
+  State GetState() const { return state_; }
   void onUpdate() override;
 
  private:
   std::vector<engine::Ref<engine::SceneObject>> arrows_;
   float time_ = 0;
+  State state_ = State::NONE;
 };
 
 }  // namespace game

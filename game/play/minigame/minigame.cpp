@@ -9,6 +9,7 @@
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
 #include "game/transactions/processor/detached.h"
+#include "game/view/shown_board.h"
 
 namespace game {
 
@@ -36,6 +37,7 @@ class MinigameController final : public DialogController {
     auto* game = object.get<Minigame>();
     if (!game || !blob().Cities.ContainsKey(cityId_)) return Exit();
     playing_ = true;
+    if (ShownBoard* city = ModelRoot::Instance().ShownBoard) city->land.FinishUnlocks();
     RaiseAudio("MinigameMusic");
     game->Controller = std::static_pointer_cast<ModalController>(shared_from_this());
     game->Initialize(host_, cityId_, Name());

@@ -147,6 +147,8 @@ void MinigamePachinko::onUpdate() {
     Sway(seconds);
   } else if (!almostDone_) {
     Advance(seconds);
+  } else {  // it hangs ready for the next turn while the result is told
+    ball->SetPosition({0, dropPosition_.y, dropPosition_.z}, seconds);
   }
   ball->Show(seconds);
 }

@@ -8,8 +8,8 @@ namespace game {
 using engine::SceneObject;
 using glm::vec3;
 
-glm::vec3 placeOnInterface(const SceneObject& object) {
-  const vec3 at = object.transform().position();
+glm::vec3 placeOnInterface(const SceneObject& object, const vec3& offset) {
+  const vec3 at = object.transform().position() + offset;
   const UIContext& context = UIContext::Instance();
   const bool inside = context.UICamera && engine::cameraOf(object) == context.UICamera.get();
   if (inside || !context.UICamera || !context.CityCamera) return at;
@@ -20,7 +20,7 @@ glm::vec3 placeOnInterface(const SceneObject& object) {
 bool ViewportFollower::UpdatePosition() {
   const UIContext& context = UIContext::Instance();
   if (!target || !context.UICamera || !context.CityCamera) return false;
-  vec3 place = placeOnInterface(*target) + myOffset;
+  vec3 place = placeOnInterface(*target, theirOffset) + myOffset;
   place.z = 0;
   transform().setPosition(place);
   return true;

@@ -50,12 +50,12 @@ int32_t capOf(const ModelRoot& root, const std::string& item) {
 std::vector<int32_t> GetNumDoobersPerSpawnForDooberAmount(int32_t amount) {
   if (amount < 4) return std::vector<int32_t>(static_cast<size_t>(std::max(amount, 0)), 1);
   const int32_t n = static_cast<int32_t>(2 * std::sqrt(static_cast<float>(amount))) + amount / 20;
-  const auto c = static_cast<float>(n / 2);
-  const float a = static_cast<float>(amount) / (c * c * static_cast<float>(n) - c * c * c / 3);
+  const float c = static_cast<float>(n) * 0.5f;
+  const float a = static_cast<float>(amount) / (c * (c * static_cast<float>(n)) + c * (c * c) / -3);
   std::vector<int32_t> batches;
   float carried = 0;
   for (int32_t i = 0; i < n; ++i) {
-    const float from = static_cast<float>(i) + 0.5f - c, share = (c * c * a - a * from * from) * 1.2f;
+    const float from = static_cast<float>(i) + 0.5f - c, share = (c * (c * a) - a * from * from) * 1.2f;
     int32_t batch = 1;
     if (share > 1) {
       batch = static_cast<int32_t>(share);

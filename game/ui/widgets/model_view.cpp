@@ -14,6 +14,7 @@
 #include "game/view/building_asset.h"
 #include "game/view/color_palette.h"
 #include "game/view/life/mover.h"
+#include "game/view/mesh_painter.h"
 
 namespace game {
 
@@ -49,8 +50,7 @@ void ModelView::Show(const std::string& id, const std::string& paletteId) {
   if (!original) return Clear();
   Show(*original);
   const ModelRoot* session = ModelRoot::Current();
-  if (const auto palette = session ? GetPaletteByProtoId(*session->ProtoDB, paletteId) : Ref<BuildingColorPalette>())
-    palette->paint(*model_);
+  if (session) PaintModel(*model_, GetPaletteByProtoId(*session->ProtoDB, paletteId));
 }
 
 void ModelView::Show(const SceneObject& original) {

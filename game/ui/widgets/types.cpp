@@ -2,12 +2,15 @@
 
 #include "game/ui/widgets/adaptive.h"
 #include "game/ui/widgets/basic_button.h"
+#include "game/ui/widgets/city_picture.h"
 #include "game/ui/widgets/fitted.h"
 #include "game/ui/widgets/groups.h"
 #include "game/ui/widgets/model_view.h"
 #include "game/ui/widgets/pages.h"
 #include "game/ui/widgets/safe_area.h"
+#include "game/ui/widgets/sheet_picture.h"
 #include "game/ui/widgets/small.h"
+#include "game/ui/widgets/taps.h"
 #include "game/ui/widgets/tooltip.h"
 
 namespace game {
@@ -42,6 +45,14 @@ void registerGameWidgets() {
   engine::registerComponent<AdaptiveDirectionLayoutGroup>();
   engine::registerComponent<AdaptiveDirectionReorderer>();
   engine::registerComponent<AdaptiveSliderDirection>();
+  engine::registerComponent<InputBlocker>();
+  engine::registerComponent<TapReceiver>();
+  engine::registerComponent<TapForwarder>();
+  engine::registerComponent<CameraLockScrim>();
+  engine::registerComponent<CityStill>();
+  engine::registerComponent<ImageMaterialTextureArray>();
+  engine::registerComponent<UISheetBinder>();
+  engine::registerComponent<CityMap>();
 }
 
 }  // namespace game

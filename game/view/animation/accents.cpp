@@ -11,6 +11,17 @@ namespace game {
 
 using engine::Ref;
 
+AccentAnimCurve::Pose AccentAnimCurve::Evaluate(float time, const Pose& initial) const {
+  Pose pose = initial;
+  if (Curve.empty()) return pose;
+  const float value = time < 0 ? 0 : Curve.at(time / std::max(Duration, 0.001f));
+  if (time < 0 || TransformAxis == TransformAndAxis::ScaleAll)
+    pose.scale *= value;
+  else
+    pose.position.y += value;
+  return pose;
+}
+
 float AccentData::Duration() const {
   float longest = 0;
   for (const auto& curve : AnimationCurves) {
@@ -27,30 +38,28 @@ void AccentPiece::ScheduleAnimateInOut(bool spawn, float delay, bool activeBefor
     rest();
     return object().setActive(activeAtEnd);
   }
-  position_ = transform().localPosition();
-  rotation_ = transform().localRotation();
-  scale_ = transform().localScale();
+  initial_ = {transform().localPosition(), transform().localRotation(), transform().localScale()};
   object().setActive(activeBeforeStart);
   if (activeBeforeStart) apply(*data, 0);
   // The part itself is off while it waits, and its model may be, too.
   running_ = object().root().start(animate(this, data, delay, activeBeforeStart, activeAtEnd));
 }
 
-void AccentPiece::rest() {
-  transform().setLocalPosition(position_);
-  transform().setLocalRotation(rotation_);
-  transform().setLocalScale(scale_);
+void AccentPiece::show(const AccentAnimCurve::Pose& pose) {
+  transform().setLocalPosition(pose.position);
+  transform().setLocalRotation(pose.rotation);
+  transform().setLocalScale(pose.scale);
 }
 
+void AccentPiece::rest() { show(initial_); }
+
+// Each curve moves the piece or sizes it; together they do both.
 void AccentPiece::apply(const AccentData& data, float time) {
+  AccentAnimCurve::Pose pose = initial_;
   for (const auto& curve : data.AnimationCurves) {
-    if (!curve || curve->Curve.empty()) continue;
-    const float value = curve->Curve.at(time / std::max(curve->Duration, 0.001f));
-    if (curve->TransformAxis == AccentAnimCurve::TransformAndAxis::ScaleAll)
-      transform().setLocalScale(scale_ * value);
-    else
-      transform().setLocalPosition(position_ + glm::vec3(0, value, 0));
+    if (curve) pose = curve->Evaluate(time, pose);
   }
+  show(pose);
 }
 
 engine::Routine AccentPiece::animate(Ref<AccentPiece> self, Ref<AccentData> data, float delay, bool activeAtStart,

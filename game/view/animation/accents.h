@@ -19,11 +19,19 @@ class AccentAnimCurve final : public engine::Asset {
   TransformAndAxis TransformAxis = TransformAndAxis::ScaleAll;
   engine::Curve Curve = engine::Curve::linear();
   float Duration = 0.5f;
+
+  struct Pose {
+    glm::vec3 position{0};
+    glm::quat rotation{1, 0, 0, 0};
+    glm::vec3 scale{1};
+  };
+  Pose Evaluate(float time, const Pose& initial) const;  // before its time: nothing is seen
 };
 
 class AccentData final : public engine::Asset {
  public:
   engine::Ref<engine::SceneObject> VFXPrefab;  // seen when the part comes
+  std::string SoundID;                         // goes with it, for whoever plays sounds
   std::vector<engine::Ref<AccentAnimCurve>> AnimationCurves;
   float Duration() const;  // of the longest
 };
@@ -41,10 +49,10 @@ class AccentPiece final : public engine::Component {
   static engine::Routine animate(engine::Ref<AccentPiece> self, engine::Ref<AccentData> data, float delay,
                                  bool activeAtStart, bool activeAtEnd);
   void apply(const AccentData& data, float time);
+  void show(const AccentAnimCurve::Pose& pose);
   void rest();  // as it was before
 
-  glm::vec3 position_{0}, scale_{1};
-  glm::quat rotation_{1, 0, 0, 0};
+  AccentAnimCurve::Pose initial_;
   engine::RoutineRef running_;
 };
 
@@ -71,6 +79,6 @@ struct base::Names<game::AccentAnimCurve::TransformAndAxis> {
   static constexpr EnumName list[] = {{"PositionY", E::PositionY}, {"ScaleAll", E::ScaleAll}};
 };
 AUTHORED(AccentAnimCurve, TransformAxis, Curve, Duration);
-AUTHORED(AccentData, VFXPrefab, AnimationCurves);
+AUTHORED(AccentData, VFXPrefab, SoundID, AnimationCurves);
 AUTHORED(AccentPiece, SpawnData, DespawnData, Priority);
 AUTHORED(AccentSpawner, InitialDelay);

@@ -17,8 +17,7 @@ static const GameboardModel* shownCity() {
   return root && root->GameboardModel && root->GameboardModel->City() ? root->GameboardModel : nullptr;
 }
 
-// The numbers of a place in the city; none on a stage without one.
-static std::optional<GameboardRandom> numbersAt(const glm::vec3& place, RandomType type) {
+std::optional<GameboardRandom> NumbersAt(const glm::vec3& place, RandomType type) {
   const GameboardModel* board = shownCity();
   if (!board || type == RandomType::RANDOM) return std::nullopt;
   const auto index = [&](float scale) {
@@ -28,7 +27,7 @@ static std::optional<GameboardRandom> numbersAt(const glm::vec3& place, RandomTy
 }
 
 void RandomStartingTransform::onStarted() {
-  auto random = numbersAt(transform().position(), RandomType::WORLD_COORD);
+  auto random = NumbersAt(transform().position(), RandomType::WORLD_COORD);
   if (!random) return;
   for (int32_t skipped = 1; skipped < randomOffset; ++skipped) random->Next();
   glm::vec3 value{0};
@@ -48,7 +47,7 @@ void RandomStartingTransform::onStarted() {
 
 void AttachRandomPrefab::onStarted() {
   if (Prefabs.empty() || std::exchange(PrefabIsAttached, true)) return;
-  auto numbers = numbersAt(transform().position(), randomType);
+  auto numbers = NumbersAt(transform().position(), randomType);
   for (int32_t skipped = 0; numbers && skipped < randomOffset; ++skipped) numbers->Next();
   const auto count = static_cast<uint32_t>(Prefabs.size());
   const uint32_t variation =
@@ -60,8 +59,12 @@ void AttachRandomPrefab::onStarted() {
   if (ReplaceSelfWithAttached) engine::destroy(object());
 }
 
+static constexpr int32_t kPictures = 16;
+int32_t ShopIconOf(const GameboardModel& board, const TileData& shop) {
+  return board.GetRNG(shop.Seed).Next(kPictures);
+}
+
 void ShopIconRandomizer::onStarted() {
-  constexpr int32_t kPictures = 16;
   const GameboardModel* board = shownCity();
   auto* sign = object().get<engine::MeshRenderer>();
   const glm::vec3 at = transform().position();

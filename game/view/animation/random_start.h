@@ -1,11 +1,20 @@
 // Gives a thing of the board a look of its own: the same place always gives the same one, on every device.
 #pragma once
 
+#include <optional>
+
 #include "engine/scene/object.h"
+#include "game/city/board/gameboard_random.h"
 #include "game/data/records/tile_coordinates.h"
 #include "game/shell/bindable.h"
 
 namespace game {
+
+class GameboardModel;
+class TileData;
+
+// The numbers of a place in the city, by its tile or more exactly; none on a stage without one.
+std::optional<GameboardRandom> NumbersAt(const glm::vec3& place, TileCoordinates::RandomType type);
 
 class RandomStartingTransform final : public engine::Component {
  public:
@@ -28,7 +37,8 @@ class AttachRandomPrefab final : public engine::Component {
   void onStarted() override;
 };
 
-// Which picture of its material's sheet a sign shows.
+// Which picture of its material's sheet the sign of a shop shows.
+int32_t ShopIconOf(const GameboardModel& board, const TileData& shop);
 class ShopIconRandomizer final : public engine::Component {
  public:
   void onStarted() override;

@@ -2,6 +2,8 @@
 
 #include "game/view/animation/accents.h"
 #include "game/view/animation/attached.h"
+#include "game/view/animation/billboard_video.h"
+#include "game/view/animation/draw_order.h"
 #include "game/view/animation/event_helper.h"
 #include "game/view/animation/movers.h"
 #include "game/view/animation/random_start.h"
@@ -24,6 +26,10 @@ void registerAnimationTypes() {
   engine::registerComponent<AttachRandomPrefab>();
   engine::registerComponent<ShopIconRandomizer>();
   engine::registerComponent<AttachParticle>();
+  engine::registerComponent<BillboardVideo>();
+  engine::registerComponent<MeshRendererSortingOrder>();
+  engine::registerComponent<SkinnedMeshRendererSortingOrder>();
+  engine::registerComponent<RenderMeshOnCanvas>();
   engine::registerComponent<AccentPiece>();
   engine::registerComponent<AccentSpawner>();
   engine::registerAsset<AccentAnimCurve>();

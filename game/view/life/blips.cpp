@@ -27,9 +27,9 @@ void Blip::onDisabled() { --flyingNow; }
 
 BlipQueue& BlipQueue::Of(SceneObject& owner) { return owner.getOrAdd<BlipQueue>(); }
 
-void BlipQueue::AddBlip(const ProtoCityItem& item, int32_t count) {
-  if (count <= 0 || item.BlipPrefab.empty()) return;
-  queue_.push_back({&item, std::min(count, kMost)});
+void BlipQueue::AddBlip(const ProtoCityItem& item, int32_t count, std::function<void()> then) {
+  if (count <= 0 || (item.BlipPrefab.empty() && !then)) return;
+  queue_.push_back({&item, std::min(count, kMost), std::move(then)});
   tick(true, false);
 }
 
@@ -42,10 +42,11 @@ void BlipQueue::onUpdate() {
   pause_ -= static_cast<float>(engine::frameTime().delta);
   if (pause_ > 0) return;
   if (queue_.empty()) return tick(false, false);
-  const Batch batch = queue_.front();
+  const Batch batch = std::move(queue_.front());
   queue_.pop_front();
   if (object().active() && Blip::flying() < kMostFlying) show(batch);
   pause_ = batch.item->BlipFrequency > 0 ? batch.item->BlipFrequency : kPause;
+  if (batch.then) batch.then();
 }
 
 void BlipQueue::show(const Batch& batch) {

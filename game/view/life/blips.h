@@ -4,6 +4,7 @@
 #pragma once
 
 #include <deque>
+#include <functional>
 #include <glm/vec3.hpp>
 
 #include "engine/scene/component.h"
@@ -16,7 +17,8 @@ class BlipQueue final : public engine::Component {
  public:
   static constexpr int32_t kMost = 5;
   static BlipQueue& Of(engine::SceneObject& owner);
-  void AddBlip(const ProtoCityItem& item, int32_t count);
+  // `then`: when its turn has come, also where nobody sees it.
+  void AddBlip(const ProtoCityItem& item, int32_t count, std::function<void()> then = {});
   size_t waiting() const { return queue_.size(); }
   void Clear();  // its owner becomes somebody else
   void onUpdate() override;
@@ -25,6 +27,7 @@ class BlipQueue final : public engine::Component {
   struct Batch {
     const ProtoCityItem* item;
     int32_t amount;
+    std::function<void()> then;
   };
   void show(const Batch& batch);
   std::deque<Batch> queue_;

@@ -7,16 +7,18 @@
 #include "engine/draw/models_below.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/world.h"
+#include "game/city/traffic/traffic_settings.h"
 #include "game/shell/sound.h"
 #include "game/view/life/blips.h"
 #include "game/view/life/bounce.h"
+#include "game/view/life/car_load.h"
 #include "game/view/life/delivery.h"
 #include "game/view/life/mood.h"
+#include "game/view/material_mapper.h"
 
 namespace game {
 
 namespace {
-constexpr float kComes = 0.2f;  // seconds
 constexpr float kRoad = 0.015f, kPavement = 0.035f, kDegrees = 57.29578f;
 constexpr float kNarrow = 150;                                   // degrees a second, in the narrowest curve
 constexpr float kSettle = 8;                                     // of the difference, each second
@@ -29,12 +31,14 @@ float arc(float share) { return 4 * share * (1 - share); }
 }  // namespace
 
 void Mover::Appear(uint64_t luck) {
+  setFade(0);  // whoever had this look before may have left it pale
   base::Random chance(luck);
   if (auto* blips = object().get<BlipQueue>()) blips->Clear();
   const auto looks = object().children();
   const auto chosen = static_cast<size_t>(chance.between(0, std::max(static_cast<int32_t>(looks.size()), 1)));
   for (size_t i = 0; i < looks.size(); ++i) looks[i]->setActive(i == chosen);
-  if (chosen < looks.size() && !colors.empty()) dye(*looks[chosen], chance);
+  look_ = engine::Ref<engine::SceneObject>(chosen < looks.size() ? looks[chosen] : &object());
+  if (chosen < looks.size() && !colors.empty()) dye(*look_, chance);
   // What always moves would have the shadows of the whole city drawn anew in each frame; its model has a soft shade.
   throwNoShadow(object());
   placed_ = false;
@@ -46,9 +50,9 @@ void Mover::Appear(uint64_t luck) {
 void Mover::dye(engine::SceneObject& look, base::Random& chance) const {
   glm::mat4 chosen(0);  // a colour in each row; a clear one leaves the model's own
   for (size_t part = 0; part < std::min<size_t>(colors.size(), 4); ++part) {
-    if (colors[part].empty()) continue;
-    const engine::Color color(
-        colors[part][static_cast<size_t>(chance.between(0, static_cast<int32_t>(colors[part].size())))]);
+    if (!colors[part]) continue;
+    const auto variation = static_cast<uint32_t>(chance.between(0, 1 << 30));
+    const engine::Color color = colors[part]->GetColorFromPalette(variation, false);
     const float channels[] = {color.r, color.g, color.b, color.a};
     for (int c = 0; c < 4; ++c) chosen[c][static_cast<int>(part)] = channels[c];
   }
@@ -56,10 +60,20 @@ void Mover::dye(engine::SceneObject& look, base::Random& chance) const {
 }
 
 void Mover::Show(bool visible) {
-  if (!placed_) size_ = 0;
-  const float step = static_cast<float>(engine::frameTime().delta) / kComes;
-  size_ = std::clamp(size_ + (visible ? step : -step), 0.0f, 1.0f);
-  object().setActive(size_ > 0);
+  const float end = TrafficSettings::FadeSeconds(), step = static_cast<float>(engine::frameTime().delta);
+  fadeTime_ = placed_ ? std::clamp(fadeTime_ + (visible ? -step : step), 0.0f, end) : end;
+  setFade(fadeTime_ > 0 ? TrafficSettings::Faded(fadeTime_) : 0);
+  object().setActive(faded_ < 1);
+}
+
+// Only while it is half there does it need a look of its own.
+void Mover::setFade(float amount) {
+  const float before = std::exchange(faded_, amount);
+  if (!look_ || before == amount) return;
+  MaterialMapper& looks = MaterialMapper::Instance();
+  if (amount <= 0) return looks.RestoreMaterials(*look_, MaterialMapType::FADE);
+  if (before <= 0) looks.RemapMaterials(*look_, MaterialMapType::FADE);
+  setValue(*look_, "_Fade", 1 - amount);
 }
 
 void Mover::Place(const glm::vec2& position, const glm::vec2& heading) {
@@ -74,7 +88,7 @@ void Mover::Place(const glm::vec2& position, const glm::vec2& heading) {
   placed_ = true;
   transform().setLocalPosition({position.x, (steps > 0 ? kPavement : kRoad) + lift(seconds), position.y});
   transform().setLocalEuler({0, turned(yaw, seconds), leaning_});
-  transform().setLocalScale(glm::vec3(1, tall_, 1) * size_);
+  transform().setLocalScale({1, tall_, 1});
 }
 
 // Who walks turns to the one who has touched him.
@@ -113,7 +127,9 @@ void Mover::Touch(const std::string& ownSound) {
 }
 
 void registerLifeTypes() {
+  engine::registerComponent<TrafficSettings>();
   engine::registerComponent<Mover>();
+  engine::registerComponent<CarLoad>();
   engine::registerComponent<CarBuildingSuck>();
   engine::registerComponent<CarBuildingToss>();
   engine::registerComponent<CarBuildingDestroy>();

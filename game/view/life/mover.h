@@ -1,8 +1,8 @@
 // The look of somebody on his way: a car leans in curves, people hop from step to step, and all of them jump when they
-// are touched. In a template its children are the looks among which each trip chooses one, and so are the colours for
-// each of the parts that its models let be dyed:
+// are touched. In a template its children are the looks among which each trip chooses one, and so are the colours of
+// a palette for each of the parts that its models let be dyed:
 //
-//   {"name": "CarVan", "Mover": {"lean": 5, "jump": 0.13, "sound": "Horn", "colors": [["#2A9D97", "#EFAE3E"]]},
+//   {"name": "CarVan", "Mover": {"lean": 5, "jump": 0.13, "sound": "Horn", "colors": [{"asset": "Palettes/vans"}]},
 //    "children": [{"use": "models/car_van"}, ...]}
 #pragma once
 
@@ -10,8 +10,8 @@
 #include <vector>
 
 #include "base/data/random.h"
-#include "engine/motion/color.h"
 #include "engine/scene/component.h"
+#include "game/view/color_profile.h"
 
 namespace game {
 
@@ -23,10 +23,12 @@ class Mover final : public engine::Component {
   std::string sound;                        // of the answer
   engine::Ref<engine::SceneObject> answer;  // what pops up over it then
 
-  std::vector<std::vector<engine::Color32>> colors;
+  std::vector<engine::Ref<ColorPalette>> colors;
 
   void Appear(uint64_t luck);  // decides how it looks; it has no place yet
-  void Show(bool visible);     // each frame: it grows when it comes, and shrinks when it goes
+  // Each frame. It comes and goes by TrafficSettings::FadeOutCurve.
+  void Show(bool visible);
+  float Opacity() const { return 1 - faded_; }
   void Place(const glm::vec2& position, const glm::vec2& heading);  // each frame
   void Touch(const std::string& ownSound = {});                     // none: that of its look
   bool Jumping() const { return touched_ >= 0; }
@@ -35,6 +37,7 @@ class Mover final : public engine::Component {
  private:
   float lift(float seconds);
   void dye(engine::SceneObject& look, base::Random& chance) const;
+  void setFade(float amount);
   float turned(float yaw, float seconds);
 
   float yaw_ = 0, leaning_ = 0;
@@ -43,8 +46,9 @@ class Mover final : public engine::Component {
   float greets_ = 0;    // seconds for which he still looks at the player
   float facing_ = 0;    // 1: at the player, 0: ahead
   bool placed_ = false;
-  float tall_ = 1;  // while it jumps
-  float size_ = 1;  // while it comes or goes
+  float tall_ = 1;                  // while it jumps
+  float fadeTime_ = 0, faded_ = 0;  // while it comes or goes; 1: not to be seen
+  engine::Ref<engine::SceneObject> look_;
 };
 
 void registerLifeTypes();

@@ -2,12 +2,14 @@
 
 #include <filesystem>
 
+#include "base/io/files.h"
 #include "content/looks_tool/bake.h"
 #include "content/looks_tool/book.h"
 #include "content/looks_tool/formula.h"
 #include "content/looks_tool/pack.h"
 #include "content/looks_tool/sticker.h"
 #include "engine/draw/mesh.h"
+#include "engine/draw/video.h"
 
 namespace content {
 namespace {
@@ -95,6 +97,10 @@ TEST(Looks, AllThatTheGameShipsCanBeBuilt) {
       EXPECT_FALSE(mesh->empty()) << name;
       const bool land = name.find("land") != std::string::npos;
       EXPECT_LT(mesh->indices().size() / 3, land ? 60000u : 20000u) << name;
+    } else if (name.ends_with(".video")) {
+      const base::TempFolder folder;
+      base::writeFile(folder.file("film"), bytes);
+      EXPECT_GT(engine::VideoFile(folder.file("film")).seconds(), 10) << name;
     } else if (!name.ends_with(".json")) {
       const bool sheet = name == "textures/shop_signs.texture";  // sixteen in one
       EXPECT_EQ(engine::decodeImage(bytes).width, name.ends_with(".png") ? 192 : sheet ? 256 : 64) << name;

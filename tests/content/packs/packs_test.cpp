@@ -12,19 +12,23 @@ namespace {
 TEST(Packs, SortTheContentAndNameWhatIsLeftOver) {
   const base::TempFolder built, kept;
   for (const char* path : {"made/looks/house_1.mesh", "made/looks/tree.mesh", "made/ui/theme.json", "clips/Song.wav",
-                           "data/game.protodb"}) {
+                           "made/videos/signs.video", "data/game.protodb"}) {
     base::makeFolder(std::string(base::folderOf(built.file(path))));
     base::writeFile(built.file(path), path);
   }
   const std::string rules = R"({"assets": ["made", "clips"], "program": ["ui/"],
     "bundles": {"homes.bundle": ["looks/house"], "sounds.bundle": [".wav"], "town.bundle": [""]},
     "appVersion": "1",
-    "groups": {"Baseline": {"files": ["homes.bundle", "data/game.protodb", "sounds.bundle", "town.bundle"]}}})";
+    "groups": {"Baseline": {"files": ["homes.bundle", "data/game.protodb", "sounds.bundle", "town.bundle"]},
+               "video": {"files": ["videos/signs.video"]}}})";
   const auto run = [&](const std::string& text) { return pack(built.path(), base::parseJson(text), kept.path()); };
   const Packed first = run(rules);
   EXPECT_EQ(first.program.size(), 1u);
   ASSERT_EQ(first.release.groups[0].files.size(), 4u);
   EXPECT_TRUE(first.release.groups[0].files[1].meta["serverVersionInfo"].isText());
+  const auto& film = first.release.groups[1].files.at(0);  // one that is named travels as it is
+  EXPECT_EQ(film.bytes, "made/videos/signs.video");
+  EXPECT_TRUE(film.inPlace && !film.compress);
   base::writeFile(kept.file("bundle"), first.release.groups[0].files[0].bytes);
   const auto homes = engine::openBundle(kept.file("bundle"));
   EXPECT_TRUE(homes->contains("looks/house_1"));

@@ -33,5 +33,19 @@ TEST(MaterialMapper, SharesOneVariantAndFindsTheWayBack) {
   EXPECT_ANY_THROW(mapper.RemapMaterial(roof, static_cast<MaterialMapType>(9)));
 }
 
+TEST(MaterialMapper, PrefersALookMadeByHand) {
+  kit::Stage stage;
+  engine::MaterialAsset glass, frosted;
+  for (engine::MaterialAsset* one : {&glass, &frosted}) one->onLoaded();
+  frosted.material()->enable("_VARIANT_FADE");
+  const MaterialMapper::MaterialMapPreset preset{engine::Ref<engine::MaterialAsset>(&glass),
+                                                 engine::Ref<engine::MaterialAsset>(&frosted), MaterialMapType::FADE};
+  MaterialMapper& mapper = MaterialMapper::Instance();
+  mapper.SetupPresetMap(preset);
+  mapper.SetupPresetMap({preset._original, {}, MaterialMapType::FADE});  // incomplete
+  EXPECT_EQ(mapper.RemapMaterial(glass.material(), MaterialMapType::FADE), frosted.material());
+  EXPECT_EQ(mapper.RestoreMaterial(frosted.material(), MaterialMapType::FADE), glass.material());
+}
+
 }  // namespace
 }  // namespace game

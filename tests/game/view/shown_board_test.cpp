@@ -1,4 +1,6 @@
 #include "game/view/shown_board.h"
+#include "engine/scene/layers.h"
+#include "game/view/mesh_painter.h"
 
 #include <gtest/gtest.h>
 
@@ -190,6 +192,62 @@ TEST_F(ShownCity, ShowsThePlanInPlaceOfWhatItChanges) {
   EXPECT_TRUE(road()->activeSelf());
   EXPECT_TRUE(board->land.find({4, 2})->go->activeSelf());
   EXPECT_TRUE(board->city.GetBuilding({5, 3})->activeSelf());
+}
+
+TEST_F(ShownCity, ALiftedBuildingLeavesLandOnAllItsTiles) {
+  show({"......", "......", "......", "...#BB", "...#BB"});
+  city->plan.Erase({4, 3}, false);
+  city->stage.frame();
+  for (const TileCoordinates tile : {TileCoordinates(4, 3), {5, 3}, {4, 4}, {5, 4}})
+    EXPECT_TRUE(board->plan.find(tile)->go) << tile.ToString();
+}
+
+TEST_F(ShownCity, MarksWhatTheToolActsOn) {
+  show({"......", "......", "...###", "...H..", "......"});
+  const auto marked = [&] {
+    std::string all;
+    for (int32_t y = 2; y < 5; ++y) {
+      for (int32_t x = 2; x < 6; ++x) {
+        const TilePtr tile = city->plan.ITileGetter::Get(TileCoordinates(x, y));
+        all += board->land.GetLayer({x, y}, *tile) == engine::Layer::Overlay ? '*' : '.';
+      }
+      all += '|';
+    }
+    return all;
+  };
+  const struct {
+    BuildModeType mode;
+    const char* tiles;  // the first column is locked
+  } cases[] = {{BuildModeType::NONE, "....|....|....|"},   {BuildModeType::ROAD, ".***|....|....|"},
+               {BuildModeType::ZONE, "....|..**|.***|"},   {BuildModeType::ERASE, ".***|.*..|....|"},
+               {BuildModeType::UNDO, "....|....|....|"},   {BuildModeType::MERGE, "....|.*..|....|"},
+               {BuildModeType::STORAGE, "....|....|....|"}};
+  city->plan.LastTargetBuildingId = "BuildingHome";
+  city->plan.BuildZone.SetValue(ZoneType::HOME);
+  for (const auto& [mode, tiles] : cases) {
+    city->plan.BuildMode.SetValue(mode);
+    EXPECT_EQ(marked(), tiles) << base::nameOf(mode);
+  }
+  city->plan.BuildMode.SetValue(BuildModeType::ZONE);
+  EXPECT_EQ(board->land.find({4, 3})->go->layer(), engine::Layer::Overlay);
+  EXPECT_EQ(board->land.find({2, 4})->go->layer(), engine::Layer::Board);
+}
+
+TEST_F(ShownCity, PaintsByPalettes) {
+  show({"......", "......", "......", "...##H", "......"});
+  const auto row = [&](int set, int color) {
+    engine::ValueBlock values;
+    board->city.GetBuilding({5, 3})->child("Model").get<engine::MeshRenderer>()->read(values);
+    const float* matrix = values.find(engine::propertyId(set ? "_ColorSetB" : "_ColorSetA"), engine::ValueKind::Matrix);
+    return matrix ? static_cast<int>(matrix[color] * 256) : -1;  // its red
+  };
+  BuildingColorPalette six;
+  for (uint8_t i = 1; i <= 6; ++i) six.Colors.push_back({{static_cast<uint8_t>(10 * i), 0, 0, 255}, ColorId::Main});
+  PaintModel(*board->city.GetBuilding({5, 3}), PaletteRef(&six));
+  EXPECT_EQ(row(0, 3), 40);
+  EXPECT_EQ(row(1, 1), 60);
+  EXPECT_EQ(row(1, 2), 30) << "past its end the palette begins to repeat";
+  EXPECT_TRUE(city->plan.IsDefaultPalette);
 }
 
 TEST_F(ShownCity, TurnsOpenedLandOverAwayFromItsSign) {

@@ -5,6 +5,7 @@
 #include "game/city/agents/car_tap.h"
 #include "game/city/agents/car_tap_reminder.h"
 #include "game/city/agents/citizen.h"
+#include "game/transactions/actions/set_blob_flag.h"
 #include "tests/kit/town/town.h"
 
 namespace game {
@@ -41,7 +42,7 @@ TEST(LivingCity, LetsEverybodyComeAndGo) {
       EXPECT_TRUE(agent->IsHidden() || town.board.IsRoad(CitySim::TileUnder(*agent)));
     }
     most = std::max(most, town.sim.Agents().size());
-    waiting = std::max(waiting, town.sim.Traffic.Queued());
+    waiting = std::max(waiting, town.sim.Traffic.Waiting().size());
   }
   EXPECT_GT(seen, hidden) << "the streets are not empty";
   EXPECT_LT(most, 60u);
@@ -50,6 +51,17 @@ TEST(LivingCity, LetsEverybodyComeAndGo) {
   EXPECT_GT(came[AgentKind::Car], 500);
   EXPECT_GT(came[AgentKind::MovingTruck], 10);
   EXPECT_EQ(heroes.size(), 4u) << "each gets his turn";
+}
+
+TEST(LivingCity, EachHeroWhoSetsOutEarnsHisHomeSomething) {
+  Town town(80, 1, true);
+  town.device.Do<SetBlobFlag>("cars", 0);
+  int journeys = 0;
+  const auto coming = town.sim.OnAgentCreated.on([&](Agent& agent) { journeys += agent.Kind() == AgentKind::Hero; });
+  const int64_t before = town.Collected("Coin");
+  town.Live(900);
+  EXPECT_GT(journeys, 20);
+  EXPECT_GE(town.Collected("Coin") - before, journeys);
 }
 
 // What is held now; 0 where the sanitizers keep the books.
@@ -72,7 +84,7 @@ TEST(LivingCity, StaysInItsRhythm) {
     town.Live(3600);
     const int64_t now = town.Collected("Coin");
     EXPECT_NEAR(static_cast<double>(now - std::exchange(before, now)) / rate, 0.96, 0.08) << "hour " << hour;
-    const size_t about = town.sim.Agents().size() + town.sim.Traffic.Queued();
+    const size_t about = town.sim.Agents().size() + town.sim.Traffic.Waiting().size();
     if (hour == 1) firstHour = about, held = memoryHeld();
     EXPECT_LT(memoryHeld() - held, 2'000'000) << "hour " << hour;  // as many cars more or less
     EXPECT_LT(about, firstHour * 3 / 2 + 20) << "hour " << hour;

@@ -85,5 +85,17 @@ TEST(Planning, FinishesOneBuildingAfterTheOther) {
   EXPECT_EQ(city.board.GetExactZoneCount("BuildingHome"), 2);
 }
 
+TEST(Planning, AppliesAsItIsAskedTo) {
+  using How = BuildModeModel::HowToApply;
+  for (const How how : {How{.preBuilt = true}, How{.constructionComplete = true}}) {
+    District city({"#..."});
+    city.Show();
+    const base::OffsetDate finished = how.preBuilt ? base::OffsetDate() : base::OffsetDate::utc(base::utcNow());
+    city.plan.Set({1, 0}, building("BuildingHome"));
+    city.plan.ApplyPlanning({}, how);
+    EXPECT_EQ(city.board.Get(District::at(1, 0))->ConstructionTime, finished) << how.preBuilt;
+  }
+}
+
 }  // namespace
 }  // namespace game

@@ -74,7 +74,26 @@ TEST_F(Street, WaitsUntilTheWayIsFreeOrTimeIsUp) {
   EXPECT_EQ(after(0.7f), "b meets;b passes;b goes;");
   EXPECT_GT(b->met, 0);
   EXPECT_EQ(after(20), "c goes;");
-  EXPECT_EQ(traffic.Queued(), 0u);
+  EXPECT_TRUE(traffic.Waiting().empty());
+}
+
+TEST_F(Street, IsFreeForEverybodyWhereNobodyLooks) {
+  TrafficSystemHeadless free;
+  for (const char* name : {"a", "b"})
+    free.Add(TrafficPriority::LOW, 9, std::make_shared<Driver>(city.board, std::vector{0, 1, 2}, name, log), 0.3f,
+             0.1f);
+  EXPECT_EQ(log, "a goes;b goes;");
+}
+
+TEST_F(Street, KnowsBetweenWhichTilesEachIs) {
+  const auto driver = add("a", {0, 1, 2, 3}, TrafficPriority::LOW, 100);
+  const Trip& trip = driver->Plan();
+  for (float time = 0; time < trip.Seconds(); time += 0.3f) {
+    const Trip::Pose pose = trip.Sample(time);
+    const TileCoordinates from(pose.edge.start), to(pose.edge.stop);
+    const float along = static_cast<float>(from.x) + 0.5f + pose.edge.blend * static_cast<float>(to.x - from.x);
+    EXPECT_NEAR(along, pose.position.x, 0.08f) << time;
+  }
 }
 
 TEST_F(Street, ToldIsWhoMattersLess) {

@@ -26,7 +26,7 @@ std::map<std::string, float> promisedBy(kit::Town& town) {
 // The bank pays the same while the player is away, and in the streets he earns it, but for chance.
 TEST(Inspect, PromisesWhatAnHourBrings) {
   base::chance() = base::Random(7);  // the same hour each time
-  kit::Town town(40, 2, true);
+  kit::Town town(40, 2);             // what heroes bring home comes on top
   town.rates.Recalculate();
   town.LiveUntilRatesAreKnown();
   const std::map<std::string, float> promised = promisedBy(town);

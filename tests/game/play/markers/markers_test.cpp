@@ -8,6 +8,7 @@
 #include "game/city/complaints/complaint_system.h"
 #include "game/data/save/player_records.h"
 #include "game/play/board/gameboard_input_system.h"
+#include "game/play/markers/building_markers.h"
 #include "game/play/markers/guitar_pick.h"
 #include "game/shell/local_player_info.h"
 #include "game/ui/pickups/flyoff.h"
@@ -73,6 +74,20 @@ TEST_F(Markers, EachVisitOfTheSameNeighbourIsTold) {
     stage.frame();
     EXPECT_EQ(engine::World::current().all<FlyoffTextVisitor>().size(), static_cast<size_t>(3 - left));
   }
+}
+
+TEST_F(Markers, EveryRoofGivesItsCoinsAlsoWithoutABubble) {
+  std::vector<int32_t> rich;
+  for (const auto& [tile, data] : root->GameboardModel->City()->TileDict.Items()) {
+    if (rich.size() == 9 || data->ZoneType(*root->ProtoDB) == ZoneType::EMPTY || data->Offset != TileReference::O)
+      continue;
+    rich.push_back(tile);
+    root->GameboardModel->GetTapToCollectObservable(tile).Set("Coin", 12);
+  }
+  ASSERT_EQ(rich.size(), 9u);
+  EXPECT_LT(shown().size(), 7u) << "more would hide the city";
+  auto* markers = engine::World::current().first<BuildingMarkers>();
+  for (const int32_t tile : rich) EXPECT_TRUE(markers->HandleClick(TileCoordinates(tile))) << tile;
 }
 
 TEST_F(Markers, AHouseThatEarnsWhileItsCoinsFlyCanBeTappedAgain) {

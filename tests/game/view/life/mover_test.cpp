@@ -65,6 +65,31 @@ TEST_F(MoverTest, WhoWalksTurnsToThePlayerForAMoment) {
   EXPECT_NEAR(looksTo(), 0, 0.05f);
 }
 
+TEST_F(MoverTest, FadesInsteadOfShrinking) {
+  auto& body = mover->object().add<engine::MeshRenderer>();
+  body.setMaterials({std::make_shared<engine::Material>()});
+  const auto show = [&](int frames, bool visible) {
+    for (int i = 0; i < frames; ++i) {
+      stage.frame();
+      mover->Show(visible);
+      mover->Place({0, 0}, {0, 1});
+    }
+    EXPECT_EQ(mover->transform().localScale(), glm::vec3(1));
+    return mover->Opacity();
+  };
+  const auto isFaded = [&] { return body.materials()[0]->enabled("_VARIANT_FADE"); };
+  mover->Appear(1);
+  EXPECT_EQ(show(1, true), 0) << "nobody has seen it yet";
+  const float half = show(16, true);
+  EXPECT_GT(half, 0.2f);
+  EXPECT_LT(half, 0.8f);
+  EXPECT_TRUE(isFaded());
+  EXPECT_EQ(show(20, true), 1);
+  EXPECT_FALSE(isFaded()) << "it has its own look again";
+  EXPECT_EQ(show(40, false), 0);
+  EXPECT_FALSE(mover->object().active());
+}
+
 TEST_F(MoverTest, ShowsOneOfItsLooksWithoutAShadow) {
   for (int i = 0; i < 4; ++i) engine::makeObject("Look", &mover->object()).add<engine::MeshRenderer>();
   mover->Appear(1);

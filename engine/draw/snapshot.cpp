@@ -1,0 +1,26 @@
+#include "engine/draw/snapshot.h"
+
+#include <algorithm>
+
+#include "engine/draw/camera.h"
+
+namespace engine {
+
+static std::vector<View> wanted;
+
+std::shared_ptr<Texture> takePicture(const Camera& camera) {
+  constexpr int kMost = 4096;
+  View view = camera.view();
+  if (!view.target) {
+    const glm::ivec2 screen = screenSize();
+    const float less = static_cast<float>(std::max({kMost, screen.x, screen.y})) / kMost;
+    view.target = Texture::target(static_cast<int>(static_cast<float>(screen.x) / less),
+                                  static_cast<int>(static_cast<float>(screen.y) / less));
+  }
+  wanted.push_back(view);
+  return view.target;
+}
+
+std::vector<View> takeWantedViews() { return std::exchange(wanted, {}); }
+
+}  // namespace engine

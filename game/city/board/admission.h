@@ -1,0 +1,12 @@
+// Where buildings may stand: some want a road around them, some anything at all.
+#pragma once
+
+#include "game/city/board/tile_getter.h"
+#include "game/data/records/i_proto_database.h"
+#include "game/data/records/zones.h"
+
+namespace game {
+
+bool IsAdmitted(const ITileGetter& tiles, const IProtoDatabase& db, TileCoordinates tile, AdjacencyRule rule);
+
+}  // namespace game

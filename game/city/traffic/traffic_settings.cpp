@@ -1,0 +1,36 @@
+#include "game/city/traffic/traffic_settings.h"
+
+#include <algorithm>
+
+namespace game {
+
+static engine::Ref<TrafficSettings>& instance() {
+  static engine::Ref<TrafficSettings> one;
+  return one;
+}
+
+TrafficSettings* TrafficSettings::Instance() { return instance().get(); }
+
+void TrafficSettings::onCreated() { instance() = this; }
+void TrafficSettings::onDestroyed() {
+  if (instance().untilBuried() == this) instance() = nullptr;
+}
+
+const engine::Curve& TrafficSettings::usualFade() {
+  static const engine::Curve curve({{0, 0, 0, 2}, {0.5f, 1, 2, 0}});
+  return curve;
+}
+
+const engine::Curve& TrafficSettings::fade() {
+  const TrafficSettings* settings = Instance();
+  return settings && !settings->FadeOutCurve.empty() ? settings->FadeOutCurve : usualFade();
+}
+
+float TrafficSettings::FadeSeconds() { return fade().lastTime(); }
+float TrafficSettings::Faded(float seconds) { return std::clamp(fade().at(seconds), 0.0f, 1.0f); }
+float TrafficSettings::BlipLead() { return Instance() ? Instance()->OutingBlipLeadTime : kUsualLead; }
+
+}  // namespace game
+
+CITY_TABLE_OF(game, TrafficSettings, field<&T::FadeOutCurve>("FadeOutCurve"),
+              field<&T::OutingBlipLeadTime>("OutingBlipLeadTime"));

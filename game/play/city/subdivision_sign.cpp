@@ -1,0 +1,46 @@
+#include "game/play/city/subdivision_sign.h"
+
+#include "game/city/land/land_subdivision_system.h"
+#include "game/shell/model_root.h"
+#include "game/ui/screens/to_do_list.h"
+#include "game/view/shown_board.h"
+
+namespace game {
+
+void SubdivisionSign::onStarted() {
+  Initialize();
+  const ModelRoot* root = ModelRoot::Current();
+  if (!root || !root->ShownBoard || !root->LandSubdivisionSystem) return;
+  const TileCoordinates tile = tileAt(root->ShownBoard->root.transform(), transform().position());
+  land_ = root->LandSubdivisionSystem->GetSubdivision(tile.index);
+  if (!land_) return;
+  Component::follow(root->GameboardModel->CityScore.Changed, [this, root] { look(*root, false); });
+  Component::follow(root->LandSubdivisionSystem->SubdivisionUnlock, [this](const std::string& id) {
+    if (id == land_->SubdivisionId) change(SignState::Purchase);
+  });
+  look(*root, true);
+}
+
+// Who was away is told nothing new.
+void SubdivisionSign::onEnabled() {
+  ViewModelBase::onEnabled();
+  if (const ModelRoot* root = land_ ? ModelRoot::Current() : nullptr) look(*root, true);
+}
+
+void SubdivisionSign::look(const ModelRoot& root, bool comes) {
+  const bool ready = root.GameboardModel->CityScore.Value() >= land_->UnlockAmount,
+             locked = state_ == SignState::Locked;
+  if (!ready) return change(SignState::Locked);
+  if (comes || locked) change(comes ? SignState::Unlocked : SignState::Newly_Unlocked);
+}
+
+void SubdivisionSign::change(SignState state) {
+  state_ = state;
+  NotifyPropertyChanged("State");
+  const GameController* top = ToDoList::Instance().Controller();
+  if (!ReadyVFX || (top && (top->Name() == "BuildAll" || top->Name() == "Merge"))) return;  // nothing else shines then
+  const bool shines = state == SignState::Unlocked || state == SignState::Newly_Unlocked;
+  shines ? ReadyVFX->play() : ReadyVFX->stop();
+}
+
+}  // namespace game

@@ -1,0 +1,43 @@
+// The sign of a piece of land that can be opened: it shines from the moment when the city's score is high enough.
+#pragma once
+
+#include "engine/motion/particles.h"
+#include "game/ui/binding/view_model.h"
+
+namespace game {
+
+struct ModelRoot;
+struct ProtoSubdivision;
+
+class SubdivisionSign final : public ViewModelBase {
+ public:
+  enum class SignState : int32_t { Locked, Unlocked, Newly_Unlocked, Purchase };
+
+  engine::Ref<engine::ParticleSystem> ReadyVFX;
+  SignState GetState() const { return state_; }  // "State" in templates
+
+  void onStarted() override;
+  void onEnabled() override;
+
+ private:
+  void look(const ModelRoot& root, bool comes);
+  void change(SignState state);
+
+  const ProtoSubdivision* land_ = nullptr;
+  SignState state_ = SignState::Locked;
+};
+
+}  // namespace game
+
+template <>
+struct base::Names<game::SubdivisionSign::SignState> {
+  using enum game::SubdivisionSign::SignState;
+  static constexpr EnumName list[] = {
+      {"Locked", Locked}, {"Unlocked", Unlocked}, {"Newly_Unlocked", Newly_Unlocked}, {"Purchase", Purchase}};
+};
+template <>
+struct base::Fields<game::SubdivisionSign> {
+  using Base = game::ViewModelBase;
+  using T = game::SubdivisionSign;
+  static constexpr Entry list[] = {field<&T::ReadyVFX>("ReadyVFX"), prop<&T::GetState>("State")};
+};

@@ -1,0 +1,57 @@
+#include "game/ui/widgets/city_picture.h"
+
+#include "engine/draw/snapshot.h"
+#include "engine/scene/layers.h"
+#include "engine/scene/world.h"
+#include "game/city/board/gameboard_model.h"
+#include "game/shell/model_root.h"
+#include "game/ui/context/ui_context.h"
+#include "game/ui/widgets/screen_metrics.h"
+
+namespace game {
+
+using engine::Camera;
+using engine::Picture;
+
+void MainLayout::SetGameOrthoCamera(Camera* camera) {
+  constexpr float kPhone = 0.15f, kTablet = 0.7f;  // tiles on each side
+  const glm::vec2 screen(engine::screenSize());
+  const float across = ScreenWidthInTiles + 2 * (IsTablet() ? kTablet : kPhone);
+  ScreenHeightInTiles = screen.y > screen.x ? across * screen.y / screen.x : across;
+  TileSize = screen.y / ScreenHeightInTiles;
+  if (camera) camera->parallel = true, camera->height = ScreenHeightInTiles * ViewScaleForBoard;
+}
+
+void CityStill::onEnabled() {
+  auto* picture = object().get<Picture>();
+  const Camera* eye = UIContext::Instance().CityCamera.get();
+  if (picture && eye) picture->setSprite(engine::makeSprite(engine::takePicture(*eye)));
+}
+
+void CityMap::onEnabled() {
+  constexpr float kHigh = 40;
+  auto* picture = object().get<Picture>();
+  const ModelRoot* root = ModelRoot::Current();
+  if (!picture || !root || !root->GameboardModel || !UIContext::Instance().CityCamera) return;
+  const CityDimensions& city = root->GameboardModel->CityDimensions;
+  engine::SceneObject& above = engine::makeObject("Above");
+  eye_ = engine::Ref<engine::SceneObject>(&above);
+  above.transform().setPosition(
+      {static_cast<float>(city.MinX + city.MaxX + 1) / 2, kHigh, static_cast<float>(city.MinZ + city.MaxZ + 1) / 2});
+  above.transform().setEuler({90, 60, 0});  // the street runs as one sees it from the side
+  auto& camera = above.add<Camera>();
+  camera.enable(false);
+  camera.mask = UIContext::Instance().CityCamera->mask;
+  camera.background = UIContext::Instance().CityCamera->background;
+  const glm::vec2 screen(engine::screenSize());  // whose shape the picture has
+  camera.target = engine::Texture::target(pixels, static_cast<int>(static_cast<float>(pixels) * screen.y / screen.x));
+  MainLayout layout;
+  layout.ScreenWidthInTiles =
+      static_cast<float>(std::max(city.MaxX - city.MinX, city.MaxZ - city.MinZ) + 1) / MainLayout::ViewScaleForBoard;
+  layout.SetGameOrthoCamera(&camera);
+  picture->setSprite(engine::makeSprite(engine::takePicture(camera)));
+}
+
+void CityMap::onDisabled() { engine::destroy(eye_); }
+
+}  // namespace game

@@ -1,0 +1,33 @@
+#include "game/ui/widgets/taps.h"
+
+#include "engine/scene/layers.h"
+
+namespace game {
+
+void InputBlocker::onCreated() { object().setLayer(engine::findLayer(kLayer)); }
+
+void TapReceiver::onCreated() {
+  if (!touchTrackingBinder)
+    touchTrackingBinder = engine::Ref<UITouchTrackingBinder>(object().get<UITouchTrackingBinder>());
+}
+
+void TapReceiver::OnPointerClicked(engine::PointerEvent&) {
+  engine::tell(OnTap);
+  if (touchTrackingBinder) touchTrackingBinder->OnGesture();
+}
+
+void TapForwarder::OnPointerClicked(engine::PointerEvent& event) {
+  if (!_target) return;
+  for (const auto& part : _target->object().components()) {
+    auto* clicked = part->active() ? dynamic_cast<engine::IClickHandler*>(part.get()) : nullptr;
+    if (clicked) return clicked->OnPointerClicked(event);
+  }
+}
+
+void CameraLockScrim::onStarted() {
+  Initialize();
+  Component::follow(CameraLockSystem::Instance().State.Changed, [this] { NotifyPropertyChanged("GetState"); });
+  NotifyAllPropertiesChanged();
+}
+
+}  // namespace game

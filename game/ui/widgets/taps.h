@@ -1,0 +1,59 @@
+// What becomes of a tap, for objects that are no buttons.
+#pragma once
+
+#include "engine/ui/pointer/roles.h"
+#include "engine/ui/widgets/listener.h"
+#include "game/input/locks.h"
+#include "game/ui/binding/function_binders.h"
+#include "game/ui/binding/view_model.h"
+
+namespace game {
+
+// Takes every touch and does nothing with it: the city behind a sheet feels no finger.
+class InputBlocker final : public engine::Component,
+                           public engine::IPressHandler,
+                           public engine::IReleaseHandler,
+                           public engine::IClickHandler,
+                           public engine::IDragStartHandler,
+                           public engine::IDragMoveHandler,
+                           public engine::IDragStopHandler {
+ public:
+  static constexpr std::string_view kLayer = "InputBlocker";
+  void onCreated() override;
+  void OnPointerPressed(engine::PointerEvent&) override {}
+  void OnPointerReleased(engine::PointerEvent&) override {}
+  void OnPointerClicked(engine::PointerEvent&) override {}
+  void OnDragStarted(engine::PointerEvent&) override {}
+  void OnDragMoved(engine::PointerEvent&) override {}
+  void OnDragStopped(engine::PointerEvent&) override {}
+};
+
+// A picture or a card that can be tapped inside a list; the list can still be dragged there.
+class TapReceiver final : public engine::Component, public engine::IClickHandler, public engine::IAllowsDragInput {
+ public:
+  engine::Listeners OnTap;
+  engine::Ref<UITouchTrackingBinder> touchTrackingBinder;  // none: the one beside it
+  void onCreated() override;
+  void OnPointerClicked(engine::PointerEvent& event) override;
+};
+
+// A large place for the finger around a small button.
+class TapForwarder final : public engine::Component, public engine::IClickHandler, public engine::IAllowsDragInput {
+ public:
+  engine::Ref<engine::Component> _target;  // whatever takes clicks on its object is told
+  void OnPointerClicked(engine::PointerEvent& event) override;
+};
+
+// Says while the view stands still because the player draws or swipes: "GetState" is FREE or LOCKED.
+class CameraLockScrim final : public ViewModelBase {
+ public:
+  CameraLockSystem::LockState GetState() const { return CameraLockSystem::Instance().State.Value(); }
+  void onStarted() override;
+};
+
+}  // namespace game
+
+AUTHORED(InputBlocker);
+AUTHORED(TapReceiver, OnTap, touchTrackingBinder);
+AUTHORED(TapForwarder, _target);
+BINDABLE(CameraLockScrim, ViewModelBase, GetState);

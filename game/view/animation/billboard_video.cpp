@@ -1,0 +1,49 @@
+#include "game/view/animation/billboard_video.h"
+
+#include "engine/scene/object.h"
+#include "engine/scene/safely.h"
+
+namespace game {
+
+using engine::VideoPlayer;
+
+std::function<base::OptText(const std::string& path)> BillboardVideo::FindVideo;
+
+void BillboardVideo::onEnabled() {
+  VideoPlayer* player = object().get<VideoPlayer>();
+  if (!player) {
+    player = &object().add<VideoPlayer>();
+    player->loop = true;
+  }
+  player_ = player;
+  const base::OptText place = _videoPath.empty() || !FindVideo ? std::nullopt : FindVideo(_videoPath);
+  if (!place) return FinishedPlaying.raise(true);
+  if (player->isPrepared()) return show();
+  player->path = *place;
+  prepared_ = player->prepared().on(engine::safely([this] { show(); }));
+  player->prepare();
+}
+
+void BillboardVideo::show() {
+  prepared_ = {};
+  if (!player_ || !_targetRenderer || !_videoMaterial) return;
+  auto materials = _targetRenderer->materials();
+  if (_rendererMaterialIndex < 0 || static_cast<size_t>(_rendererMaterialIndex) >= materials.size()) return;
+  ended_ = player_->ended().on(engine::safely([this] {
+    ended_ = {};  // it goes on from the beginning
+    FinishedPlaying.raise(true);
+  }));
+  player_->play();
+  // Each board has its own: two of them need not be at the same picture.
+  const auto material = std::make_shared<engine::Material>(*_videoMaterial->material());
+  material->setMainTexture(player_->texture());
+  materials[_rendererMaterialIndex] = material;
+  _targetRenderer->setMaterials(std::move(materials));
+}
+
+void BillboardVideo::Stop() {
+  if (player_) player_->stop();
+  FinishedPlaying.raise(false);
+}
+
+}  // namespace game

@@ -1,0 +1,37 @@
+// A moving picture on one material of a model, such as the board over a stadium:
+//   {"name": "Board", "MeshFilter": …, "MeshRenderer": …,
+//    "BillboardVideo": {"_videoPath": "videos/signs.video", "_targetRenderer": {"node": "Board"}, "_videoMaterial": …}}
+// The clip is a file of its own in the group "video" of the installed content.
+#pragma once
+
+#include "base/text/text.h"
+#include "engine/draw/mesh_renderer.h"
+#include "engine/draw/video.h"
+#include "game/shell/bindable.h"
+
+namespace game {
+
+class BillboardVideo final : public engine::Component {
+ public:
+  std::string _videoPath;
+  engine::Ref<engine::MeshRenderer> _targetRenderer;
+  engine::Ref<engine::MaterialAsset> _videoMaterial;
+  int32_t _rendererMaterialIndex = 0;
+
+  base::Event<bool> FinishedPlaying;  // true: it has come to its end, or there is nothing to play
+  void Stop();
+
+  // Where the file with this path lies on this device. Whoever has the content tells it.
+  static std::function<base::OptText(const std::string& path)> FindVideo;
+
+  void onEnabled() override;
+
+ private:
+  void show();
+  engine::Ref<engine::VideoPlayer> player_;
+  base::Subscription prepared_, ended_;
+};
+
+}  // namespace game
+
+AUTHORED(BillboardVideo, _videoPath, _targetRenderer, _videoMaterial, _rendererMaterialIndex);

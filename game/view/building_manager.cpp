@@ -1,0 +1,53 @@
+#include "game/view/building_manager.h"
+
+#include <limits>
+
+#include "base/data/random.h"
+#include "engine/device/input.h"
+#include "engine/scene/world.h"
+#include "game/view/board_touch.h"
+
+namespace game {
+
+static engine::Ref<BuildingManager>& instance() {
+  static engine::Ref<BuildingManager> one;
+  return one;
+}
+
+BuildingManager* BuildingManager::Instance() { return instance().get(); }
+
+void BuildingManager::onStarted() {
+  if (!Instance()) instance() = this;
+  for (ConstructionState* site : engine::World::current().all<ConstructionState>()) buildings_.emplace_back(site);
+}
+
+void BuildingManager::onDestroyed() {
+  if (instance().untilBuried() == this) instance() = nullptr;
+}
+
+void BuildingManager::onUpdate() {
+  check3DObjectClicked();
+  if (CurrentlyConstructing || buildings_.empty()) return;
+  const auto drawn = static_cast<size_t>(base::chance().between(0, static_cast<int32_t>(buildings_.size())));
+  const engine::Ref<ConstructionState>& next = buildings_[drawn];
+  if (!next || next->isConstructed()) return;
+  CurrentlyConstructing = next;
+  next->Construct();
+}
+
+void BuildingManager::check3DObjectClicked() const {
+  const engine::Camera* eye = engine::Camera::main();
+  for (const engine::Touch& touch : engine::input().touches()) {
+    if (!eye || touch.phase != engine::TouchPhase::Began) continue;
+    const engine::Ray finger = eye->ray(touch.position);
+    ConstructionState* nearest = nullptr;
+    float least = std::numeric_limits<float>::max();
+    for (const auto& site : buildings_) {
+      const auto away = site ? meets(finger, site->object()) : std::nullopt;
+      if (away && *away < least) least = *away, nearest = site.get();
+    }
+    if (nearest) nearest->Tap(1, 1);
+  }
+}
+
+}  // namespace game

@@ -1,0 +1,28 @@
+// A scene without a board builds by itself: one of its sites after the other, in any order. A finger on a site unwraps
+// it.
+#pragma once
+
+#include "game/view/construction_state.h"
+
+namespace game {
+
+class BuildingManager final : public engine::Component {
+ public:
+  static BuildingManager* Instance();                    // the first that started
+  engine::Ref<ConstructionState> CurrentlyConstructing;  // the site itself says when it is done
+
+  void onStarted() override;
+  void onUpdate() override;
+  void onDestroyed() override;
+
+ private:
+  void check3DObjectClicked() const;
+  std::vector<engine::Ref<ConstructionState>> buildings_;
+};
+
+}  // namespace game
+
+template <>
+struct base::Fields<game::BuildingManager> {
+  static constexpr std::span<const Entry> list{};
+};

@@ -1,0 +1,20 @@
+#include "game/view/life/car_load.h"
+
+#include "engine/draw/models_below.h"
+#include "game/view/material_mapper.h"
+
+namespace game {
+
+void CarLoad::Show(bool taken, float opacityOfCar) {
+  taken_ = taken;
+  const float before = faded_;
+  faded_ = taken ? 1 - opacityOfCar * (1 - kTaken) : 1 - opacityOfCar;
+  if (sparkle) sparkle->rate = GetSparkleEmissionRate();
+  if (!coins || faded_ == before) return;
+  MaterialMapper& looks = MaterialMapper::Instance();
+  if (faded_ <= 0) return looks.RestoreMaterials(*coins, MaterialMapType::FADE);
+  if (before <= 0) looks.RemapMaterials(*coins, MaterialMapType::FADE);
+  engine::setValue(*coins, "_Fade", 1 - faded_);
+}
+
+}  // namespace game

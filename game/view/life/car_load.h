@@ -1,0 +1,29 @@
+// What a car with money carries: coins, and sparks as long as a finger may still take them.
+//
+//   {"CarLoad": {"coins": {"node": "Coins"}, "sparkle": {"node": "Sparks"}}, "children": [...]}
+#pragma once
+
+#include "engine/motion/particles.h"
+#include "engine/scene/object.h"
+#include "game/shell/bindable.h"
+
+namespace game {
+
+class CarLoad final : public engine::Component {
+ public:
+  static constexpr float kSparks = 18;    // a second
+  static constexpr float kTaken = 0.75f;  // of what was taken so much has faded
+  engine::Ref<engine::SceneObject> coins;
+  engine::Ref<engine::ParticleSystem> sparkle;
+
+  void Show(bool taken, float opacityOfCar);  // each frame
+  float GetSparkleEmissionRate() const { return taken_ || faded_ > 0 ? 0 : kSparks; }
+
+ private:
+  bool taken_ = false;
+  float faded_ = 0;
+};
+
+}  // namespace game
+
+AUTHORED(CarLoad, coins, sparkle, GetSparkleEmissionRate);

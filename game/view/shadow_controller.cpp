@@ -1,0 +1,38 @@
+#include "game/view/shadow_controller.h"
+
+#include <cmath>
+
+namespace game {
+
+ShadowController::Pose ShadowController::poseOf(const engine::Transform& transform) {
+  return {transform.localPosition(), transform.localRotation(), transform.localScale()};
+}
+
+void ShadowController::onCreated() {
+  if (Target) Follow(*Target);
+}
+
+void ShadowController::Follow(engine::SceneObject& target) {
+  Target = engine::Ref<engine::SceneObject>(&target);
+  own_ = poseOf(transform());
+  first_ = poseOf(target.transform());
+  last_ = {};
+}
+
+void ShadowController::onLateUpdate() {
+  const Pose now = Target ? poseOf(Target->transform()) : last_;
+  if (!Target || now == last_) return;
+  last_ = now;
+  const glm::vec3 way = now.position - first_.position;
+  transform().setLocalPosition(own_.position + glm::vec3(way.x, 0, way.z));
+  const auto yaw = [](const glm::quat& rotation) {
+    const glm::vec3 ahead = rotation * glm::vec3(0, 0, 1);
+    return std::atan2(ahead.x, ahead.z);
+  };
+  transform().setLocalRotation(glm::angleAxis(yaw(now.rotation) - yaw(first_.rotation), glm::vec3(0, 1, 0)) *
+                               own_.rotation);
+  // It lies flat: its height is the depth of what hangs above.
+  if (MirrorScale) transform().setLocalScale({own_.scale.x * now.scale.x, own_.scale.y * now.scale.z, own_.scale.z});
+}
+
+}  // namespace game

@@ -1,0 +1,82 @@
+#include "game/ui/widgets/taps.h"
+
+#include <gtest/gtest.h>
+
+#include "game/input/multi_tap.h"
+#include "game/ui/widgets/city_picture.h"
+#include "game/ui/widgets/sheet_picture.h"
+#include "tests/kit/screens/screens.h"
+
+namespace game {
+namespace {
+
+struct Door : engine::Component, engine::IClickHandler {
+  int rung = 0;
+  void OnPointerClicked(engine::PointerEvent&) override { ++rung; }
+};
+
+TEST(Taps, ArePassedOnToWhoeverTakesThem) {
+  kit::Screens shown;
+  Door& door = engine::makeObject("Door", shown.canvas).add<Door>();
+  auto& around = engine::makeObject("Around", shown.canvas).add<TapForwarder>();
+  engine::PointerEvent finger;
+  around.OnPointerClicked(finger);
+  around._target = &door;
+  around.OnPointerClicked(finger);
+  EXPECT_EQ(door.rung, 1);
+}
+
+TEST(Taps, OneSeesThatTheViewIsHeld) {
+  kit::Screens shown;
+  const auto& scrim = engine::makeObject("Scrim", shown.canvas).add<CameraLockScrim>();
+  shown.stage.frames(1);
+  EXPECT_EQ(scrim.GetState(), CameraLockSystem::LockState::FREE);
+  const base::Hold held = CameraLockSystem::GetHandle();
+  EXPECT_EQ(scrim.GetState(), CameraLockSystem::LockState::LOCKED);
+}
+
+TEST(Taps, ManyIntoOneCornerAreNoChance) {
+  kit::Screens shown;
+  MultiTapHelper corner;
+  const glm::vec2 screen(engine::screenSize());
+  const auto tap = [&](float x) {
+    return corner.TestPosition(screen * glm::vec2(x, 0.95f), 0, 0.2f, 0.8f, 1, &shown.db);
+  };
+  const int32_t presses = shown.db.SettingAsInt("taptoggle_debug_numpresses");
+  ASSERT_GT(presses, 2);
+  for (int32_t i = 1; i < presses; ++i) EXPECT_FALSE(tap(0.1f)) << i;
+  EXPECT_TRUE(tap(0.1f));
+  for (int32_t i = 1; i < presses; ++i) EXPECT_FALSE(tap(0.1f)) << i;
+  EXPECT_FALSE(tap(0.5f)) << "beside it all begins anew";
+  EXPECT_FALSE(tap(0.1f));
+}
+
+TEST(Sheets, ShowThePictureWithTheirNumber) {
+  kit::Screens shown;
+  auto& picture = engine::makeObject("Sign", shown.canvas).add<ImageMaterialTextureArray>();
+  picture.rect().setSizeDelta({40, 40});
+  picture.sheet = engine::load<engine::SharedAsset<engine::Texture>>("textures/shop_signs");
+  picture.SetIndex(7);
+  const auto& corners = picture.painted().vertices;
+  ASSERT_EQ(corners.size(), 4u);
+  EXPECT_EQ(corners[0].uv, glm::vec2(0.75f, 0.5f)) << "the last of the second row from above";
+  const uint32_t version = picture.version();
+  picture.SetIndex(7);
+  picture.painted();
+  EXPECT_EQ(picture.version(), version);
+}
+
+// Ten tiles across a phone that is held on its side, with a little room beside them.
+TEST(MainLayout, ShowsSoManyTiles) {
+  kit::Stage stage;
+  engine::setScreenSize({1600, 900});
+  auto& eye = engine::makeObject("Eye").add<engine::Camera>();
+  MainLayout layout;
+  layout.SetGameOrthoCamera(&eye);
+  EXPECT_TRUE(eye.parallel);
+  EXPECT_NEAR(eye.height, layout.ScreenHeightInTiles * MainLayout::ViewScaleForBoard, 1e-4f);
+  EXPECT_NEAR(layout.TileSize, 900 / layout.ScreenHeightInTiles, 1e-3f);
+}
+
+}  // namespace
+}  // namespace game

@@ -1,0 +1,100 @@
+// Small things of the board.
+#include <gtest/gtest.h>
+
+#include "engine/draw/light.h"
+#include "engine/scene/world.h"
+#include "game/view/animation/accents.h"
+#include "game/view/building_manager.h"
+#include "game/view/global_shader_manager.h"
+#include "game/view/paint_controller.h"
+#include "game/view/shadow_controller.h"
+#include "tests/kit/scene/stage.h"
+
+namespace game {
+namespace {
+
+using engine::SceneObject;
+
+TEST(SmallViews, TheSunTellsEachShaderWhatWasAuthored) {
+  kit::Stage stage;
+  SceneObject& sun = engine::makeObject("Sun");
+  auto& light = sun.add<engine::Light>();
+  light.color = {0.5f, 1, 0}, light.intensity = 2;
+  auto& manager = sun.add<GlobalShaderManager>();
+  manager.mergeDarkening = 0.4f;
+  manager.MergeFade.SetValue(0.5f);
+  stage.frame();
+  const engine::ValueBlock& values = engine::globalValues();
+  EXPECT_FLOAT_EQ(values.getFloat(engine::propertyId("_MergeFade")), 0.7f);
+  EXPECT_EQ(values.getVector(engine::propertyId("_LightColor")), glm::vec4(0.5f, 2, 0, 1));
+  EXPECT_GT(values.getVector(engine::propertyId("_TintColor")).w, 0) << "twins that are too dear look like others";
+  EXPECT_EQ(&GlobalShaderManager::Instance(), &manager);
+}
+
+TEST(SmallViews, AShadeGoesAlongAndTurnsButNeverRises) {
+  kit::Stage stage;
+  SceneObject &balloon = engine::makeObject("Balloon"), &shade = engine::makeObject("Shade");
+  balloon.transform().setLocalPosition({1, 2, 1});
+  auto& shadow = shade.add<ShadowController>();
+  shadow.MirrorScale = true;
+  shadow.Follow(balloon);
+  balloon.transform().setLocalPosition({4, 9, 0});
+  balloon.transform().setLocalEuler({0, 90, 0});
+  balloon.transform().setLocalScale({2, 5, 3});
+  stage.frame();
+  EXPECT_EQ(shade.transform().localPosition(), glm::vec3(3, 0, -1));
+  EXPECT_NEAR(shade.transform().localEuler().y, 90, 0.01f);
+  EXPECT_EQ(shade.transform().localScale(), glm::vec3(2, 3, 1));
+}
+
+TEST(SmallViews, MarksAreSeenOnceTheyAreRealized) {
+  kit::Stage stage;
+  SceneObject& plane = engine::makeObject("Marks");
+  auto& filter = plane.add<engine::MeshFilter>();
+  plane.add<engine::MeshRenderer>();
+  auto& marks = plane.add<PaintController>();
+  const auto corner = [&](size_t number) { return filter.mesh()->vertices()[number].color; };
+  ASSERT_EQ(filter.mesh()->vertices().size(), 1024u);
+  const size_t tile = 4 * (16 * (2 + 8) + (-3 + 8));
+  const engine::Color32 red{255, 0, 0, 255}, clear{127, 127, 127, 0};
+  marks.PaintVerts(-2.5f, 2.9f, red);
+  marks.PaintVerts(8, 0, red);  // beside the plane
+  EXPECT_EQ(corner(tile), clear);
+  marks.RealizePaintVerts();
+  EXPECT_EQ(corner(tile), red);
+  EXPECT_EQ(corner(tile + 3), red);
+  EXPECT_EQ(corner(tile + 4), clear);
+}
+
+TEST(SmallViews, ASceneWithoutABoardBuildsOneSiteAfterTheOther) {
+  kit::Stage stage;
+  std::vector<engine::Ref<ConstructionState>> sites;
+  for (int i = 0; i < 3; ++i) {
+    sites.emplace_back(&engine::makeObject("Site").add<ConstructionState>());
+    sites.back()->ConstructionTime = 1;
+  }
+  auto& manager = engine::makeObject("Village").add<BuildingManager>();
+  const auto finished = [&] {
+    return std::ranges::count_if(sites, [](const auto& site) { return site->isConstructed(); });
+  };
+  for (int64_t built = 0; built < 3;) {
+    stage.frame(0.2);
+    EXPECT_LE(finished() - built, 1) << "one at a time";
+    built = finished();
+  }
+  stage.frames(10, 0.2);
+  EXPECT_FALSE(manager.CurrentlyConstructing);
+}
+
+TEST(SmallViews, AnAccentsCurveGrowsOrLiftsIt) {
+  AccentAnimCurve curve;
+  curve.Duration = 2;
+  const AccentAnimCurve::Pose initial{{1, 2, 3}, {1, 0, 0, 0}, glm::vec3(4)};
+  EXPECT_EQ(curve.Evaluate(1, initial).scale, glm::vec3(2));
+  EXPECT_EQ(curve.Evaluate(-1, initial).scale, glm::vec3(0));
+  curve.TransformAxis = AccentAnimCurve::TransformAndAxis::PositionY;
+  EXPECT_EQ(curve.Evaluate(1, initial).position, glm::vec3(1, 2.5f, 3));
+}
+
+}  // namespace
+}  // namespace game
