@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "base/data/event.h"
+#include "engine/scene/component.h"
 #include "engine/scene/component_type.h"
 #include "game/play/quests/tutorial/ftue_system.h"
 #include "game/shell/bindable.h"

@@ -53,6 +53,7 @@ class Strategy {
                           const std::string& currency, const TransactionInfo* transaction) = 0;
   virtual bool HasCustomEventDefinition(const std::string& name) const = 0;
   base::Event<const TrackedEvent&> OnTrackEventStarted, OnTrackEventEnded;
+  base::Event<const std::string&> OpenDeepLinkUrl;  // an advertisement leads to a place in the game
 };
 
 class AdjustStrategy final : public Strategy {
@@ -66,7 +67,6 @@ class AdjustStrategy final : public Strategy {
                   const TransactionInfo* transaction) override;
   bool HasCustomEventDefinition(const std::string& name) const override { return settings_.EventTokens.contains(name); }
   void UpdateAppLoadId(int64_t id);
-  base::Event<const std::string&> OpenDeepLinkUrl;
 
  private:
   struct Waiting {
@@ -112,6 +112,7 @@ class UATracker {
   bool HasEventDefinition(const std::string& name) const;
 
   base::Event<const TrackedEvent&> UATrackEventStarted, UATrackEventEnded;
+  base::Event<const std::string&> OpenDeepLinkUrl;
 
  private:
   bool track(const std::string& name, const Parameters& parameters = {}, double revenue = 0,
