@@ -7,10 +7,18 @@
 #include "game/reports/local_crash_reporter.h"
 #include "game/shell/build_info.h"
 #include "game/shell/statistics.h"
-#include "sdk/bootstrap/zaredi_vireve.h"
+#include "sdk/bootstrap/feature_switches.h"
+#include "sdk/bootstrap/sdk.h"
+#include "sdk/bootstrap/settings.h"
 #include "sdk/device/kiln_thread_dispatcher.h"
+#include "sdk/services/authentication/authentication_package.h"
 #include "sdk/services/authentication/network_stand_in.h"
+#include "sdk/services/identity/identity_client.h"
+#include "sdk/services/log/remote_log.h"
 #include "sdk/services/player_id/player_id_client.h"
+#include "sdk/services/profanity/profanity_service.h"
+#include "sdk/services/storage/storage_client.h"
+#include "sdk/services/track/package.h"
 
 namespace game {
 
@@ -299,27 +307,21 @@ void ClientPackages::refresh() {
 }
 
 base::Task<std::optional<bool>> ClientPackages::ContainsProfanity(std::string text, std::string languageCode) {
-  if (!LoggedIn.Value()) return base::finished(std::optional<bool>());  // the server will judge
-  using Verdict = sdk::Result<bool, sdk::ProfanityFilterError>;
-  return sdk::CallbackOrForwardErrors(
-      sdk_->ProfanityFilter()->Service()->ContainsProfanity(std::move(text), std::move(languageCode)),
-      [](const base::Task<Verdict>& ended) {
-        const Verdict& verdict = ended.value();
-        return verdict.IsSuccessful() ? std::optional(verdict.SuccessValue()) : std::nullopt;
-      });
+  if (!LoggedIn.Value()) co_return std::nullopt;  // the server will judge
+  const auto asking = sdk_->ProfanityFilter()->Service()->ContainsProfanity(std::move(text), std::move(languageCode));
+  const auto verdict = co_await asking.inlined();
+  if (!verdict.IsSuccessful()) co_return std::nullopt;
+  co_return verdict.SuccessValue();
 }
 base::Task<std::optional<PurchaseRecord>> ClientPackages::ValidateReceipt(sdk::Pid, std::string) {
   return base::finished(std::optional<PurchaseRecord>());
 }
 base::Task<sdk::Result<std::string, std::string>> ClientPackages::Impersonate(sdk::Pid playerId) {
   using R = sdk::Result<std::string, std::string>;
-  return sdk::CallbackOrForwardErrors(
-      sdk_->Identity()->Service()->Impersonate(playerId),
-      [](const base::Task<sdk::IdentityResult<sdk::AccountImpersonated>>& ended) -> R {
-        const auto& result = ended.value();
-        if (result.IsSuccessful()) return R::Success(sdk::jsonText(sdk::toJson(result.SuccessValue())));
-        return R::Error(result.ErrorInfo()->Error.Message.value_or("Only developers may do that."));
-      });
+  const auto asking = sdk_->Identity()->Service()->Impersonate(playerId);
+  const auto result = co_await asking.inlined();
+  if (result.IsSuccessful()) co_return R::Success(sdk::jsonText(sdk::toJson(result.SuccessValue())));
+  co_return R::Error(result.ErrorInfo()->Error.Message.value_or("Only developers may do that."));
 }
 // An event that an action has put together.
 void ClientPackages::Track(std::string event, std::string version, base::Value data) {

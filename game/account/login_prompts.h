@@ -3,7 +3,7 @@
 #pragma once
 
 #include "sdk/services/authentication/flow_settings.h"
-#include "sdk/tasks/continuations.h"
+#include "sdk/tasks/task.h"
 
 namespace game {
 
@@ -34,10 +34,10 @@ class LoginPrompts final : public sdk::AuthenticationFlowCallbacksBase {
     flow->Fail(sdk::CaptchaChallengeFlowError::NotSupported);
   }
   base::Task<sdk::ConfirmCreateResult> OnConfirmCreateAccount(std::string address, bool) override {
-    if (!ConfirmCreate) return base::finished(sdk::ConfirmCreateResult{});
-    return sdk::CallbackOrForwardErrors(ConfirmCreate(std::move(address)), [](const base::Task<bool>& answered) {
-      return sdk::ConfirmCreateResult{answered.value(), std::nullopt};
-    });
+    if (!ConfirmCreate) co_return sdk::ConfirmCreateResult{};
+    const auto asking = ConfirmCreate(std::move(address));
+    const bool confirmed = co_await asking.inlined();
+    co_return sdk::ConfirmCreateResult{confirmed, std::nullopt};
   }
 };
 

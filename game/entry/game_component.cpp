@@ -14,9 +14,9 @@
 #include "game/transactions/actions/registry.h"
 #include "game/view/tween/tween.h"
 #include "sdk/core/json.h"
-#include "sdk/tasks/continuations.h"
 #include "sdk/tasks/logging/config.h"
 #include "sdk/tasks/logging/log.h"
+#include "sdk/tasks/task.h"
 
 namespace game {
 

@@ -42,9 +42,11 @@
 #include "game/view/animation/engine_time.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/material_mapper.h"
-#include "sdk/bootstrap/zaredi_vireve.h"
+#include "sdk/bootstrap/sdk.h"
+#include "sdk/bootstrap/settings.h"
 #include "sdk/core/json.h"
-#include "sdk/tasks/continuations.h"
+#include "sdk/services/analytics/service.h"
+#include "sdk/services/payments/purchaser/package.h"
 #include "sdk/tasks/logging/log.h"
 
 namespace game {

@@ -19,8 +19,9 @@
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/audio/sound_system.h"
 #include "game/view/camera/gameboard_camera_system.h"
-#include "sdk/bootstrap/zaredi_vireve.h"
-#include "sdk/tasks/continuations.h"
+#include "sdk/bootstrap/sdk.h"
+#include "sdk/services/analytics/service.h"
+#include "sdk/tasks/task.h"
 
 namespace game {
 

@@ -14,7 +14,6 @@
 #include "game/play/quests/tutorial/ftue_controller.h"
 #include "game/play/quests/types.h"
 #include "game/shell/asset_group.h"
-#include "game/shell/game_thread.h"
 #include "game/social/accounts/show.h"
 #include "game/social/compliance/show.h"
 #include "game/social/table.h"
@@ -58,8 +57,6 @@ void registerGameTypes() {
   engine::registerComponent<QDKInit>();
   engine::registerComponent<LoadingScreenController>();
   engine::registerComponent<Arrival>();
-  engine::registerComponent<JXKilnThreadDispatcher>();
-  engine::registerComponent<JXCompletionTimeout>();
   engine::registerAsset<BuildInfo>();
   engine::registerAsset<AssetGroup>();
   engine::registerAsset<SpriteAtlas>();

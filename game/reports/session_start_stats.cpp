@@ -14,7 +14,7 @@
 #include "game/shell/statistics.h"
 #include "game/transactions/actions/increment_session_count.h"
 #include "game/transactions/processor/client_transaction_processor.h"
-#include "sdk/tasks/continuations.h"
+#include "sdk/tasks/task.h"
 
 namespace game {
 

@@ -13,7 +13,7 @@
 #include "game/transactions/actions/app_rating.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/screens/screen.h"
-#include "sdk/tasks/continuations.h"
+#include "sdk/tasks/task.h"
 
 namespace game {
 

@@ -9,7 +9,7 @@
 #include "game/shell/words.h"
 #include "game/social/show.h"
 #include "game/ui/screens/screen.h"
-#include "sdk/tasks/continuations.h"
+#include "sdk/tasks/task.h"
 
 namespace game {
 

@@ -13,8 +13,8 @@
 #include "game/transactions/actions/chest_claim.h"
 #include "game/transactions/processor/detached.h"
 #include "game/ui/screens/screen.h"
-#include "sdk/tasks/continuations.h"
 #include "sdk/tasks/logging/log.h"
+#include "sdk/tasks/task.h"
 
 namespace game {
 

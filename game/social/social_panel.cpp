@@ -9,7 +9,7 @@
 #include "game/social/hud_room.h"
 #include "game/social/show.h"
 #include "game/ui/widgets/groups.h"
-#include "sdk/tasks/continuations.h"
+#include "sdk/tasks/task.h"
 
 namespace game {
 
@@ -84,12 +84,13 @@ void SocialPanelViewModel::OnChatSubmit() {
   if (base::trim(text).empty() || !chat_) return;
   const auto sending =
       chat_->SendMessage(text, ChatMessage::Meta(ChatMessage::MessageType::Chat), playersCulture().language());
-  sdk::LogExceptions(sdk::Callback(sending, [self = engine::Ref<SocialPanelViewModel>(this), text](const auto& ended) {
-    if (ended.done() && ended.value().IsSuccessful()) return;
+  sending.onEnd([self = engine::Ref<SocialPanelViewModel>(this), text, sending] {
+    (void)sending.errors();
+    if (sending.done() && sending.value().IsSuccessful()) return;
     if (!self || !self->Input->text().empty()) return;
     self->Input->setText(text);  // nobody has heard it
     self->OnInputChanged();
-  }));
+  });
 }
 
 void registerSocialPanel() {

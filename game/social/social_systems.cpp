@@ -11,8 +11,13 @@
 #include "game/social/app_rating.h"
 #include "game/social/show.h"
 #include "game/transactions/processor/client_transaction_processor.h"
-#include "sdk/bootstrap/zaredi_vireve.h"
-#include "sdk/tasks/continuations.h"
+#include "sdk/bootstrap/sdk.h"
+#include "sdk/bootstrap/settings.h"
+#include "sdk/services/conversation/conversation_client.h"
+#include "sdk/services/identity/identity_client.h"
+#include "sdk/services/messaging/messaging_service.h"
+#include "sdk/services/realtime/package.h"
+#include "sdk/tasks/task.h"
 
 namespace game {
 

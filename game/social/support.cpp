@@ -10,8 +10,8 @@
 #include "sdk/core/collections_util.h"
 #include "sdk/core/json.h"
 #include "sdk/net/service_client.h"
-#include "sdk/tasks/continuations.h"
 #include "sdk/tasks/logging/log.h"
+#include "sdk/tasks/task.h"
 
 namespace game {
 

@@ -1,6 +1,6 @@
 // Analytics, install attribution and purchases as the SDK drives them. They live off each other's events, and none of
 // them knows the others.
-#include "sdk/bootstrap/zaredi_vireve.h"
+#include "sdk/bootstrap/packages.h"
 #include "sdk/device/plugin_callback_bridge.h"
 
 namespace sdk {

@@ -13,7 +13,10 @@
 
 #include "base/io/stream.h"
 #include "sdk/content/async_control.h"
-#include "sdk/core/file_system.h"
+
+namespace sdk {
+enum class FileMode { CreateNew = 1, Create, Open, OpenOrCreate, Truncate, Append };
+}
 
 namespace sdk::content {
 

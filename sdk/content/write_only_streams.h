@@ -4,6 +4,7 @@
 
 #include "base/data/hash.h"
 #include "base/tasks/clock.h"
+#include "base/text/text.h"
 #include "sdk/content/file_system.h"
 
 namespace sdk::content {

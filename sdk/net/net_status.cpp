@@ -101,12 +101,12 @@ void NetStatus::probe(const std::shared_ptr<Check>& check, const base::OptText& 
 // Nothing is sent: that the connection opens is the answer.
 Task<bool> NetStatus::TestConnect(std::string host, int port) {
   const auto client = std::make_shared<base::TcpClient>(true);
-  return Callback(client->connect(std::move(host), port), [client](const Task<>& connected) {
-    if (connected.end() == base::End::Faulted) {
-      StatusLog::Error("EndConnect thrown an exception: {0}", base::messageOf(connected.errors().front()));
-    }
-    return connected.done();
-  });
+  const auto connecting = client->connect(std::move(host), port);
+  co_await AtEnd(connecting);
+  if (connecting.end() == base::End::Faulted) {
+    StatusLog::Error("EndConnect thrown an exception: {0}", base::messageOf(connecting.errors().front()));
+  }
+  co_return connecting.done();
 }
 
 void NetStatus::Dispose() {

@@ -34,12 +34,14 @@ bool same(const base::OptText& header, std::string_view text) {
 // Packing this much takes longer than a frame may.
 constexpr size_t kLarge = 64 * 1024;
 
-// False, and they stay as they are, when that would not make them smaller.
-bool pack(std::string& bytes) {
-  std::string smaller = base::pack(bytes, base::Packing::Gzip, 1);
-  if (smaller.size() >= bytes.size()) return false;
-  bytes = std::move(smaller);
-  return true;
+struct Packed {
+  std::string bytes;
+  bool smaller = false;  // else they are as they were
+};
+Packed pack(std::string bytes) {
+  std::string packed = base::pack(bytes, base::Packing::Gzip, 1);
+  const bool smaller = packed.size() < bytes.size();
+  return {smaller ? std::move(packed) : std::move(bytes), smaller};
 }
 
 StringResult refused(TransportError error, base::OptText message = {}) {
@@ -56,20 +58,19 @@ base::OptText ServiceBody::Text() const {
 
 Task<JsonResult> ServiceClientBase::sendForJson(ServiceCall call) {
   if ((call.Simple || call.Body.IsText()) && !Preconditions::False(IsDisposed(), "disposed")) {
-    return base::finished(JsonResult(refused(TransportError::PreconditionFailed, "Service Client is disposed")));
+    co_return JsonResult(refused(TransportError::PreconditionFailed, "Service Client is disposed"));
   }
   call.AsJson = true;
-  return CallbackOrForwardErrors(send(std::move(call)), [](const Task<StringResult>& sent) {
-    const StringResult& result = sent.value();
-    if (!result.IsSuccessful()) return JsonResult(result);
-    base::Value parsed;
-    try {
-      parsed = Json::Deserialize(result.ResponseValue.value_or(""));
-    } catch (const base::Error&) {
-    }
-    if (parsed.isMap()) return JsonResult(std::move(parsed), result.Request, result.Response);
-    return JsonResult(TransportError::CouldNotDeserializeResponse, result.Request, result.Response);
-  });
+  const auto sending = send(std::move(call));
+  const StringResult result = co_await sending.inlined();
+  if (!result.IsSuccessful()) co_return JsonResult(result);
+  base::Value parsed;
+  try {
+    parsed = Json::Deserialize(result.ResponseValue.value_or(""));
+  } catch (const base::Error&) {
+  }
+  if (parsed.isMap()) co_return JsonResult(std::move(parsed), result.Request, result.Response);
+  co_return JsonResult(TransportError::CouldNotDeserializeResponse, result.Request, result.Response);
 }
 
 ServiceClient::ServiceClient(std::shared_ptr<WebClientBase> webClient, ServicesSettingsPtr settings) {
@@ -145,22 +146,23 @@ Task<StringResult> ServiceClient::send(ServiceCall call) {
   checks.False(disposed_, "disposed");
   checks.NotNull(call.Uri, "uri");
   if (!checks.IsSuccessful()) {
-    return base::finished(refused(TransportError::PreconditionFailed, "Service Client is disposed or uri is null"));
+    co_return refused(TransportError::PreconditionFailed, "Service Client is disposed or uri is null");
   }
   base::OptText body;
   try {
     body = call.Body.Text();
   } catch (const base::Error&) {
     if (!call.Simple) additionalHeaders_.reset();
-    return base::finished(refused(TransportError::CouldNotSerializeRequest));
+    co_return refused(TransportError::CouldNotSerializeRequest);
   }
-  if (call.Simple) return transmit(call, body);
-  call.Headers = ownHeaders(call);
-  return CallbackOrForwardErrors(
-      transmit(call, body), [this, alive = std::weak_ptr(alive_), under = token()](const Task<StringResult>& sent) {
-        if (!alive.expired() && under == token()) heed(sent.value());
-        return sent.value();
-      });
+  const bool inPlayersName = !call.Simple;
+  if (inPlayersName) call.Headers = ownHeaders(call);
+  const std::weak_ptr alive = alive_;
+  const std::string under = token();
+  const auto sending = transmit(std::move(call), std::move(body));
+  const StringResult result = co_await sending.inlined();
+  if (inPlayersName && !alive.expired() && under == token()) heed(result);
+  co_return result;
 }
 
 // What the server says of the session concerns everybody, not only this caller; but not the session that came after.
@@ -176,76 +178,63 @@ void ServiceClient::heed(const StringResult& result) {
   }
 }
 
-Task<StringResult> ServiceClient::transmit(const ServiceCall& call, const base::OptText& body) {
+Task<StringResult> ServiceClient::transmit(ServiceCall call, base::OptText body) {
   const auto settings = call.Options.Settings ? call.Options.Settings : settings_;
-  const std::string uri = call.Uri->substr(call.Uri->starts_with('/') ? 1 : 0);
-  const auto dispatch = [this, call, body, settings, uri](const base::OptText& bytes, bool packed) {
-    const WebRequestPtr request = webClient_->CreateRequest(call.Method, settings->QorvaneServiceUrl + uri, bytes);
-    if (!request) return base::finished(refused(TransportError::PreconditionFailed, "The web client is disposed"));
-    WebHeaders& headers = request->Call.Headers;
-    if (bytes) headers.set("Content-Type", "application/json");
-    if (call.Headers) {
-      for (const auto& [name, value] : *call.Headers) headers.set(name, value);
+  Packed packed;
+  if (body) packed.bytes = base::outward(*body);
+  if (body && settings->MinimumCompressionLength && packed.bytes.size() >= *settings->MinimumCompressionLength) {
+    if (packed.bytes.size() < kLarge) {
+      packed = pack(std::move(packed.bytes));
+    } else {
+      const std::weak_ptr alive = alive_;
+      const auto packing =
+          base::Pool::run([bytes = std::move(packed.bytes)]() mutable { return pack(std::move(bytes)); });
+      packed = co_await packing;
+      if (alive.expired()) throw base::Cancelled("The services client has ended.");
     }
-    if (packed) {
-      if (headers.contains("Content-Encoding"))
-        ClientLog::Warn("Overwriting the provided Content-Encoding headers with gzip.");
-      headers.set("Content-Encoding", "gzip");
-    }
-    const int32_t number = nextRequest_++;
-    ClientLog::Info("Request #{2} - Service Call to {0}: {1}", ForLog(uri), ForLog(*request), number);
-    const CurlCall line{*request, body};
-    ClientLog::Trace("{0}", ForLog(line));
-
-    TaskSource<StringResult> source;
-    const auto ended = CallbackWithTimeout(
-        request->Send(),
-        [source, request, uri, number](const Task<WebResult>& sent, bool timedOut) {
-          if (sent.end() == base::End::Faulted && !timedOut) {
-            ClientLog::Info(sent.errors().front(), "Response #{1} - Service Call to {0} resulted in an exception.",
-                            ForLog(uri), number);
-            source.tryFault(sent.errors().front());
-          } else if (timedOut) {
-            ClientLog::Info("Response #{1} - Service Call to {0} timed out.", ForLog(uri), number);
-            source.tryDone(TransportError::Timeout, request, nullptr, std::nullopt, nullptr, true);
-          } else if (sent.end() == base::End::Cancelled) {
-            ClientLog::Info("Response #{1} - Service Call to {0} was canceled.", ForLog(uri), number);
-            source.tryDone(TransportError::Unknown, request, nullptr, "Web request canceled.");
-          } else {
-            const WebResult& result = sent.value();
-            ClientLog::Info("Response #{2} - Service Call to {0} completed: {1}", ForLog(uri), ForLog(result.Response),
-                            number);
-            if (result.IsSuccessful()) {
-              ClientLog::Trace("Response succeeded!");
-              source.tryDone(result.Response->Text, request, result.Response);
-            } else {
-              ClientLog::Trace("Response failed!");
-              source.tryDone(TransportError::InternalError, request, result.Response, "Web request error.",
-                             result.ErrorInfo(), result.IsRetryable);
-            }
-          }
-        },
-        settings->ServiceTimeoutTimeSpan, settings->ThreadDispatcher);
-    ended.onEnd([ended] { (void)ended.errors(); });  // the source has told the caller
-    return source.task();
-  };
-  if (!body) return dispatch(std::nullopt, false);
-  std::string bytes = base::outward(*body);
-  if (!settings->MinimumCompressionLength || bytes.size() < *settings->MinimumCompressionLength)
-    return dispatch(bytes, false);
-  if (bytes.size() < kLarge || !settings->ThreadDispatcher) {
-    const bool packed = pack(bytes);
-    return dispatch(bytes, packed);
   }
-  TaskSource<StringResult> source;
-  base::Pool::post([source, dispatch, alive = std::weak_ptr(alive_), main = settings->ThreadDispatcher,
-                    bytes = std::move(bytes)]() mutable {
-    const bool packed = pack(bytes);
-    main->Invoke([source, dispatch, alive, packed, bytes = std::move(bytes)] {
-      alive.expired() ? void(source.tryCancel()) : source.follow(dispatch(bytes, packed));
-    });
-  });
-  return source.task();
+
+  const std::string uri = call.Uri->substr(call.Uri->starts_with('/') ? 1 : 0);
+  const WebRequestPtr request = webClient_->CreateRequest(call.Method, settings->QorvaneServiceUrl + uri,
+                                                          body ? base::OptText(std::move(packed.bytes)) : std::nullopt);
+  if (!request) co_return refused(TransportError::PreconditionFailed, "The web client is disposed");
+  WebHeaders& headers = request->Call.Headers;
+  if (body) headers.set("Content-Type", "application/json");
+  if (call.Headers) {
+    for (const auto& [name, value] : *call.Headers) headers.set(name, value);
+  }
+  if (packed.smaller) {
+    if (headers.contains("Content-Encoding"))
+      ClientLog::Warn("Overwriting the provided Content-Encoding headers with gzip.");
+    headers.set("Content-Encoding", "gzip");
+  }
+  const int32_t number = nextRequest_++;
+  ClientLog::Info("Request #{2} - Service Call to {0}: {1}", ForLog(uri), ForLog(*request), number);
+  const CurlCall line{*request, body};
+  ClientLog::Trace("{0}", ForLog(line));
+
+  // From here on the client may be gone.
+  const Task<WebResult> sending = request->Send();
+  const Task<bool> waiting = EndsWithin(sending, settings->ServiceTimeoutTimeSpan, settings->ThreadDispatcher);
+  const bool inTime = co_await waiting.inlined();
+  if (!inTime) {
+    ClientLog::Info("Response #{1} - Service Call to {0} timed out.", ForLog(uri), number);
+    co_return StringResult(TransportError::Timeout, request, nullptr, std::nullopt, nullptr, true);
+  }
+  if (sending.end() == base::End::Cancelled) {
+    ClientLog::Info("Response #{1} - Service Call to {0} was canceled.", ForLog(uri), number);
+    co_return StringResult(TransportError::Unknown, request, nullptr, "Web request canceled.");
+  }
+  if (sending.end() == base::End::Faulted) {
+    ClientLog::Info(sending.errors().front(), "Response #{1} - Service Call to {0} resulted in an exception.",
+                    ForLog(uri), number);
+  }
+  const WebResult& result = sending.value();
+  ClientLog::Info("Response #{2} - Service Call to {0} completed: {1}", ForLog(uri), ForLog(result.Response), number);
+  ClientLog::Trace(result.IsSuccessful() ? "Response succeeded!" : "Response failed!");
+  if (result.IsSuccessful()) co_return StringResult(result.Response->Text, request, result.Response);
+  co_return StringResult(TransportError::InternalError, request, result.Response, "Web request error.",
+                         result.ErrorInfo(), result.IsRetryable);
 }
 
 ServiceClientDecorator::ServiceClientDecorator(ServiceClientPtr decoratedInstance, ServicesSettingsPtr settings) {

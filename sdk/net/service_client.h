@@ -119,7 +119,7 @@ class ServiceClient : public ServiceClientBase {
 
  private:
   Task<StringResult> send(ServiceCall call) override;
-  Task<StringResult> transmit(const ServiceCall& call, const base::OptText& body);
+  Task<StringResult> transmit(ServiceCall call, base::OptText body);
   WebHeaders ownHeaders(const ServiceCall& call);
   void heed(const StringResult& result);
   void broadcastIfReady();

@@ -3,7 +3,8 @@
 //   {"success":true,"http_code":200,"status_code":0,"data":…}        or        {"http_code":404,"error_data":…}
 #pragma once
 
-#include "sdk/core/either.h"
+#include <variant>
+
 #include "sdk/core/json_reader.h"
 #include "sdk/tasks/logging/log.h"
 
@@ -25,7 +26,7 @@ template <class TSuccess, class TError>
 struct QorvaneServiceResponse {
   int32_t HttpCode = 0;
   int32_t StatusCode = 0;
-  Either<TSuccess, TError> Result;
+  std::variant<TSuccess, TError> Result;
 
   // Exactly one parser runs. It gets null when its part is missing.
   template <class S, class E>
@@ -33,10 +34,11 @@ struct QorvaneServiceResponse {
     auto envelope = ServiceEnvelope::Read(reader);
     if (!envelope) return std::nullopt;
     const auto at = [](std::optional<JsonReader>& part) { return part ? &*part : nullptr; };
-    using Both = Either<TSuccess, TError>;
+    using Both = std::variant<TSuccess, TError>;
     return QorvaneServiceResponse{envelope->HttpCode, envelope->StatusCode,
-                                  envelope->IsSuccess() ? Both::Left(dataParser(at(envelope->Data)))
-                                                        : Both::Right(errorDataParser(at(envelope->ErrorData)))};
+                                  envelope->IsSuccess()
+                                      ? Both(std::in_place_index<0>, dataParser(at(envelope->Data)))
+                                      : Both(std::in_place_index<1>, errorDataParser(at(envelope->ErrorData)))};
   }
 };
 

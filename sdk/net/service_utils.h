@@ -45,6 +45,9 @@ void logMapping(LogLevel level, std::string_view text, const std::function<std::
 }  // namespace detail
 
 class ServiceUtils {
+  template <class S, class TContent, class TError>
+  using ResultOf = Result<std::decay_t<std::invoke_result_t<S&, const TContent&>>, TError>;
+
  public:
   // ---- by callbacks, on a result that is there --------------------------------------------------------------------
 
@@ -78,45 +81,42 @@ class ServiceUtils {
 
   // A Result of what `success(value)` gives. Without a table the headers are not read.
   template <class TContent, class TError, class S>
-  static auto ExtractResponse(const Task<ServiceClientResult<TContent>>& call, ServiceErrorTable<TError> table,
-                              TError unknownError, TError internalError, S success) {
+  static Task<ResultOf<S, TContent, TError>> ExtractResponse(Task<ServiceClientResult<TContent>> call,
+                                                             ServiceErrorTable<TError> table, TError unknownError,
+                                                             TError internalError, S success) {
     using R = ResultOf<S, TContent, TError>;
-    return Callback(call, [=](const Task<ServiceClientResult<TContent>>& ended) {
-      if (const auto broken = interrupted<R>(ended, internalError, "ExtractResponse")) return *broken;
-      const auto& result = ended.value();
-      if (result.IsSuccessful()) return extracted<R>(result, unknownError, success);
-      return headerFailure<R>(result, table, unknownError, internalError);
-    });
+    co_await AtEnd(call);
+    if (!call.done()) co_return interrupted<R>(call, internalError, "ExtractResponse");
+    const auto& result = call.value();
+    if (result.IsSuccessful()) co_return extracted<R>(result, unknownError, success);
+    co_return headerFailure<R>(result, table, unknownError, internalError);
   }
   template <class TContent, class TError, class S>
-  static auto ExtractResponse(const Task<ServiceClientResult<TContent>>& call, TError unknownError,
-                              TError internalError, S success) {
+  static Task<ResultOf<S, TContent, TError>> ExtractResponse(Task<ServiceClientResult<TContent>> call,
+                                                             TError unknownError, TError internalError, S success) {
     using R = ResultOf<S, TContent, TError>;
-    return Callback(call, [=](const Task<ServiceClientResult<TContent>>& ended) {
-      if (const auto broken = interrupted<R>(ended, internalError, "ExtractResponse")) return *broken;
-      const auto& result = ended.value();
-      if (result.IsSuccessful()) return extracted<R>(result, unknownError, success);
-      return R::Error(internalError, "ExtractResponse antecedent was not successful.", result.ErrorInfo());
-    });
+    co_await AtEnd(call);
+    if (!call.done()) co_return interrupted<R>(call, internalError, "ExtractResponse");
+    const auto& result = call.value();
+    if (result.IsSuccessful()) co_return extracted<R>(result, unknownError, success);
+    co_return R::Error(internalError, "ExtractResponse antecedent was not successful.", result.ErrorInfo());
   }
 
   // {"status":0} is success, anything else carries {"error":{"code":12,"message":"…"}}.
   template <class TError>
-  static Task<Result<TError>> CheckIfResponseSuccessful(const Task<JsonResult>& call, TError unknownError,
+  static Task<Result<TError>> CheckIfResponseSuccessful(Task<JsonResult> call, TError unknownError,
                                                         TError internalError);
   // An error header makes even an answer that arrived well a failure.
   template <class TContent, class TError>
-  static Task<Result<TError>> CheckIfResponseSuccessful(const Task<ServiceClientResult<TContent>>& call,
+  static Task<Result<TError>> CheckIfResponseSuccessful(Task<ServiceClientResult<TContent>> call,
                                                         ServiceErrorTable<TError> table, TError unknownError,
                                                         TError internalError) {
     using R = Result<TError>;
-    return Callback(call, [=](const Task<ServiceClientResult<TContent>>& ended) {
-      if (const auto broken = interrupted<R>(ended, internalError, "CheckIfResponseSuccessful")) return *broken;
-      const auto& result = ended.value();
-      if (result.Response && result.IsSuccessful() && !detail::HeaderErrors(*result.Response).any())
-        return R::Success();
-      return headerFailure<R>(result, table, unknownError, internalError);
-    });
+    co_await AtEnd(call);
+    if (!call.done()) co_return interrupted<R>(call, internalError, "CheckIfResponseSuccessful");
+    const auto& result = call.value();
+    const bool clean = result.Response && result.IsSuccessful() && !detail::HeaderErrors(*result.Response).any();
+    co_return clean ? R::Success() : headerFailure<R>(result, table, unknownError, internalError);
   }
 
   // The service's own error object in an answer; throws where there is none.
@@ -144,9 +144,10 @@ class ServiceUtils {
     return QorvaneServiceResponse<TSuccess, TError>::Parse(reader, dataParser, errorDataParser);
   }
   template <class S, class E>
-  static auto ParseQsr(const Task<StringResult>& call, S dataParser, E errorDataParser) {
-    return CallbackOrForwardErrors(
-        call, [=](const Task<StringResult>& ended) { return ParseQsr(ended.value(), dataParser, errorDataParser); });
+  static auto ParseQsr(Task<StringResult> call, S dataParser, E errorDataParser)
+      -> Task<decltype(ParseQsr(std::declval<const StringResult&>(), dataParser, errorDataParser))> {
+    const StringResult answer = co_await call.inlined();
+    co_return ParseQsr(answer, dataParser, errorDataParser);
   }
 
   // Lists and objects of what a parser reads; none for null.
@@ -174,13 +175,9 @@ class ServiceUtils {
   }
 
  private:
-  template <class S, class TContent, class TError>
-  using ResultOf = Result<std::decay_t<std::invoke_result_t<S&, const TContent&>>, TError>;
-
   template <class R, class T, class TError>
-  static std::optional<R> interrupted(const Task<T>& call, TError internalError, const std::string& who) {
+  static R interrupted(const Task<T>& call, TError internalError, const std::string& who) {
     if (call.end() == base::End::Cancelled) return R::Error(internalError, who + " antecedent was canceled.");
-    if (call.end() != base::End::Faulted) return std::nullopt;
     return R::Error(internalError, who + " antecedent was faulted.", nullptr, call.errors().front());
   }
 
@@ -205,8 +202,7 @@ class ServiceUtils {
   }
 };
 
-// ---- how
-// ----------------------------------------------------------------------------------------------------------------
+// ---- how ------------------------------------------------------------------------------------------------------------
 
 template <class TContent, class TError, class S, class E>
 auto ServiceUtils::ExtractResponse(const ServiceClientResult<TContent>& result, const ServiceErrorTable<TError>& table,
@@ -256,23 +252,22 @@ auto ServiceUtils::ExtractResponse(const ServiceClientResult<TContent>& result, 
 }
 
 template <class TError>
-Task<Result<TError>> ServiceUtils::CheckIfResponseSuccessful(const Task<JsonResult>& call, TError unknownError,
+Task<Result<TError>> ServiceUtils::CheckIfResponseSuccessful(Task<JsonResult> call, TError unknownError,
                                                              TError internalError) {
   using R = Result<TError>;
-  return Callback(call, [=](const Task<JsonResult>& ended) {
-    if (const auto broken = interrupted<R>(ended, internalError, "CheckIfResponseSuccessful")) return *broken;
-    const JsonResult& result = ended.value();
-    if (!result.IsSuccessful()) return R::Error(internalError, std::nullopt, result.ErrorInfo());
-    auto status = CollectionsUtil::GetNullableInt(result.ResponseValue, "status");
-    if (!status) status = CollectionsUtil::GetNullableInt(result.ResponseValue, "status_code");
-    if (!status) return R::Error(internalError, "Unable to parse status/status_code from response data.");
-    if (*status == 0) return R::Success();
-    try {
-      return R::Error(GetErrorInfo(result.ResponseValue, unknownError));
-    } catch (...) {
-      return R::Error(internalError, "Unable to parse error info", nullptr, std::current_exception());
-    }
-  });
+  co_await AtEnd(call);
+  if (!call.done()) co_return interrupted<R>(call, internalError, "CheckIfResponseSuccessful");
+  const JsonResult& result = call.value();
+  if (!result.IsSuccessful()) co_return R::Error(internalError, std::nullopt, result.ErrorInfo());
+  auto status = CollectionsUtil::GetNullableInt(result.ResponseValue, "status");
+  if (!status) status = CollectionsUtil::GetNullableInt(result.ResponseValue, "status_code");
+  if (!status) co_return R::Error(internalError, "Unable to parse status/status_code from response data.");
+  if (*status == 0) co_return R::Success();
+  try {
+    co_return R::Error(GetErrorInfo(result.ResponseValue, unknownError));
+  } catch (...) {
+    co_return R::Error(internalError, "Unable to parse error info", nullptr, std::current_exception());
+  }
 }
 
 }  // namespace sdk

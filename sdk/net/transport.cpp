@@ -10,10 +10,9 @@ ErrorInfo<>::Inner failure(std::string message, std::exception_ptr exception = n
 const std::string kDisposed = "TcpTransport is disposed";
 
 template <class T>
-Task<Result<>> outcome(const Task<T>& task, std::string message) {
-  return Callback(task, [message = std::move(message)](const Task<T>& ended) {
-    return ended.done() ? Result<>::Success() : Result<>::Error(failure(message, ended.errors().front()));
-  });
+Task<Result<>> outcome(Task<T> task, std::string message) {
+  co_await AtEnd(task);
+  co_return task.done() ? Result<>::Success() : Result<>::Error(failure(message, task.errors().front()));
 }
 
 }  // namespace
@@ -29,15 +28,13 @@ Task<Result<>> TcpTransport::Connect(std::string host, int port) {
 }
 
 Task<TransportReadResult> TcpTransport::Read(size_t most) {
-  if (!Preconditions::False(disposed_.load(), "disposed"))
-    return base::finished(TransportReadResult(failure(kDisposed)));
-  if (!client_.connected())
-    return base::finished(TransportReadResult(failure("Exception occured attempting to read.")));
-  return Callback(client_.read(most), [most](const Task<std::string>& ended) {
-    if (ended.done()) return TransportReadResult(ended.value());
-    return TransportReadResult(
-        failure("Error reading " + std::to_string(most) + " bytes from the input stream.", ended.errors().front()));
-  });
+  if (!Preconditions::False(disposed_.load(), "disposed")) co_return TransportReadResult(failure(kDisposed));
+  if (!client_.connected()) co_return TransportReadResult(failure("Exception occured attempting to read."));
+  const auto reading = client_.read(most);
+  co_await AtEnd(reading);
+  if (reading.done()) co_return TransportReadResult(reading.value());
+  co_return TransportReadResult(
+      failure("Error reading " + std::to_string(most) + " bytes from the input stream.", reading.errors().front()));
 }
 
 Task<Result<>> TcpTransport::Write(std::string bytes) {

@@ -5,7 +5,8 @@
 #include <string>
 
 #include "base/io/tcp.h"
-#include "sdk/tasks/continuations.h"
+#include "sdk/core/result.h"
+#include "sdk/tasks/task.h"
 
 namespace sdk {
 

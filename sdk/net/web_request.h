@@ -3,7 +3,8 @@
 //
 //   const auto request = client->CreateRequest(WebMethod::Post, url, body);
 //   request->Call.Headers.set("Content-Type", "application/json");
-//   Callback(request->Send(), [](const Task<WebResult>& sent) { use(sent.value().Response); });
+//   const auto sending = request->Send();
+//   const WebResult result = co_await sending;
 #pragma once
 
 #include <memory>
@@ -12,7 +13,7 @@
 #include "base/data/ordered.h"
 #include "base/text/date.h"
 #include "sdk/core/result.h"
-#include "sdk/tasks/continuations.h"
+#include "sdk/tasks/task.h"
 
 namespace sdk {
 

@@ -14,29 +14,30 @@ enum class Trouble { Refused, Cancelled, Faulted, NoAnswer, Unreadable };
 // `read` gets the data, or null; what it throws makes the answer unreadable. `own(trouble, text)` makes an error of
 // ours.
 template <class TError, class F, class G>
-auto readEnvelope(const ServiceRequest& request, F read, G own) {
+auto readEnvelope(const ServiceRequest& request, F read, G own)
+    -> Task<Result<std::decay_t<std::invoke_result_t<F&, const base::Value&>>, TError>> {
   using R = Result<std::decay_t<std::invoke_result_t<F&, const base::Value&>>, TError>;
-  if (!request.allowed()) return base::finished(R::Error(own(Trouble::Refused, request.Checks.ErrorMessage())));
-  return Callback(request.sendText(), [read, own](const Task<StringResult>& sent) -> R {
-    if (sent.end() == base::End::Cancelled) return R::Error(own(Trouble::Cancelled, "Task was canceled."));
-    if (sent.end() == base::End::Faulted)
-      return R::Error(own(Trouble::Faulted, "Task was faulted."), {}, nullptr, sent.errors().front());
-    const WebResponsePtr& response = sent.value().Response;
-    sent.value().DiscardErrors();
-    if (!response || response->Text.value_or("").empty())
-      return R::Error(own(Trouble::NoAnswer, "No Internet connection."));
-    try {
-      JsonReader reader(*response->Text);
-      auto envelope = ServiceEnvelope::Read(reader);
-      if (!envelope) throw base::BadFormat("The answer is empty.");
-      const auto part = [](std::optional<JsonReader>& at) { return at ? at->ReadObject(true) : base::Value(); };
-      if (envelope->IsSuccess()) return R::Success(read(part(envelope->Data)));
-      auto error = fromJson<TError>(part(envelope->ErrorData));
-      return R::Error(error ? std::move(*error) : own(Trouble::Unreadable, "The service gave no reason."));
-    } catch (const std::exception&) {
-      return R::Error(own(Trouble::Unreadable, "Failed to parse result."), {}, nullptr, std::current_exception());
-    }
-  });
+  if (!request.allowed()) co_return R::Error(own(Trouble::Refused, request.Checks.ErrorMessage()));
+  const auto sent = request.sendText();
+  co_await AtEnd(sent);
+  if (sent.end() == base::End::Cancelled) co_return R::Error(own(Trouble::Cancelled, "Task was canceled."));
+  if (sent.end() == base::End::Faulted)
+    co_return R::Error(own(Trouble::Faulted, "Task was faulted."), {}, nullptr, sent.errors().front());
+  const WebResponsePtr& response = sent.value().Response;
+  sent.value().DiscardErrors();
+  if (!response || response->Text.value_or("").empty())
+    co_return R::Error(own(Trouble::NoAnswer, "No Internet connection."));
+  try {
+    JsonReader reader(*response->Text);
+    auto envelope = ServiceEnvelope::Read(reader);
+    if (!envelope) throw base::BadFormat("The answer is empty.");
+    const auto part = [](std::optional<JsonReader>& at) { return at ? at->ReadObject(true) : base::Value(); };
+    if (envelope->IsSuccess()) co_return R::Success(read(part(envelope->Data)));
+    auto error = fromJson<TError>(part(envelope->ErrorData));
+    co_return R::Error(error ? std::move(*error) : own(Trouble::Unreadable, "The service gave no reason."));
+  } catch (const std::exception&) {
+    co_return R::Error(own(Trouble::Unreadable, "Failed to parse result."), {}, nullptr, std::current_exception());
+  }
 }
 
 }  // namespace sdk

@@ -3,10 +3,10 @@
 
 #include <list>
 #include <mutex>
+#include <optional>
 
 #include "base/data/ordered.h"
-#include "sdk/core/option.h"
-#include "sdk/tasks/continuations.h"
+#include "sdk/tasks/task.h"
 
 namespace sdk {
 
@@ -24,46 +24,47 @@ class AsyncCacheBase {
   }
 
   // From memory, or fetched and stored. Two misses at the same time fetch twice.
-  Task<Option<TValue>> Get(const TKey& key) {
-    if (const auto known = GetDirect(key); known.IsSet()) return base::finished(known);
-    return CallbackOrForwardErrors(Fetch(key),
-                                   [this, alive = std::weak_ptr(core_), key](const Task<Option<TValue>>& fetched) {
-                                     const auto core = alive.lock();
-                                     if (!core || fetched.value().IsEmpty()) return fetched.value();
-                                     const std::lock_guard guard(core->lock);
-                                     update(key, fetched.value().Value());
-                                     return Option<TValue>::Some(core->cache.at(key).value);
-                                   });
+  Task<std::optional<TValue>> Get(TKey key) {
+    auto known = GetDirect(key);
+    if (known) co_return known;
+    const std::weak_ptr alive = core_;
+    const auto fetching = Fetch(key);
+    const auto fetched = co_await fetching.inlined();
+    const auto core = alive.lock();
+    if (!core || !fetched) co_return fetched;
+    const std::lock_guard guard(core->lock);
+    update(key, *fetched);
+    co_return core->cache.at(key).value;
   }
   // Keys that the source does not know are missing in the answer.
-  Task<Values> Get(const Keys& keys) {
+  Task<Values> Get(Keys keys) {
     Values found = GetDirect(keys);
     Keys missing;
     for (const TKey& key : keys) {
       if (!found.contains(key)) missing.add(key);
     }
-    if (missing.empty()) return base::finished(std::move(found));
-    return CallbackOrForwardErrors(
-        Fetch(missing), [this, alive = std::weak_ptr(core_), found, missing](const Task<Values>& fetched) {
-          Values all = found;
-          const auto core = alive.lock();
-          if (core) Update(fetched.value());
-          for (const TKey& key : missing) {
-            const auto value = core ? locked([&] { return core->find(key, false); }) : Option<TValue>();
-            if (value.IsSet()) all.set(key, value.Value());
-          }
-          return all;
-        });
+    if (missing.empty()) co_return found;
+    const std::weak_ptr alive = core_;
+    const auto fetching = Fetch(missing);
+    const Values fetched = co_await fetching.inlined();
+    const auto core = alive.lock();
+    if (!core) co_return found;
+    Update(fetched);
+    const std::lock_guard guard(core->lock);
+    for (const TKey& key : missing) {
+      if (const auto value = core->find(key, false)) found.set(key, *value);
+    }
+    co_return found;
   }
 
-  Option<TValue> GetDirect(const TKey& key) {
+  std::optional<TValue> GetDirect(const TKey& key) {
     return locked([&] { return core_->find(key, true); });
   }
   Values GetDirect(const Keys& keys) {
     return locked([&] {
       Values found;
       for (const TKey& key : keys) {
-        if (const auto value = core_->find(key, true); value.IsSet()) found.set(key, value.Value());
+        if (const auto value = core_->find(key, true); value) found.set(key, *value);
       }
       return found;
     });
@@ -94,7 +95,7 @@ class AsyncCacheBase {
   }
 
  protected:
-  virtual Task<Option<TValue>> Fetch(const TKey& key) = 0;  // none when the source has no value
+  virtual Task<std::optional<TValue>> Fetch(const TKey& key) = 0;  // none when the source has no value
   virtual Task<Values> Fetch(const Keys& keys) = 0;
   virtual bool IsNewer(const TValue& original, const TValue& other) const = 0;  // called under the lock
 
@@ -109,11 +110,11 @@ class AsyncCacheBase {
     base::OrderedMap<TKey, Entry> cache;
     std::list<TKey> order;  // used last first
 
-    Option<TValue> find(const TKey& key, bool touch) {
+    std::optional<TValue> find(const TKey& key, bool touch) {
       Entry* entry = cache.find(key);
       if (!entry) return {};
       if (touch) order.splice(order.begin(), order, entry->place);
-      return Option<TValue>::Some(entry->value);
+      return entry->value;
     }
     void evict(const TKey& key) {
       if (Entry* entry = cache.find(key)) {

@@ -7,7 +7,7 @@
 #include <string>
 
 #include "base/data/type_name.h"
-#include "sdk/tasks/continuations.h"
+#include "sdk/tasks/task.h"
 
 namespace sdk {
 
@@ -47,10 +47,8 @@ class WorkLine : public std::enable_shared_from_this<WorkLine> {
         }
         ~Turn() { end(); }
       };
-      work.onEnd([source, work, turn = std::make_shared<Turn>(line)] {
-        finish(source, work);
-        turn->end();
-      });
+      source.follow(work);  // whoever waits for it goes first
+      work.onEnd([turn = std::make_shared<Turn>(line)] { turn->end(); });
     });
     return result;
   }

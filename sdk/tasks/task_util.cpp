@@ -1,7 +1,5 @@
 #include "sdk/tasks/task_util.h"
 
-#include <condition_variable>
-
 #include "base/tasks/thread_queue.h"
 #include "sdk/core/preconditions.h"
 #include "sdk/tasks/logging/type_registry.h"
@@ -105,7 +103,7 @@ Task<> TaskUtil::Delay(base::TimeSpan delay, base::CancelToken cancellationToken
   TaskSource<> source;
   const Task<> result = source.task();
   waited.onEnd([waited, source] {
-    const auto end = [waited, source] { detail::finish(source, waited); };
+    const auto end = [waited, source] { source.follow(waited); };
     const auto dispatcher = cachedDispatcher();  // perhaps another one by now
     if (dispatcher && !dispatcher->IsDisposed()) return dispatcher->Invoke(end);
     // Whoever waits may outlive the dispatcher, but never leaves the thread to which he belongs.
@@ -153,22 +151,6 @@ void TaskUtil::Cleanup() {
     dispatcher.swap(shared().dispatcher);
   }
   for (const auto& [id, line] : dropped) line->drop();
-}
-
-void waitFor(const std::function<void(base::Job)>& onEnd, base::TimeSpan timeout) {
-  struct Gate {
-    std::mutex lock;
-    std::condition_variable opened;
-    bool open = false;
-  };
-  const auto gate = std::make_shared<Gate>();
-  onEnd([gate] {
-    const std::lock_guard guard(gate->lock);
-    gate->open = true;
-    gate->opened.notify_all();
-  });
-  std::unique_lock guard(gate->lock);
-  gate->opened.wait_for(guard, std::chrono::microseconds(timeout.ticks / 10), [&] { return gate->open; });
 }
 
 }  // namespace sdk

@@ -41,27 +41,24 @@ class TaskUtil {
   static void checkAll(bool valid);
 };
 
+// Whether the task ends within the time; it goes on in any case. Zero or less is no limit. The answer comes inside the
+// end of the task, or on the dispatcher's thread when the time is up, or inside `giveUp`.
+template <class T>
+Task<bool> EndsWithin(const Task<T>& task, base::TimeSpan timeout,
+                      std::shared_ptr<ThreadDispatcherBase> threadDispatcher = nullptr, base::CancelToken giveUp = {});
+
 // Tells the callback once how the wait ended: with the task, or timed out. The result then ends as the task, or
-// cancelled. The task itself goes on. `forceTimeout` ends the wait at once. A timeout of zero or less never comes; then
-// the result is done when the callback has returned, however the task ended.
+// cancelled. A timeout of zero or less never comes; then the result is done when the callback has returned, however the
+// task ended.
 template <class T, class F>
-Task<T> CallbackWithTimeout(const Task<T>& task, F action, base::TimeSpan timeout,
+Task<T> CallbackWithTimeout(Task<T> task, F action, base::TimeSpan timeout,
                             std::shared_ptr<ThreadDispatcherBase> threadDispatcher = nullptr,
                             base::CancelToken forceTimeout = {});
-
-// The task itself when it ends in time, however it ends; cancelled when the time is up.
-template <class T>
-Task<Task<T>> Timeout(const Task<T>& task, base::TimeSpan duration,
-                      std::shared_ptr<ThreadDispatcherBase> threadDispatcher = nullptr);
 
 // The value when the task ran to completion in time, else nothing, and the producer is told to stop.
 template <class T>
 Task<std::optional<T>> WithTimeout(Task<T> task, base::TimeSpan timeout,
                                    std::optional<base::CancelSource> producer = std::nullopt);
-
-// Blocks until the task ends or the time is over, whatever comes first.
-template <class T>
-void SafeWait(const Task<T>& task, base::TimeSpan timeout);
 
 // ---- how ------------------------------------------------------------------------------------------------------------
 
@@ -132,86 +129,47 @@ auto TaskUtil::RunExclusively(F taskCreator, std::string id) {
   return result;
 }
 
-namespace detail {
-
-// Ends with whether the time was up before the task ended. The pending delay ends with the task.
 template <class T>
-Task<bool> race(const Task<T>& task, base::TimeSpan timeout, std::shared_ptr<ThreadDispatcherBase> dispatcher,
-                base::CancelToken force = {}) {
-  TaskSource<bool> timedOut;
-  task.onEnd([timedOut] { timedOut.tryDone(false); });
-  if (timedOut.task().ended()) return timedOut.task();
-  base::CancelSource delay;
-  TaskUtil::Delay(timeout, delay.token(), std::move(dispatcher)).onEnd([timedOut] { timedOut.tryDone(true); });
-  const auto forced = std::make_shared<base::Subscription>(force.onCancel([timedOut] { timedOut.tryDone(true); }));
-  timedOut.task().onEnd([delay, forced]() mutable {
-    forced->end();
+Task<bool> EndsWithin(const Task<T>& task, base::TimeSpan timeout, std::shared_ptr<ThreadDispatcherBase> dispatcher,
+                      base::CancelToken giveUp) {
+  if (!task) throw base::NoObject("There is no task to wait for.");
+  TaskSource<bool> inTime;
+  task.onEnd([inTime] { inTime.tryDone(true); });
+  if (inTime.task().ended() || timeout.ticks <= 0) return inTime.task();
+  base::CancelSource delay;  // ends with the task
+  TaskUtil::Delay(timeout, delay.token(), std::move(dispatcher)).onEnd([inTime] { inTime.tryDone(false); });
+  const auto given = std::make_shared<base::Subscription>(giveUp.onCancel([inTime] { inTime.tryDone(false); }));
+  inTime.task().onEnd([delay, given]() mutable {
+    given->end();
     delay.cancel();
   });
-  return timedOut.task();
+  return inTime.task();
 }
-
-}  // namespace detail
 
 template <class T, class F>
-Task<T> CallbackWithTimeout(const Task<T>& task, F action, base::TimeSpan timeout,
+Task<T> CallbackWithTimeout(Task<T> task, F action, base::TimeSpan timeout,
                             std::shared_ptr<ThreadDispatcherBase> threadDispatcher, base::CancelToken forceTimeout) {
-  if (!task) throw base::NoObject("There is no task to wait for.");
-  TaskSource<T> source;
-  const Task<T> result = source.task();
-  if (timeout.ticks <= 0) {
-    task.onEnd([source, task, action = std::move(action)]() mutable {
-      try {
-        action(task, false);
-        task.done() ? detail::finish(source, task) : detail::finish(source, base::finished());
-      } catch (...) {
-        source.tryFault(std::current_exception());
-      }
-    });
-  } else {
-    auto end = [source, task, action = std::move(action)](bool timedOut) mutable {
-      try {
-        action(task, timedOut);
-        timedOut ? (void)source.tryCancel() : detail::finish(source, task);
-      } catch (...) {
-        source.tryFault(std::current_exception());
-      }
-    };
-    const Task<bool> race = detail::race(task, timeout, std::move(threadDispatcher), std::move(forceTimeout));
-    race.onEnd([end = std::move(end), race]() mutable { end(race.value()); });
+  const Task<bool> waiting = EndsWithin(task, timeout, std::move(threadDispatcher), std::move(forceTimeout));
+  const bool inTime = co_await waiting.inlined();
+  action(task, !inTime);
+  if (!inTime) throw base::Cancelled("The time is up.");
+  if constexpr (std::is_void_v<T> || std::is_default_constructible_v<T>) {
+    if (timeout.ticks <= 0 && !task.done()) co_return T();
   }
-  return result;
-}
-
-template <class T>
-Task<Task<T>> Timeout(const Task<T>& task, base::TimeSpan duration,
-                      std::shared_ptr<ThreadDispatcherBase> threadDispatcher) {
-  if (!task) throw base::NoObject("There is no task to wait for.");
-  TaskSource<Task<T>> source;
-  const Task<bool> race = detail::race(task, duration, std::move(threadDispatcher));
-  race.onEnd([source, race, task] { race.value() ? (void)source.tryCancel() : (void)source.tryDone(task); });
-  return source.task();
+  co_return task.value();
 }
 
 template <class T>
 Task<std::optional<T>> WithTimeout(Task<T> task, base::TimeSpan timeout, std::optional<base::CancelSource> producer) {
   if (timeout.ticks < 0) throw base::OutOfRange("wrong timeout: " + timeout.text());
   if (timeout.ticks > 0) {
-    const Task<bool> race = detail::race(task, timeout, nullptr);
-    co_await race;
+    const Task<bool> waiting = EndsWithin(task, timeout);
+    co_await waiting;
   }
   if (task.done()) co_return task.value();
   (void)task.errors();
   if (producer) producer->cancel();
   co_return std::nullopt;
-}
-
-void waitFor(const std::function<void(base::Job)>& onEnd, base::TimeSpan timeout);
-
-template <class T>
-void SafeWait(const Task<T>& task, base::TimeSpan timeout) {
-  waitFor([&](base::Job ended) { task.onEnd(std::move(ended)); }, timeout);
-  (void)task.errors();
 }
 
 }  // namespace sdk

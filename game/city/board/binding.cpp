@@ -6,8 +6,8 @@
 #include "game/shell/sound.h"
 #include "game/transactions/actions/new_city.h"
 #include "game/transactions/processor/client_transaction_processor.h"
-#include "sdk/tasks/continuations.h"
 #include "sdk/tasks/logging/log.h"
+#include "sdk/tasks/task.h"
 
 namespace game {
 

@@ -5,8 +5,8 @@
 #include "game/transactions/actions/consume_city_visits.h"
 #include "game/transactions/actions/visit_text.h"
 #include "game/transactions/processor/client_transaction_processor.h"
-#include "sdk/tasks/continuations.h"
 #include "sdk/tasks/logging/log.h"
+#include "sdk/tasks/task.h"
 
 namespace game {
 

@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "base/tasks/clock.h"
-#include "sdk/tasks/continuations.h"
 #include "sdk/tasks/logging/log.h"
+#include "sdk/tasks/task.h"
 
 namespace game {
 
@@ -206,12 +206,10 @@ base::Task<sdk::Result<sdk::ConversationReadError>> ChatModel::UnblockUser(sdk::
 }
 
 base::Task<std::optional<std::vector<sdk::Pid>>> ChatModel::GetBlockedUsers() {
-  using Players = std::vector<sdk::Pid>;
-  using Answer = base::Task<sdk::Result<Players, sdk::ConversationReadError>>;
-  return sdk::CallbackOrForwardErrors(service_->GetIgnoredUsers(), [](const Answer& ended) {
-    const auto& result = ended.value();
-    return result.IsSuccessful() ? std::optional<Players>(result.SuccessValue()) : std::nullopt;
-  });
+  const auto asking = service_->GetIgnoredUsers();
+  const auto ignored = co_await asking.inlined();
+  if (!ignored.IsSuccessful()) co_return std::nullopt;
+  co_return ignored.SuccessValue();
 }
 
 base::Task<ChatModel::MessageResult> ChatModel::ReportMessage(const ChatMessage& message) {

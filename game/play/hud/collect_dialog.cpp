@@ -17,7 +17,7 @@
 #include "game/transactions/processor/detached.h"
 #include "game/ui/pickups/reward_run.h"
 #include "game/ui/screens/screen.h"
-#include "sdk/tasks/continuations.h"
+#include "sdk/tasks/task.h"
 
 namespace game {
 

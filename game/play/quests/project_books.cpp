@@ -18,7 +18,7 @@
 #include "game/shell/statistics.h"
 #include "game/shell/words.h"
 #include "game/ui/context/ui_context.h"
-#include "sdk/tasks/continuations.h"
+#include "sdk/tasks/task.h"
 
 namespace game {
 

@@ -17,7 +17,7 @@
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/pickups/flyoff.h"
 #include "game/ui/screens/show.h"
-#include "sdk/tasks/continuations.h"
+#include "sdk/tasks/task.h"
 
 namespace game {
 

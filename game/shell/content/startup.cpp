@@ -5,7 +5,7 @@
 #include "sdk/content/bulk_file_deleter.h"
 #include "sdk/content/http_file_system.h"
 #include "sdk/content/manifest_loader.h"
-#include "sdk/tasks/continuations.h"
+#include "sdk/tasks/task.h"
 
 namespace game {
 

@@ -11,8 +11,9 @@
 #include "game/social/accounts/show.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/screens/show.h"
-#include "sdk/bootstrap/zaredi_vireve.h"
-#include "sdk/tasks/continuations.h"
+#include "sdk/bootstrap/sdk.h"
+#include "sdk/services/authentication/authentication_package.h"
+#include "sdk/tasks/task.h"
 
 namespace game {
 

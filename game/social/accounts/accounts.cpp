@@ -11,8 +11,9 @@
 #include "game/ui/context/ui_context.h"
 #include "game/ui/screens/show.h"
 #include "game/ui/screens/simple_dialog.h"
-#include "sdk/bootstrap/zaredi_vireve.h"
-#include "sdk/tasks/continuations.h"
+#include "sdk/bootstrap/sdk.h"
+#include "sdk/services/authentication/authentication_package.h"
+#include "sdk/tasks/task.h"
 
 namespace game {
 
@@ -34,9 +35,10 @@ Accounts::Accounts(ModelRoot& root) : root_(root) {
   prompts.AskNewEmail = [](sdk::LoginFlowPtr flow) { ShowEmailEntry(std::move(flow), EmailEntry::ChangeEmail); };
   prompts.AskCode = ShowCodeEntry;
   prompts.AskNetworkUser = AskNetworkUser;
-  prompts.ConfirmCreate = [](std::string address) {
-    return sdk::CallbackOrForwardErrors(AskToConfirm(AuthQuestion::EmailCreate, std::move(address)),
-                                        [](const auto& answered) { return answered.value().value_or(false); });
+  prompts.ConfirmCreate = [](std::string address) -> base::Task<bool> {
+    const auto asking = AskToConfirm(AuthQuestion::EmailCreate, std::move(address));
+    const std::optional<bool> agreed = co_await asking.inlined();
+    co_return agreed.value_or(false);
   };
   prompts.TryAgain = [this]() -> base::Task<bool> {
     const auto asking = AskToConfirm(AuthQuestion::ChallengeCancel);
@@ -251,12 +253,12 @@ base::Task<> Accounts::attach(Method method, Source source) {
     Log::Info("attach of {0} successful, refreshing dialog", base::nameOf(method));
     co_return Changed.raise();
   }
-  std::optional<sdk::AttachConflict> conflict;
-  result.ErrorInfo()->Error.Match([&](const sdk::AttachConflict& other) { conflict = other; },
-                                  [&](const sdk::LoginErrorInfo& error) { fail(method, error.LoginError, source); });
-  if (conflict) {
+  const sdk::AttachError error = result.ErrorInfo()->Error;
+  if (const auto* conflict = std::get_if<sdk::AttachConflict>(&error)) {
     const auto recovering = recover(method, *conflict);
     co_await base::within(life_, recovering);
+  } else {
+    fail(method, std::get<sdk::LoginErrorInfo>(error).LoginError, source);
   }
   Changed.raise();
 }

@@ -7,7 +7,7 @@
 #include "game/social/accounts/question.h"
 #include "game/social/accounts/show.h"
 #include "game/ui/context/ui_context.h"
-#include "sdk/tasks/continuations.h"
+#include "sdk/tasks/task.h"
 
 namespace game {
 
@@ -73,20 +73,19 @@ class EmailLoginViewModel final : public EntryViewModel {
     const sdk::AttachResult result = co_await base::within(life_, submitting);
     setSending(false);
     if (result.IsSuccessful()) co_return leave();
-    result.ErrorInfo()->Error.Match(
-        [&](const sdk::AttachConflict&) {  // whoever began this asks what shall become of it
-          flow->Fail(result.ErrorInfo());
-          leave();
-        },
-        [&](const sdk::LoginErrorInfo& error) {
-          using enum sdk::LoginError;
-          const auto& cause = result.ErrorInfo()->InnerError;  // trouble of the services comes under the same name
-          const bool hasFailed = cause && cause->Error.as<sdk::IdentityServiceError>();
-          if (error.LoginError != SecuringCanceledLogin || hasFailed)
-            showError(error.LoginError == InvalidEmailAddress         ? "InvalidEmailAddress"
-                      : error.LoginError == AuthMethodAlreadyAttached ? "EmailAddressAlreadyUsed"
-                                                                      : "GenericError");
-        });
+    const auto failure = result.ErrorInfo();
+    const auto* info = std::get_if<sdk::LoginErrorInfo>(&failure->Error);
+    if (!info) {  // whoever began this asks what shall become of the conflict
+      flow->Fail(failure);
+      co_return leave();
+    }
+    using enum sdk::LoginError;
+    const auto& cause = failure->InnerError;  // trouble of the services comes under the same name
+    const bool hasFailed = cause && cause->Error.as<sdk::IdentityServiceError>();
+    if (info->LoginError != SecuringCanceledLogin || hasFailed)
+      showError(info->LoginError == InvalidEmailAddress         ? "InvalidEmailAddress"
+                : info->LoginError == AuthMethodAlreadyAttached ? "EmailAddressAlreadyUsed"
+                                                                : "GenericError");
   }
 };
 

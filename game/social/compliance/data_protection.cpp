@@ -8,7 +8,7 @@
 #include "game/ui/screens/screen.h"
 #include "game/ui/screens/show.h"
 #include "game/ui/screens/simple_dialog.h"
-#include "sdk/tasks/continuations.h"
+#include "sdk/tasks/task.h"
 
 namespace game {
 

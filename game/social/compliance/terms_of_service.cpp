@@ -9,7 +9,7 @@
 #include "game/social/compliance/consent.h"
 #include "game/social/compliance/show.h"
 #include "game/ui/screens/screen.h"
-#include "sdk/tasks/continuations.h"
+#include "sdk/tasks/task.h"
 
 namespace game {
 

@@ -8,8 +8,8 @@
 #include "game/reports/debug_log.h"
 #include "game/shell/player_prefs.h"
 #include "game/shell/words.h"
-#include "sdk/tasks/continuations.h"
 #include "sdk/tasks/logging/log.h"
+#include "sdk/tasks/task.h"
 
 namespace game {
 

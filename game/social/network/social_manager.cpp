@@ -4,7 +4,7 @@
 #include "base/data/per_run.h"
 #include "engine/scene/object.h"
 #include "engine/scene/safely.h"
-#include "sdk/tasks/continuations.h"
+#include "sdk/tasks/task.h"
 
 namespace game {
 

@@ -5,7 +5,7 @@
 #include "base/io/files.h"
 #include "game/reports/debug_log.h"
 #include "game/shell/player_prefs.h"
-#include "sdk/tasks/continuations.h"
+#include "sdk/tasks/task.h"
 
 namespace game {
 
@@ -142,7 +142,8 @@ void JXSocialPictureCache::Handle::LoadTexture(std::function<void()> done) {
 void JXSocialPictureCache::Handle::download() {
   const sdk::WebRequestPtr request = cache_->web_->CreateRequest(sdk::WebMethod::Get, Url, std::nullopt);
   if (!request) return end(false);
-  sdk::LogExceptions(sdk::Callback(request->Send(), [self = shared_from_this()](const sdk::Task<sdk::WebResult>& sent) {
+  const auto sent = request->Send();
+  sent.onEnd([self = shared_from_this(), sent] {
     if (!sent.done()) {
       JXDebugLog::SplunkLog("JXSocialPictureCache:LoadTexture request failed due to task fault or cancel.",
                             JXDebugLog::ErrorType::GameEngine);
@@ -152,7 +153,7 @@ void JXSocialPictureCache::Handle::download() {
     if (result.IsSuccessful() && result.Response) self->Texture = pictureIn(result.Response->Text.value_or(""));
     if (self->Texture && !self->alive_.expired()) self->cache_->save(*self);
     self->end(self->Texture != nullptr);
-  }));
+  });
 }
 
 void JXSocialPictureCache::save(const Handle& handle) {

@@ -11,11 +11,12 @@
 #include "game/shell/texts.h"
 #include "game/social/network/social_manager.h"
 #include "game/social/notifications/native_replies.h"
-#include "sdk/bootstrap/zaredi_vireve.h"
+#include "sdk/bootstrap/sdk.h"
 #include "sdk/core/collections_util.h"
 #include "sdk/core/json.h"
+#include "sdk/services/messaging/messaging_service.h"
 #include "sdk/services/track/typed_events.h"
-#include "sdk/tasks/continuations.h"
+#include "sdk/tasks/task.h"
 
 namespace game {
 

@@ -5,7 +5,7 @@
 #include "engine/scene/faults.h"
 #include "engine/scene/safely.h"
 #include "engine/scene/world.h"
-#include "sdk/tasks/continuations.h"
+#include "sdk/tasks/task.h"
 
 namespace game {
 

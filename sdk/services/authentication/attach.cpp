@@ -33,15 +33,15 @@ constexpr flow::Reaction kAttach[] = {{.category = Category::NoConnection,
 }  // namespace
 
 Task<AttachResult> AuthenticationFlow::Attach(AuthenticationMethod method) {
-  return CallbackOrForwardErrors(alone([this, method] { return attachBy(method); }),
-                                 [self = shared_from_this(), method](const Task<AttachResult>& ended) {
-                                   if (ended.value().PeekSuccessful())
-                                     self->Registered.raise(IdentityServiceUtils::ToSnid(method));
-                                   return ended.value();
-                                 });
+  const auto self = shared_from_this();
+  const auto attaching = alone([this, method] { return attachBy(method); });
+  const AttachResult result = co_await attaching.inlined();
+  if (result.PeekSuccessful()) Registered.raise(IdentityServiceUtils::ToSnid(method));
+  co_return result;
 }
 
 Task<AttachResult> AuthenticationFlow::Attach(SsoToken token) {
+  const auto self = shared_from_this();
   const auto attaching = alone([this, token] {
     if (impersonating_) return base::finished(failedAttach(LoginError::Impersonating));
     MultiPreconditions checks;
@@ -51,13 +51,11 @@ Task<AttachResult> AuthenticationFlow::Attach(SsoToken token) {
     if (!checks.IsSuccessful()) return base::finished(failedAttach(LoginError::Preconditions));
     return attach({AuthenticationMethod::QorvaneSso, {}, token.Token});
   });
-  return CallbackOrForwardErrors(attaching, [self = shared_from_this(), token](const Task<AttachResult>& ended) {
-    if (ended.value().PeekSuccessful()) {
-      for (const auto method : token.AuthenticationContexts)
-        self->Registered.raise(IdentityServiceUtils::ToSnid(method));
-    }
-    return ended.value();
-  });
+  const AttachResult result = co_await attaching.inlined();
+  if (result.PeekSuccessful()) {
+    for (const auto method : token.AuthenticationContexts) Registered.raise(IdentityServiceUtils::ToSnid(method));
+  }
+  co_return result;
 }
 
 Task<AttachResult> AuthenticationFlow::attachBy(AuthenticationMethod method) {
@@ -160,10 +158,9 @@ Task<AttachResult> AuthenticationFlow::createOrAttachEmail(LoginCredentials logi
     tracking_->FlowStep(login.Type, Create, TrackPromptAction::Success, decision);
     if (consent_.SaveEmailContact) consent_.SaveEmailContact(address, settings_.Locale, optIn);
   } else {
-    const std::string what =
-        result.ErrorInfo()->Error.Match([](const AttachConflict&) { return std::string("AttachConflict"); },
-                                        [](const LoginErrorInfo& error) { return base::nameOf(error.LoginError); });
-    tracking_->FlowStep(login.Type, Create, TrackPromptAction::Fail, what);
+    const auto* error = std::get_if<LoginErrorInfo>(&result.ErrorInfo()->Error);
+    tracking_->FlowStep(login.Type, Create, TrackPromptAction::Fail,
+                        error ? base::nameOf(error->LoginError) : "AttachConflict");
   }
   co_return result;
 }
@@ -194,13 +191,13 @@ Task<AttachResult> AuthenticationFlow::attach(LoginCredentials login) {
         security = proof.SuccessValue();
         continue;
       }
-      result = AttachResult::Error(AttachError::Right(proof.ErrorInfo()->Error),
-                                   "Attach account failed because of security challenge", proof.ErrorInfo());
+      result = AttachResult::Error(proof.ErrorInfo()->Error, "Attach account failed because of security challenge",
+                                   proof.ErrorInfo());
     } else if (category == Category::ExtLoginAttachedToDifferentAccount ||
                category == Category::LoginAttachedToDifferentUserAccount) {
       const auto player = conflictingPlayer(failure->Error.Detail);
       FlowLog::Info("Attach failed due to conflicting game state for player ID: {0}", player ? player->ToString() : "");
-      co_return AttachResult::Error(AttachError::Left({login, player}));  // the channel stays: he may switch with it
+      co_return AttachResult::Error(AttachConflict{login, player});  // the channel stays: he may switch with it
     } else if (category == Category::AuthMethodAlreadyAttached) {
       const auto checking = alreadyAttached(login);
       result = co_await checking;

@@ -84,15 +84,22 @@ LoginResult flow::channelFailed(AuthenticationMethod method, const ChannelLoginR
 AttachResult flow::asAttach(const LoginResult& result) {
   if (result.IsSuccessful()) return AttachResult::Success(result.SuccessValue());
   const auto info = result.ErrorInfo();
-  return AttachResult::Error(AttachError::Right(info->Error), info->Message, info->InnerError, info->Exception);
+  return AttachResult::Error(info->Error, info->Message, info->InnerError, info->Exception);
 }
 
 LoginResult flow::asLogin(const AttachResult& result) {
   if (result.IsSuccessful()) return LoginResult::Success(result.SuccessValue());
   const auto info = result.ErrorInfo();
-  const LoginErrorInfo error = info->Error.Match([](const AttachConflict&) { return LoginErrorInfo{}; },
-                                                 [](const LoginErrorInfo& own) { return own; });
-  return LoginResult::Error(error, info->Message, info->InnerError, info->Exception);
+  const auto* own = std::get_if<LoginErrorInfo>(&info->Error);
+  return LoginResult::Error(own ? *own : LoginErrorInfo{}, info->Message, info->InnerError, info->Exception);
+}
+Task<AttachResult> flow::asAttach(Task<LoginResult> login) {
+  const LoginResult result = co_await login.inlined();
+  co_return asAttach(result);
+}
+Task<LoginResult> flow::asLogin(Task<AttachResult> attaching) {
+  const AttachResult result = co_await attaching.inlined();
+  co_return asLogin(result);
 }
 
 }  // namespace sdk

@@ -1,7 +1,7 @@
 #include "sdk/services/authentication/captcha.h"
 
 #include "sdk/core/collections_util.h"
-#include "sdk/tasks/continuations.h"
+#include "sdk/tasks/task.h"
 
 namespace sdk {
 

@@ -155,17 +155,14 @@ Task<CodeResult> AuthenticationFlow::checkCode(LoginCredentials login, AuthConte
 Task<Result<IdentityServiceError>> AuthenticationFlow::sendCode(std::string address, AuthContext context) {
   const LoginCredentials login{AuthenticationMethod::QorvaneEmailUnverified, std::move(address), {}};
   using R = Result<IdentityServiceError>;
-  return CallbackOrForwardErrors(
-      identity_->RequestAuthCode(login, settings_.Locale, context),
-      [](const Task<IdentityResult<VerificationMethod>>& ended) -> R {
-        const auto& sent = ended.value();
-        if (!sent.IsSuccessful()) return R::Error(sent.ErrorInfo());
-        if (sent.SuccessValue() == VerificationMethod::Code) return R::Success();
-        return R::Error({400,
-                         Category::InvalidAuthToken,
-                         "Wrong Verification method in response: " + base::nameOf(sent.SuccessValue()),
-                         {}});
-      });
+  const auto requesting = identity_->RequestAuthCode(login, settings_.Locale, context);
+  const auto sent = co_await requesting.inlined();
+  if (!sent.IsSuccessful()) co_return R::Error(sent.ErrorInfo());
+  if (sent.SuccessValue() == VerificationMethod::Code) co_return R::Success();
+  co_return R::Error({400,
+                      Category::InvalidAuthToken,
+                      "Wrong Verification method in response: " + base::nameOf(sent.SuccessValue()),
+                      {}});
 }
 
 // ---- a new address for the account ----

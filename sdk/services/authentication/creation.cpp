@@ -144,12 +144,8 @@ Task<LoginResult> AuthenticationFlow::createOrRecover(LoginCredentials login, bo
       next = recover(login, true);
     } else {
       FlowLog::Info("failed to recover account, creating new with attached credentials");
-      const Act act = [this, self, login] {
-        return CallbackOrForwardErrors(create(login),
-                                       [](const Task<LoginResult>& ended) { return flow::asAttach(ended.value()); });
-      };
-      next = CallbackOrForwardErrors(createOrAttachEmail(login, act),
-                                     [](const Task<AttachResult>& ended) { return flow::asLogin(ended.value()); });
+      const Act act = [this, self, login] { return flow::asAttach(create(login)); };
+      next = flow::asLogin(createOrAttachEmail(login, act));
     }
   }
   const LoginResult result = co_await next;

@@ -23,8 +23,8 @@ std::string LoginChannelErrorInfo::ToString() const {
 Task<ChannelLoginResult> LoginChannelFacebook::Login() {
   const auto self = shared_from_this();
   const auto starting = facebook_->Init(settings_.FacebookAppId, std::nullopt);
-  const auto ready = Callback(starting, [](const Task<>& ended) { (void)ended.errors(); });
-  co_await ready;
+  co_await AtEnd(starting);
+  (void)starting.errors();
   const auto loggingIn = facebook_->Login(settings_.FacebookPermissions);
   const FacebookLoginResult result = co_await loggingIn;
   if (result.Error) {
@@ -46,8 +46,8 @@ Task<ChannelLoginResult> LoginChannelFacebook::Login() {
 Task<ChannelLoginResult> LoginChannelFacebook::loginSilently() {
   const auto self = shared_from_this();
   const auto starting = facebook_->Init(settings_.FacebookAppId, std::nullopt);
-  const auto ready = Callback(starting, [](const Task<>& ended) { (void)ended.errors(); });
-  co_await ready;
+  co_await AtEnd(starting);
+  (void)starting.errors();
   if (!IsAuthenticated()) co_return failed(LoginChannelFailure::Canceled, false);
   const auto loggingIn = Login();
   const ChannelLoginResult result = co_await loggingIn;
@@ -73,8 +73,8 @@ Task<ChannelLogoutResult> LoginChannelFacebook::Logout() {
   if (!facebook_->IsInitialized()) {
     ChannelLog::Trace("Not Initialized trying to init before logout");
     const auto starting = facebook_->Init(settings_.FacebookAppId, std::nullopt);
-    const auto ready = Callback(starting, [](const Task<>& ended) { (void)ended.errors(); });
-    co_await ready;
+    co_await AtEnd(starting);
+    (void)starting.errors();
     if (!facebook_->IsInitialized()) {
       ChannelLog::Error("Failed to init Facebook plugin");
       co_return ChannelLogoutResult::Error(LoginChannelErrorInfo{});

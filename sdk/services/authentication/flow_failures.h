@@ -33,6 +33,8 @@ LoginResult failed(const Reaction& reaction, const IdentityFailure& failure,
 // The same failure, as the other kind of result tells it. A conflict met while logging in has no name there.
 AttachResult asAttach(const LoginResult& result);
 LoginResult asLogin(const AttachResult& result);
+Task<AttachResult> asAttach(Task<LoginResult> login);
+Task<LoginResult> asLogin(Task<AttachResult> attaching);
 inline AttachResult failedAttach(LoginError error, std::optional<LoginCredentials> login = {},
                                  base::OptText message = {}, ErrorInfo<>::Inner inner = nullptr) {
   return asAttach(failed(error, std::move(login), std::move(message), std::move(inner)));
@@ -43,17 +45,15 @@ LoginResult channelFailed(AuthenticationMethod method, const ChannelLoginResult:
 
 // None where the task was cancelled or broke, which the log tells: the search for a login goes on without it.
 template <class R>
-Task<std::optional<R>> settled(const Task<R>& task, AuthenticationMethod method) {
-  return Callback(task, [method](const Task<R>& ended) -> std::optional<R> {
-    if (ended.done()) return ended.value();
-    if (ended.end() == base::End::Cancelled) {
-      Log<AuthenticationFlow>::Info("login {0} canceled frictionless login", base::nameOf(method));
-    } else {
-      Log<AuthenticationFlow>::Error(ended.errors().front(), "login {0} failed frictionless login",
-                                     base::nameOf(method));
-    }
-    return std::nullopt;
-  });
+Task<std::optional<R>> settled(Task<R> task, AuthenticationMethod method) {
+  co_await AtEnd(task);
+  if (task.done()) co_return task.value();
+  if (task.end() == base::End::Cancelled) {
+    Log<AuthenticationFlow>::Info("login {0} canceled frictionless login", base::nameOf(method));
+  } else {
+    Log<AuthenticationFlow>::Error(task.errors().front(), "login {0} failed frictionless login", base::nameOf(method));
+  }
+  co_return std::nullopt;
 }
 
 inline std::string categoryName(const IdentityFailure& failure) { return base::nameOf(failure->Error.Category); }

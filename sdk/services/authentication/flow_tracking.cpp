@@ -1,6 +1,6 @@
 #include "sdk/services/authentication/flow_tracking.h"
 
-#include "sdk/tasks/continuations.h"
+#include "sdk/tasks/task.h"
 
 namespace sdk {
 
@@ -149,19 +149,20 @@ template <class R>
 Task<R> LoginChannelTracked::tracked(TrackFlowState state, Task<R> (LoginChannelBase::*action)()) {
   const auto method = AuthenticationMethod();
   tracking_->FlowStep(method, state, TrackPromptAction::Submit);
-  return CallbackOrForwardErrors((channel_.get()->*action)(),
-                                 [tracking = tracking_, method, state](const Task<R>& ended) {
-                                   const R& result = ended.value();
-                                   if (result.PeekSuccessful()) {
-                                     tracking->FlowStep(method, state, TrackPromptAction::Success);
-                                   } else if (const auto failure = result.ErrorInfo()->Error.LoginChannelFailure;
-                                              failure == LoginChannelFailure::Canceled) {
-                                     tracking->FlowStep(method, state, TrackPromptAction::Cancel);
-                                   } else {
-                                     tracking->FlowStep(method, state, TrackPromptAction::Fail, base::nameOf(failure));
-                                   }
-                                   return result;
-                                 });
+  const auto tracking = tracking_;  // this may be gone when the network answers
+  const auto acting = (channel_.get()->*action)();
+  const R result = co_await acting.inlined();
+  if (result.PeekSuccessful()) {
+    tracking->FlowStep(method, state, TrackPromptAction::Success);
+    co_return result;
+  }
+  const auto failure = result.ErrorInfo()->Error.LoginChannelFailure;
+  if (failure == LoginChannelFailure::Canceled) {
+    tracking->FlowStep(method, state, TrackPromptAction::Cancel);
+  } else {
+    tracking->FlowStep(method, state, TrackPromptAction::Fail, base::nameOf(failure));
+  }
+  co_return result;
 }
 
 Task<ChannelLoginResult> LoginChannelTracked::Login() {

@@ -125,9 +125,7 @@ Task<LoginResult> AuthenticationFlow::loginBy(AuthenticationMethod method, bool 
     {
       const auto prompt = std::make_shared<QorvaneAccountLoginFlow>(
           method, tracking_, false, [this, self, createIfNotFound](LoginCredentials login) {
-            return CallbackOrForwardErrors(
-                createOrRecover(std::move(login), createIfNotFound),
-                [](const Task<LoginResult>& ended) { return flow::asAttach(ended.value()); });
+            return flow::asAttach(createOrRecover(std::move(login), createIfNotFound));
           });
       entered = prompt->CompletionTask();
       settings_.AuthFlowCallbacks->OnPromptUserAccountLogin(prompt);

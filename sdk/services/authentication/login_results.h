@@ -2,7 +2,8 @@
 // services refused, their own error behind it.
 #pragma once
 
-#include "sdk/core/either.h"
+#include <variant>
+
 #include "sdk/core/result.h"
 #include "sdk/services/authentication/account_details.h"
 
@@ -46,7 +47,10 @@ struct AttachConflict {
   std::string ToString() const;
   friend bool operator==(const AttachConflict&, const AttachConflict&) = default;
 };
-using AttachError = Either<AttachConflict, LoginErrorInfo>;
+using AttachError = std::variant<AttachConflict, LoginErrorInfo>;
+inline std::string toText(const AttachError& error) {
+  return std::visit([](const auto& either) { return either.ToString(); }, error);
+}
 
 using LoginResult = Result<AccountDetails, LoginErrorInfo>;
 using AttachResult = Result<AccountDetails, AttachError>;

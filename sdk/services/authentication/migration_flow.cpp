@@ -60,17 +60,14 @@ Task<Result<FolioAccount, LoginErrorInfo>> MigrationFlow::RollbackQISToFolio(std
   MultiPreconditions checks;
   checks.False(disposed_, "isDisposed");
   checks.NotNullOrEmpty(qisToken, "qisToken");
-  if (!checks.IsSuccessful()) return base::finished(R::Error({LoginError::Preconditions, {}}));
-  return CallbackOrForwardErrors(identity_->RollbackQISToFolio(std::move(qisToken), std::move(password)),
-                                 [](const Task<IdentityResult<FolioAccount>>& ended) -> R {
-                                   const auto& answer = ended.value();
-                                   if (answer.IsSuccessful()) return R::Success(answer.SuccessValue());
-                                   const auto failure = answer.ErrorInfo();
-                                   const bool offline = failure->Error.Category == Category::NoConnection;
-                                   return R::Error({offline ? LoginError::NoConnection : LoginError::Unknown, {}},
-                                                   offline ? "Rollback - no Internet connection." : "Rollback Failed",
-                                                   failure);
-                                 });
+  if (!checks.IsSuccessful()) co_return R::Error({LoginError::Preconditions, {}});
+  const auto asking = identity_->RollbackQISToFolio(std::move(qisToken), std::move(password));
+  const auto answer = co_await asking.inlined();
+  if (answer.IsSuccessful()) co_return R::Success(answer.SuccessValue());
+  const auto failure = answer.ErrorInfo();
+  const bool offline = failure->Error.Category == Category::NoConnection;
+  co_return R::Error({offline ? LoginError::NoConnection : LoginError::Unknown, {}},
+                     offline ? "Rollback - no Internet connection." : "Rollback Failed", failure);
 }
 
 // ---- tracking ----

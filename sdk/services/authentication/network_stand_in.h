@@ -3,7 +3,7 @@
 #pragma once
 
 #include "sdk/services/authentication/facebook_channel.h"
-#include "sdk/tasks/continuations.h"
+#include "sdk/tasks/task.h"
 
 namespace sdk {
 
@@ -23,15 +23,12 @@ class FacebookWrapperStandIn final : public FacebookWrapperBase,
     return base::finished();
   }
   Task<FacebookLoginResult> Login(std::vector<std::string>) override {
-    if (user_) return base::finished(FacebookLoginResult{.AccessToken = CurrentAccessToken()});
-    if (!AskUser) return base::finished(FacebookLoginResult{.Cancelled = true});
-    return CallbackOrForwardErrors(AskUser(), [self = weak_from_this()](const Task<base::OptText>& answered) {
-      const base::OptText user = answered.value();
-      const auto wrapper = self.lock();
-      if (!user || !wrapper) return FacebookLoginResult{.Cancelled = true};
-      wrapper->user_ = user;
-      return FacebookLoginResult{.AccessToken = wrapper->CurrentAccessToken()};
-    });
+    const auto self = shared_from_this();
+    if (!user_ && AskUser) {
+      const auto asking = AskUser();
+      user_ = co_await asking.inlined();
+    }
+    co_return FacebookLoginResult{.AccessToken = CurrentAccessToken(), .Cancelled = !user_};
   }
   void Logout() override { user_.reset(); }
 

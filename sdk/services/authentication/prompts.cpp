@@ -1,13 +1,13 @@
 #include "sdk/services/authentication/prompts.h"
 
-#include "sdk/tasks/continuations.h"
+#include "sdk/tasks/task.h"
 
 namespace sdk {
 
 namespace {
 
 AttachResult refused(LoginError error, std::optional<LoginCredentials> login = {}) {
-  return AttachResult::Error(AttachError::Right({error, std::move(login)}));
+  return AttachResult::Error(LoginErrorInfo{error, std::move(login)});
 }
 
 }  // namespace
@@ -142,20 +142,20 @@ TrackAuthCodeReason QorvaneAccountAuthCodeFlow::TrackReason() const {
 }
 
 Task<QorvaneAccountAuthCodeFlow::CodeResult> QorvaneAccountAuthCodeFlow::SubmitCode(std::string code) {
-  if (source_.task().ended()) return base::finished(CodeResult::Error(AuthSecretError::Invalid));
-  if (code.empty()) return base::finished(CodeResult::Error(AuthSecretError::Preconditions));
+  const auto self = shared_from_this();
+  if (source_.task().ended()) co_return CodeResult::Error(AuthSecretError::Invalid);
+  if (code.empty()) co_return CodeResult::Error(AuthSecretError::Preconditions);
   tracking_->AuthCode(TrackReason(), TrackPromptAction::Submit);
   const LoginCredentials login{AuthenticationMethod::QorvaneEmailAuthCode, identifier_, std::move(code)};
-  return CallbackOrForwardErrors(submit_(login), [self = shared_from_this(), login](const Task<CodeResult>& ended) {
-    const CodeResult& result = ended.value();
-    if (result.PeekSuccessful()) {
-      self->tracking_->AuthCode(self->TrackReason(), TrackPromptAction::Success);
-      self->source_.tryDone(Accepted(login));
-    } else {
-      self->tracking_->AuthCode(self->TrackReason(), TrackPromptAction::Fail, base::nameOf(result.ErrorInfo()->Error));
-    }
-    return result;
-  });
+  const auto checking = submit_(login);
+  const CodeResult result = co_await checking.inlined();
+  if (result.PeekSuccessful()) {
+    tracking_->AuthCode(TrackReason(), TrackPromptAction::Success);
+    source_.tryDone(Accepted(login));
+  } else {
+    tracking_->AuthCode(TrackReason(), TrackPromptAction::Fail, base::nameOf(result.ErrorInfo()->Error));
+  }
+  co_return result;
 }
 
 Task<Result<IdentityServiceError>> QorvaneAccountAuthCodeFlow::ResendCode() {

@@ -27,30 +27,27 @@ template <class R, class F>
 Task<Result<base::OrderedMap<std::string, R>, AbexServiceError>> byExperiment(
     const ServiceOperation<AbexServiceError>& call, F read) {
   using All = Result<base::OrderedMap<std::string, R>, AbexServiceError>;
-  using Answer = Result<Value, AbexServiceError>;
-  return CallbackOrForwardErrors(
-      call.read([](const Value& answer) { return answer; }), [read](const Task<Answer>& ended) {
-        const Answer& answer = ended.value();
-        if (!answer.IsSuccessful()) return All::Error(answer.ErrorInfo());
-        const Value& data = answer.SuccessValue()["data"];
-        const Value& error = data["error"].isMap() ? data["error"] : answer.SuccessValue()["error"];
-        if (error.isMap())
-          return All::Error(errorNamed<AbexServiceError>(Util::GetString(error, "code")),
-                            Util::GetString(error, "message"));
-        if (!data.isList()) return All::Error(AbexServiceError::Unknown, "The answer holds no list.");
-        base::OrderedMap<std::string, R> all;
-        try {
-          for (const Value& one : data.asList()) {
-            if (!one.isMap()) continue;
-            R result = read(one);
-            result.PreventUncheckedError();
-            all.set(Util::GetStringOrThrow(one, "experiment"), std::move(result));
-          }
-        } catch (const base::Error& error) {
-          return All::Error(AbexServiceError::Unknown, error.message());
-        }
-        return All::Success(std::move(all));
-      });
+  const auto asking = call.read([](const Value& answer) { return answer; });
+  const auto answer = co_await asking.inlined();
+  if (!answer.IsSuccessful()) co_return All::Error(answer.ErrorInfo());
+  const Value& data = answer.SuccessValue()["data"];
+  const Value& error = data["error"].isMap() ? data["error"] : answer.SuccessValue()["error"];
+  if (error.isMap())
+    co_return All::Error(errorNamed<AbexServiceError>(Util::GetString(error, "code")),
+                         Util::GetString(error, "message"));
+  if (!data.isList()) co_return All::Error(AbexServiceError::Unknown, "The answer holds no list.");
+  base::OrderedMap<std::string, R> all;
+  try {
+    for (const Value& one : data.asList()) {
+      if (!one.isMap()) continue;
+      R result = read(one);
+      result.PreventUncheckedError();
+      all.set(Util::GetStringOrThrow(one, "experiment"), std::move(result));
+    }
+  } catch (const base::Error& error) {
+    co_return All::Error(AbexServiceError::Unknown, error.message());
+  }
+  co_return All::Success(std::move(all));
 }
 
 }  // namespace

@@ -347,11 +347,9 @@ auto GuildsService::MemberGet(GuildId guildId, Pid playerId, bool addPresence) -
 }
 auto GuildsService::MemberAdd(GuildId guildId, Pid playerId) -> Answer<Members> {
   const auto view = created<GuildMembersView>(on(Put, "guild/{}/members/player/{}", guildId, playerId).body(kNothing));
-  return CallbackOrForwardErrors(view, [](const Answer<GuildMembersView>& ended) {
-    using R = Result<Members, GuildError>;
-    const auto& made = ended.value();
-    return made.IsSuccessful() ? R::Success(made.SuccessValue().Members) : R::Error(made.ErrorInfo());
-  });
+  using R = Result<Members, GuildError>;
+  const auto made = co_await view.inlined();
+  co_return made.IsSuccessful() ? R::Success(made.SuccessValue().Members) : R::Error(made.ErrorInfo());
 }
 auto GuildsService::MemberRemove(GuildId guildId, Pid playerId) -> Answer<Members> {
   return read(on(Delete, "guild/{}/members/player/{}", guildId, playerId).body(kNothing), membersIn);

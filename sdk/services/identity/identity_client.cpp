@@ -245,11 +245,9 @@ Task<Result<IdentityServiceError>> IdentityService::UpdateEmail(LoginCredentials
                              if (!data.isNull()) throw base::BadFormat("The answer should be empty.");
                              return true;
                            });
-  return CallbackOrForwardErrors(sent, [](const Task<IdentityResult<bool>>& ended) {
-    const auto& result = ended.value();
-    return result.IsSuccessful() ? Result<IdentityServiceError>::Success()
-                                 : Result<IdentityServiceError>::Error(result.ErrorInfo());
-  });
+  const auto result = co_await sent.inlined();
+  co_return result.IsSuccessful() ? Result<IdentityServiceError>::Success()
+                                  : Result<IdentityServiceError>::Error(result.ErrorInfo());
 }
 
 Task<IdentityResult<AccountUpdated>> IdentityService::ConfirmUpdateEmail(LoginCredentials login,

@@ -45,21 +45,20 @@ LeaderboardResult::Info errorOf(const JsonResult& sent) {
 // `fill(data, result)` of a good answer.
 template <class R, class F>
 Task<R> read(const ServiceOperation<LeaderboardError>& call, F fill) {
-  return CallbackOrForwardErrors(call.sendJson(), [fill](const Task<JsonResult>& ended) {
-    const JsonResult& sent = ended.value();
-    if (!sent.IsSuccessful()) return R(errorOf(sent));
-    try {
-      R result;
-      const Value& data = objectIn(sent.ResponseValue, "data");
-      BoardLog::Trace("Leaderboard response data: {0}", sent.ResponseValue);
-      fill(data, result);
-      return result;
-    } catch (...) {
-      return R(Result<LeaderboardError>::Error(LeaderboardError::Unknown, "Unexpected JSON response.", nullptr,
-                                               std::current_exception())
-                   .ErrorInfo());
-    }
-  });
+  const auto sending = call.sendJson();
+  const JsonResult sent = co_await sending.inlined();
+  if (!sent.IsSuccessful()) co_return R(errorOf(sent));
+  try {
+    R result;
+    const Value& data = objectIn(sent.ResponseValue, "data");
+    BoardLog::Trace("Leaderboard response data: {0}", sent.ResponseValue);
+    fill(data, result);
+    co_return result;
+  } catch (...) {
+    co_return R(Result<LeaderboardError>::Error(LeaderboardError::Unknown, "Unexpected JSON response.", nullptr,
+                                                std::current_exception())
+                    .ErrorInfo());
+  }
 }
 
 std::optional<base::Date> timeIn(const Value& object, std::string_view key) {
@@ -142,8 +141,8 @@ auto LeaderboardV2ServiceJson::written(const Operation& call, const LeaderboardI
   const auto done = read<LeaderboardResult>(call, [leaderboard, player](const Value& data, LeaderboardResult&) {
     if (!objectIn(data, leaderboard.ToString()).find(player)) throw base::NotFound("The answer is another player's.");
   });
-  return CallbackOrForwardErrors(
-      done, [](const Task<LeaderboardResult>& ended) -> Result<LeaderboardError> { return ended.value(); });
+  const LeaderboardResult result = co_await done.inlined();
+  co_return result;
 }
 
 auto LeaderboardV2ServiceJson::SetScore(LeaderboardId leaderboard, int64_t value, std::string tier, std::string extra,

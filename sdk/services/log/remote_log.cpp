@@ -21,8 +21,9 @@ class LogClient : public ILogServiceClient {
   int Snid() const override { return client_->Session() ? static_cast<int>(client_->Session()->Snid()) : 0; }
 
   Task<Reply> PostJson(std::string uri, base::Value body) override {
-    return CallbackOrForwardErrors(client_->RequestJson(std::move(uri), WebMethod::Post, ServiceBody(std::move(body))),
-                                   [](const Task<JsonResult>& ended) { return reply(ended.value()); });
+    const auto sending = client_->RequestJson(std::move(uri), WebMethod::Post, ServiceBody(std::move(body)));
+    const JsonResult result = co_await sending.inlined();
+    co_return reply(result);
   }
 
  private:

@@ -36,15 +36,14 @@ const char* nameOf(PushNotificationPlatform platform) {
 template <class T, class E, class F>
 Task<Result<T, E>> readData(const ServiceOperation<E>& call, F read) {
   using R = Result<T, E>;
-  if (!call.allowed()) return base::finished(R::Error(E::PreconditionFailure, call.Checks.ErrorMessage()));
+  if (!call.allowed()) co_return R::Error(E::PreconditionFailure, call.Checks.ErrorMessage());
   const Task<JsonResult> sent = call.sendJson();
   const Task<Result<E>> checked = ServiceUtils::CheckIfResponseSuccessful(sent, E::Unknown, E::InternalError);
-  return CallbackOrForwardErrors(checked, [sent, read](const Task<Result<E>>& ended) {
-    if (!ended.value().IsSuccessful()) return R::Error(E::InternalError, ended.value().ErrorInfo()->Message);
-    const std::variant<T, std::string> value = read(Util::GetDictionaryOrDefault(sent.value().ResponseValue, "data"));
-    if (const auto* why = std::get_if<std::string>(&value)) return R::Error(E::InternalError, *why);
-    return R::Success(std::get<T>(value));
-  });
+  const auto fine = co_await checked.inlined();
+  if (!fine.IsSuccessful()) co_return R::Error(E::InternalError, fine.ErrorInfo()->Message);
+  const std::variant<T, std::string> value = read(Util::GetDictionaryOrDefault(sent.value().ResponseValue, "data"));
+  if (const auto* why = std::get_if<std::string>(&value)) co_return R::Error(E::InternalError, *why);
+  co_return R::Success(std::get<T>(value));
 }
 
 template <class P>

@@ -1,6 +1,6 @@
 #include "sdk/services/payments/transaction_saver.h"
 
-#include "sdk/tasks/continuations.h"
+#include "sdk/tasks/task.h"
 
 namespace sdk::payments {
 

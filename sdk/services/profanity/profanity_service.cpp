@@ -17,14 +17,12 @@ Texts textsIn(const Value& reply) { return Util::GetListOrDefault<std::string>(r
 
 // The answer to the only text that was asked about.
 template <class T, class F>
-auto first(const Answer<std::vector<T>>& answers, F value) {
+auto first(Answer<std::vector<T>> answers, F value) -> Answer<std::decay_t<std::invoke_result_t<F, const T&>>> {
   using R = Result<std::decay_t<std::invoke_result_t<F, const T&>>, ProfanityFilterError>;
-  return CallbackOrForwardErrors(answers, [value](const Answer<std::vector<T>>& ended) {
-    const auto& all = ended.value();
-    if (!all.IsSuccessful()) return R::Error(all.ErrorValue(), all.ErrorInfo()->Message);
-    if (all.SuccessValue().empty()) return R::Error(ProfanityFilterError::Unknown, "The answer says nothing.");
-    return R::Success(value(all.SuccessValue().front()));
-  });
+  const auto all = co_await answers.inlined();
+  if (!all.IsSuccessful()) co_return R::Error(all.ErrorValue(), all.ErrorInfo()->Message);
+  if (all.SuccessValue().empty()) co_return R::Error(ProfanityFilterError::Unknown, "The answer says nothing.");
+  co_return R::Success(value(all.SuccessValue().front()));
 }
 constexpr auto kItself = [](const auto& value) { return value; };
 

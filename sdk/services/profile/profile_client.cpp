@@ -95,23 +95,22 @@ Task<ProfileResult> ProfileService::Set(Pid playerId, ProfileParameters paramete
 }
 
 Task<ProfileResult> ProfileService::Update(Pid playerId, ProfileParameters parameters) {
-  const std::shared_ptr<ProfileService> self = std::make_shared<ProfileService>(client_);  // it has no state of its own
-  return CallbackOrForwardErrors(Get(playerId), [self, playerId, parameters](const Task<ProfileResult>& ended) {
-    const ProfileResult& known = ended.value();
-    if (!known.IsSuccessful() && (known.ErrorInfo()->Error.Category != NotFound || !parameters.Name))
-      return base::finished(known);
-    const Profile before = known.IsSuccessful() ? known.SuccessValue() : Profile();
-    const ProfileAttributes given = parameters.Attributes.value_or(ProfileAttributes());
-    ProfileParameters merged;
-    merged.Name = either(parameters.Name, before.Name);
-    merged.Attributes = ProfileAttributes{.FirstName = either(given.FirstName, before.Attributes.FirstName),
-                                          .LastName = either(given.LastName, before.Attributes.LastName),
-                                          .Gender = either(given.Gender, before.Attributes.Gender),
-                                          .Age = either(given.Age, before.Attributes.Age),
-                                          .Picture = either(given.Picture, before.Attributes.Picture)};
-    merged.Metadata = parameters.Metadata.size() ? parameters.Metadata : before.Metadata;
-    return self->Set(playerId, merged);
-  });
+  ProfileService self(client_);  // it has no state of its own, and this one may be gone when the answer comes
+  const auto asked = Get(playerId);
+  const ProfileResult known = co_await asked.inlined();
+  if (!known.IsSuccessful() && (known.ErrorInfo()->Error.Category != NotFound || !parameters.Name)) co_return known;
+  const Profile before = known.IsSuccessful() ? known.SuccessValue() : Profile();
+  const ProfileAttributes given = parameters.Attributes.value_or(ProfileAttributes());
+  ProfileParameters merged;
+  merged.Name = either(parameters.Name, before.Name);
+  merged.Attributes = ProfileAttributes{.FirstName = either(given.FirstName, before.Attributes.FirstName),
+                                        .LastName = either(given.LastName, before.Attributes.LastName),
+                                        .Gender = either(given.Gender, before.Attributes.Gender),
+                                        .Age = either(given.Age, before.Attributes.Age),
+                                        .Picture = either(given.Picture, before.Attributes.Picture)};
+  merged.Metadata = parameters.Metadata.size() ? parameters.Metadata : before.Metadata;
+  const auto told = self.Set(playerId, merged);
+  co_return co_await told.inlined();
 }
 
 Task<Result<bool, ProfileErrorData>> ProfileService::Delete(Pid playerId) {
@@ -128,20 +127,18 @@ Task<Result<std::vector<Profile>, ProfileErrorData>> ProfileService::Search(std:
       profilesIn, ownError);
 }
 
-Task<Option<Profile>> ProfileCache::Fetch(const Pid& player) {
-  return CallbackOrForwardErrors(service_->Get(player), [](const Task<ProfileResult>& ended) {
-    const ProfileResult& result = ended.value();
-    return result.IsSuccessful() ? Option<Profile>::Some(result.SuccessValue()) : Option<Profile>();
-  });
+Task<std::optional<Profile>> ProfileCache::Fetch(const Pid& player) {
+  const auto asked = service_->Get(player);
+  const ProfileResult result = co_await asked.inlined();
+  if (!result.IsSuccessful()) co_return std::nullopt;
+  co_return result.SuccessValue();
 }
 Task<ProfileCache::Values> ProfileCache::Fetch(const Keys& players) {
   std::vector<Pid> wanted;
   for (const Pid& player : players) wanted.push_back(player);
-  return CallbackOrForwardErrors(service_->Get(std::move(wanted)),
-                                 [](const Task<Result<Values, ProfileErrorData>>& ended) {
-                                   const auto& result = ended.value();
-                                   return result.IsSuccessful() ? result.SuccessValue() : Values();
-                                 });
+  const auto asked = service_->Get(std::move(wanted));
+  const auto result = co_await asked.inlined();
+  co_return result.IsSuccessful() ? result.SuccessValue() : Values();
 }
 
 }  // namespace sdk

@@ -82,7 +82,7 @@ class ProfileCache final : public AsyncCacheBase<Pid, Profile> {
   explicit ProfileCache(std::shared_ptr<ProfileServiceBase> service) : service_(std::move(service)) {}
 
  private:
-  Task<Option<Profile>> Fetch(const Pid& player) override;
+  Task<std::optional<Profile>> Fetch(const Pid& player) override;
   Task<Values> Fetch(const Keys& players) override;
   bool IsNewer(const Profile& original, const Profile& other) const override {
     return other.UpdatedAt > original.UpdatedAt;

@@ -31,12 +31,12 @@ Published failed(int32_t code, const char* category, std::string message) {
 // What every call has in common: the checks, and a request that ended without an answer.
 template <class Sent, class F>
 Task<Published> publish(const ServiceRequest& request, Task<Sent> (ServiceRequest::*send)() const, F read) {
-  if (!request.allowed()) return base::finished(failed(1, "client.precondition", request.Checks.ErrorMessage()));
-  return Callback((request.*send)(), [read](const Task<Sent>& ended) {
-    if (ended.end() == base::End::Cancelled) return failed(0, "client.canceled", "Task was canceled.");
-    if (!ended.done()) return failed(0, "client.faulted", "Task was faulted.");
-    return read(ended.value());
-  });
+  if (!request.allowed()) co_return failed(1, "client.precondition", request.Checks.ErrorMessage());
+  const auto sending = (request.*send)();
+  co_await AtEnd(sending);
+  if (sending.end() == base::End::Cancelled) co_return failed(0, "client.canceled", "Task was canceled.");
+  if (!sending.done()) co_return failed(0, "client.faulted", "Task was faulted.");
+  co_return read(sending.value());
 }
 
 }  // namespace

@@ -97,11 +97,9 @@ std::optional<int64_t> numberIn(const Value& data) {
 std::optional<int64_t> countIn(const Value& entry) { return numberIn(member(entry, "data")); }
 
 template <class T>
-Task<Result<StorageError>> plain(const Task<Result<T, StorageError>>& task) {
-  return CallbackOrForwardErrors(task, [](const Task<Result<T, StorageError>>& ended) -> Result<StorageError> {
-    return ended.value().IsSuccessful() ? Result<StorageError>::Success()
-                                        : Result<StorageError>::Error(ended.value().ErrorInfo());
-  });
+Task<Result<StorageError>> plain(Task<Result<T, StorageError>> task) {
+  const auto result = co_await task.inlined();
+  co_return result.IsSuccessful() ? Result<StorageError>::Success() : Result<StorageError>::Error(result.ErrorInfo());
 }
 template <class R>
 Task<R> refused(StorageError error, base::OptText message = {}) {
@@ -122,33 +120,32 @@ StorageService::Request StorageService::onMany(const char* kind, const std::stri
 }
 
 template <class T>
-Task<Result<T, StorageError>> StorageService::one(const BlobId& blobId, StorageError otherwise, const Request& request,
+Task<Result<T, StorageError>> StorageService::one(BlobId blobId, StorageError otherwise, const Request& request,
                                                   Read<T> read) {
   using R = Result<T, StorageError>;
-  return CallbackOrForwardErrors(request.sendJson(), [blobId, otherwise, read](const Task<JsonResult>& sent) -> R {
-    const JsonResult& call = sent.value();
-    Value answer = call.ResponseValue;
-    if (!call.IsSuccessful()) {  // the answer may still tell of the blob
-      try {
-        answer = Json::Deserialize(call.Response ? call.Response->Text.value_or("") : "");
-      } catch (const base::Error&) {
-        answer = {};
-      }
-      if (!answer.isMap())
-        return R::Error(StorageError::InternalError, "Response data was not JSON.", call.ErrorInfo());
-    }
+  const auto sending = request.sendJson();
+  const JsonResult call = co_await sending.inlined();
+  Value answer = call.ResponseValue;
+  if (!call.IsSuccessful()) {  // the answer may still tell of the blob
     try {
-      const Value& entry = entryOf(answer, blobId);
-      const std::optional<StorageError> error = errorIn(entry);
-      if (!error) return R::Success(read(entry));
-      const Value& reason = entry["error_data"]["reason"];
-      return R::Error(*error == StorageError::Unknown ? otherwise : *error,
-                      reason.isNull() ? base::OptText() : base::OptText(textOf(reason)));
+      answer = Json::Deserialize(call.Response ? call.Response->Text.value_or("") : "");
     } catch (const base::Error&) {
-      return R::Error(StorageError::InternalError, "Could not deserialize standard storage response.", nullptr,
-                      std::current_exception());
+      answer = {};
     }
-  });
+    if (!answer.isMap())
+      co_return R::Error(StorageError::InternalError, "Response data was not JSON.", call.ErrorInfo());
+  }
+  try {
+    const Value& entry = entryOf(answer, blobId);
+    const std::optional<StorageError> error = errorIn(entry);
+    if (!error) co_return R::Success(read(entry));
+    const Value& reason = entry["error_data"]["reason"];
+    co_return R::Error(*error == StorageError::Unknown ? otherwise : *error,
+                       reason.isNull() ? base::OptText() : base::OptText(textOf(reason)));
+  } catch (const base::Error&) {
+    co_return R::Error(StorageError::InternalError, "Could not deserialize standard storage response.", nullptr,
+                       std::current_exception());
+  }
 }
 
 template <class T>
@@ -156,24 +153,22 @@ Task<Result<base::OrderedMap<BlobId, Result<T, StorageError>>, StorageError>> St
     std::vector<BlobId> blobIds, const Request& request, Read<T> read) {
   using One = Result<T, StorageError>;
   using R = Result<base::OrderedMap<BlobId, One>, StorageError>;
-  return CallbackOrForwardErrors(
-      request.sendJson(), [blobIds = std::move(blobIds), read](const Task<JsonResult>& sent) -> R {
-        const JsonResult& call = sent.value();
-        if (!call.IsSuccessful())
-          return R::Error(StorageError::InternalError, "Error communicating with service.", call.ErrorInfo());
-        try {
-          base::OrderedMap<BlobId, One> results;
-          for (const BlobId& id : blobIds) {
-            const Value& entry = entryOf(call.ResponseValue, id);
-            const std::optional<StorageError> error = errorIn(entry);
-            results.set(id, error ? One::Error(*error) : One::Success(read(entry)));
-          }
-          return R::Success(std::move(results));
-        } catch (const base::Error&) {
-          return R::Error(StorageError::InternalError, "Could not read data from multi blob get operation.", nullptr,
-                          std::current_exception());
-        }
-      });
+  const auto sending = request.sendJson();
+  const JsonResult call = co_await sending.inlined();
+  if (!call.IsSuccessful())
+    co_return R::Error(StorageError::InternalError, "Error communicating with service.", call.ErrorInfo());
+  try {
+    base::OrderedMap<BlobId, One> results;
+    for (const BlobId& id : blobIds) {
+      const Value& entry = entryOf(call.ResponseValue, id);
+      const std::optional<StorageError> error = errorIn(entry);
+      results.set(id, error ? One::Error(*error) : One::Success(read(entry)));
+    }
+    co_return R::Success(std::move(results));
+  } catch (const base::Error&) {
+    co_return R::Error(StorageError::InternalError, "Could not read data from multi blob get operation.", nullptr,
+                       std::current_exception());
+  }
 }
 
 // ---- one blob ----

@@ -76,7 +76,7 @@ class StorageService final : public StorageServiceBase {
   Request onMany(bool isAppend) const;                                                    // blobs of any names
   Request onMany(const char* kind, const std::string& blobName, const char* what) const;  // one name, many players
   template <class T>
-  Task<Result<T, StorageError>> one(const BlobId& blobId, StorageError otherwise, const Request& request, Read<T> read);
+  Task<Result<T, StorageError>> one(BlobId blobId, StorageError otherwise, const Request& request, Read<T> read);
   template <class T>
   Task<Result<base::OrderedMap<BlobId, Result<T, StorageError>>, StorageError>> many(std::vector<BlobId> blobIds,
                                                                                      const Request& request,

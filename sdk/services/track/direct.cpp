@@ -1,7 +1,7 @@
 #include "sdk/services/track/direct.h"
 
 #include "sdk/net/service_utils.h"
-#include "sdk/tasks/continuations.h"
+#include "sdk/tasks/task.h"
 
 namespace sdk::track {
 namespace {
@@ -20,15 +20,14 @@ std::optional<bool> yesOrNo(const base::Value& answer) {
 
 // Reads an answer that came; what else happened becomes an error that tells whether to try again.
 template <class Answer, class Read>
-Task<Result<Answer, SendError>> answered(const Task<StringResult>& call, Read read) {
+Task<Result<Answer, SendError>> answered(Task<StringResult> call, Read read) {
   using R = Result<Answer, SendError>;
-  return CallbackOrForwardErrors(call, [read = std::move(read)](const Task<StringResult>& ended) {
-    return ServiceUtils::ExtractResponse(
-        ended.value(), [&](const base::OptText& answer) { return R::Success(read(answer)); },
-        [](ErrorInfo<>::Inner error, bool retryable) {
-          return R::Error({retryable}, error ? error->Message : base::OptText(), error);
-        });
-  });
+  const StringResult result = co_await call.inlined();
+  co_return ServiceUtils::ExtractResponse(
+      result, [&](const base::OptText& answer) { return R::Success(read(answer)); },
+      [](ErrorInfo<>::Inner error, bool retryable) {
+        return R::Error({retryable}, error ? error->Message : base::OptText(), error);
+      });
 }
 
 template <class Answer>
@@ -144,21 +143,17 @@ void DirectCalls::writeSpeaker(Data& data, Speaker speaker, const Own& own) cons
 }
 
 Task<Result<>> DirectCalls::send(const EventPtr& call, Speaker speaker, const Own& own) {
-  if (!call) return refused();
+  if (!call) co_return refusal();
   Data further;
   writeSpeaker(further, speaker, own);
   std::string operation = call->Name;
   operation.front() = static_cast<char>(std::toupper(static_cast<unsigned char>(operation.front())));
-  return CallbackOrForwardErrors(client_->RequestString(kPost + ("log" + operation), WebMethod::Post,
-                                                        "{" + call->Data + "," + further.text() + "}"),
-                                 [](const Task<StringResult>& ended) {
-                                   const StringResult& result = ended.value();
-                                   if (!result.IsSuccessful())
-                                     return Result<>::Error(ErrorInfo<>::Inner(result.ErrorInfo()));
-                                   if (result.ResponseValue == "true") return Result<>::Success();
-                                   return Result<>::Error(result.ResponseValue.value_or(""),
-                                                          "Server returned unrecognized data for track call.");
-                                 });
+  const auto sending = client_->RequestString(kPost + ("log" + operation), WebMethod::Post,
+                                              "{" + call->Data + "," + further.text() + "}");
+  const StringResult result = co_await sending.inlined();
+  if (!result.IsSuccessful()) co_return Result<>::Error(ErrorInfo<>::Inner(result.ErrorInfo()));
+  if (result.ResponseValue == "true") co_return Result<>::Success();
+  co_return Result<>::Error(result.ResponseValue.value_or(""), "Server returned unrecognized data for track call.");
 }
 
 Task<SendResult> DirectCalls::LogBatch(std::vector<EventPtr> calls) {

@@ -54,7 +54,7 @@ class DirectCalls {
     Own own;
     if constexpr (requires { what.OverrideSnid, what.Qid; }) own = {!what.OverrideSnid, !what.Qid};
     if constexpr (std::is_same_v<T, Auth>) own.complete = what.AuthFlow && what.SessionId;
-    if (!maySpeak(T::kind.Speaker, own)) return refused();
+    if (!maySpeak(T::kind.Speaker, own)) return base::finished(refusal());
     if constexpr (requires { what.Own(); }) {
       if (!what.Own() && client_->Session()->HasPlayerId()) what.Own() = client_->Session()->PlayerId();
     }
@@ -82,7 +82,7 @@ class DirectCalls {
   struct Own {  // what a call says itself
     bool writeSnid = true, writeQid = true, complete = true;
   };
-  static Task<Result<>> refused() { return base::finished(Result<>::Error({}, "Precondition failed")); }
+  static Result<> refusal() { return Result<>::Error({}, "Precondition failed"); }
   bool maySpeak(Speaker speaker, const Own& own) const;
   Task<Result<>> send(const EventPtr& call, Speaker speaker, const Own& own);
   void writeSpeaker(Data& data, Speaker speaker, const Own& own) const;

@@ -2,7 +2,7 @@
 
 #include "base/data/guid.h"
 #include "sdk/net/service_utils.h"
-#include "sdk/tasks/continuations.h"
+#include "sdk/tasks/task.h"
 
 namespace sdk::track {
 namespace {
@@ -119,22 +119,20 @@ Task<SendResult> Sender::send(Door door, std::vector<EventPtr> events) {
   } catch (...) {
     constexpr const char* text = "Exception has been thrown in TrackServiceJson.";
     Senders::Error(std::current_exception(), text);
-    return base::finished(failed(text, false, nullptr, std::current_exception()));
+    co_return failed(text, false, nullptr, std::current_exception());
   }
-  if (body.empty()) return base::finished(failed("Failed to write standard properties to service request"));
+  if (body.empty()) co_return failed("Failed to write standard properties to service request");
   Senders::Trace("LogEvents called with {0} events.", events.size());
-  return CallbackOrForwardErrors(
-      client_->RequestString(door == Door::Events ? "/track/events" : "/track/logBatch", WebMethod::Post,
-                             std::move(body)),
-      [door, events = std::move(events)](const Task<StringResult>& ended) {
-        constexpr const char* unreadable = "Failed to extract response";
-        return ServiceUtils::ExtractResponse(
-            ended.value(),
-            [&](const base::OptText& answer) {
-              return SendResult::Success(judged(door, events, Json::Deserialize(answer.value_or(""))));
-            },
-            [&](ErrorInfo<>::Inner error, bool retryable) { return failed(unreadable, retryable, std::move(error)); });
-      });
+  const auto sending = client_->RequestString(door == Door::Events ? "/track/events" : "/track/logBatch",
+                                              WebMethod::Post, std::move(body));
+  const StringResult result = co_await sending.inlined();
+  constexpr const char* unreadable = "Failed to extract response";
+  co_return ServiceUtils::ExtractResponse(
+      result,
+      [&](const base::OptText& answer) {
+        return SendResult::Success(judged(door, events, Json::Deserialize(answer.value_or(""))));
+      },
+      [&](ErrorInfo<>::Inner error, bool retryable) { return failed(unreadable, retryable, std::move(error)); });
 }
 
 }  // namespace sdk::track

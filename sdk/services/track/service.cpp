@@ -2,7 +2,7 @@
 
 #include "base/data/guid.h"
 #include "base/io/files.h"
-#include "sdk/tasks/continuations.h"
+#include "sdk/tasks/task.h"
 
 namespace sdk::track {
 
@@ -131,11 +131,10 @@ void Service::WhenLoggedIn(std::function<void(Pid)> tell) {
   if (!Preconditions::False(disposed_, "disposed")) return;
   const auto ready = needs_.Client->WaitForReady();
   if (!ready) return;
-  CallbackOrLogErrors(ready, Services::Instance(), "wait for the login",
-                      [this, alive = std::weak_ptr(alive_), tell = std::move(tell)](const Task<bool>&) {
-                        const ServiceSessionPtr session = alive.expired() ? nullptr : needs_.Client->Session();
-                        if (session && session->HasPlayerId()) tell(session->PlayerId());
-                      });
+  ready.onEnd([this, alive = std::weak_ptr(alive_), tell = std::move(tell)] {
+    const ServiceSessionPtr session = alive.expired() ? nullptr : needs_.Client->Session();
+    if (session && session->HasPlayerId()) tell(session->PlayerId());
+  });
 }
 
 // Handlers may cancel single events; then the limits hold, also for what cannot be sent now.
@@ -184,8 +183,8 @@ void Service::send(Lane& lane, const std::vector<EventPtr>& events, Batcher<Even
   }
   if (lane.stored) lane.stored->Part(events);
   ++lane.underWay;
-  Callback(sender_.Send(events), [this, &lane, events, done, under = login(),
-                                  alive = std::weak_ptr(alive_)](const Task<SendResult>& ended) {
+  const auto ended = sender_.Send(events);
+  ended.onEnd([this, &lane, events, done, ended, under = login(), alive = std::weak_ptr(alive_)] {
     if (alive.expired()) return void(ended.errors());
     const bool refused = ended.done() && !ended.value().IsSuccessful() && !ended.value().ErrorInfo()->Error.IsRetryable;
     if (!refused || (!loginIsOver_ && under == login())) return sent(lane, events, ended, done);

@@ -112,9 +112,9 @@ void BatchedLogService::runLogs(const LogEntries& jobs, Batcher<LogEntry>::Done 
   ++sends->open;
   sends->more = logBatcher_->QueuedJobs() > 0;
   if (!sends->more) sends_ = nullptr;
-  const auto sent = service_->Log(jobs, std::exchange(modifiers_, {}));
+  const auto ended = service_->Log(jobs, std::exchange(modifiers_, {}));
   saveModifiers();
-  Callback(sent, [storage = logStorage_, sends, jobs, done](const Task<LogBatchResult>& ended) {
+  ended.onEnd([ended, storage = logStorage_, sends, jobs, done] {
     // What is kept is stored anew before the old copy goes: the program may end in between.
     const base::Hold forget([&] { sends->end(storage); });
     const auto keep = [&](size_t i) {
@@ -140,7 +140,8 @@ void BatchedLogService::runLogs(const LogEntries& jobs, Batcher<LogEntry>::Done 
 
 void BatchedLogService::runMetrics(const std::vector<PerformanceMetricPtr>& jobs,
                                    Batcher<PerformanceMetricPtr>::Done done) {
-  Callback(service_->LogPerformance(jobs), [jobs, done](const Task<LogBatchResult>& ended) {
+  const auto ended = service_->LogPerformance(jobs);
+  ended.onEnd([ended, jobs, done] {
     if (ended.end() == base::End::Faulted) {
       Logs::Error(ended.errors().front(),
                   "Exception occurred while sending logs to the Log service.  Dropping log messages.");

@@ -90,9 +90,9 @@ Task<R> LogService::send(std::string_view method, base::Event<const LogEventArgs
                          Value body, R (*read)(const ILogServiceClient::Reply&)) {
   TaskSource<R> source;
   if (!begin.empty()) begin.raise({source.task(), method});
-  return EndInto(source, CallbackOrForwardErrors(
-                             client_->PostJson(std::move(path), std::move(body)),
-                             [read](const Task<ILogServiceClient::Reply>& reply) { return read(reply.value()); }));
+  const auto posting = client_->PostJson(std::move(path), std::move(body));
+  posting.onEnd([source, posting, read] { source.complete([&] { return read(posting.value()); }); });
+  return source.task();
 }
 
 // All of them, or none when there is no room.
@@ -181,20 +181,20 @@ void LogService::sendHeld() {
   ready_ = {};
   if (!heldEntries_.empty()) {
     const int batch = storage_ ? storage_->BeginBatch() : 0;
-    Callback(Log(std::exchange(heldEntries_, {}), {}),
-             [this, alive = std::weak_ptr(alive_), storage = storage_, batch](const Task<LogBatchResult>& sent) {
-               const bool lost = sent.done() && !sent.value().PeekSuccessful();
-               if (storage && !lost) storage->EndBatch(batch);  // else the next start sends them again
-               if (sent.done()) sent.value().PreventUncheckedError();
-               if (sent.done() && !alive.expired()) QueuedLogResultsReceived.raise(sent.value());
-             });
+    const auto sent = Log(std::exchange(heldEntries_, {}), {});
+    sent.onEnd([this, sent, alive = std::weak_ptr(alive_), storage = storage_, batch] {
+      const bool lost = sent.done() && !sent.value().PeekSuccessful();
+      if (storage && !lost) storage->EndBatch(batch);  // else the next start sends them again
+      if (sent.done()) sent.value().PreventUncheckedError();
+      if (sent.done() && !alive.expired()) QueuedLogResultsReceived.raise(sent.value());
+    });
   }
   if (!heldMetrics_.empty()) {
-    Callback(LogPerformance(std::exchange(heldMetrics_, {})),
-             [this, alive = std::weak_ptr(alive_)](const Task<LogBatchResult>& sent) {
-               if (sent.done()) sent.value().PreventUncheckedError();
-               if (sent.done() && !alive.expired()) QueuedLogResultsReceived.raise(sent.value());
-             });
+    const auto sent = LogPerformance(std::exchange(heldMetrics_, {}));
+    sent.onEnd([this, sent, alive = std::weak_ptr(alive_)] {
+      if (sent.done()) sent.value().PreventUncheckedError();
+      if (sent.done() && !alive.expired()) QueuedLogResultsReceived.raise(sent.value());
+    });
   }
 }
 

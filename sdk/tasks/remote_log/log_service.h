@@ -6,9 +6,9 @@
 #include <vector>
 
 #include "sdk/core/result.h"
-#include "sdk/tasks/continuations.h"
 #include "sdk/tasks/job_storage.h"
 #include "sdk/tasks/remote_log/performance_metric.h"
+#include "sdk/tasks/task.h"
 
 namespace sdk {
 

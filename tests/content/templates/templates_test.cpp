@@ -39,7 +39,6 @@ void checkNames(const std::string& file, const UIBinderBase& binder) {
 
 TEST(Templates, CanAllBeReadAndBindWhatThereIs) {
   const std::string build = std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path();
-  if (!base::folderExists(build + "/content/built-in")) GTEST_SKIP() << "the content is not built";
   kit::Stage stage;
   engine::sendFaultsTo({[](const std::string& text, std::exception_ptr) { ADD_FAILURE() << text; }});
   game::registerGameTypes();

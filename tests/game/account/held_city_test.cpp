@@ -12,7 +12,8 @@
 #include "game/transactions/actions/modify_city.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/context/ui_context.h"
-#include "sdk/bootstrap/zaredi_vireve.h"
+#include "sdk/bootstrap/sdk.h"
+#include "sdk/services/authentication/authentication_package.h"
 #include "tests/kit/line/line.h"
 #include "tests/kit/start/start.h"
 

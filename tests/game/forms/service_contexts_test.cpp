@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "game/forms/guilds_context.h"
+#include "game/transactions/processor/conversation_context.h"
 #include "game/transactions/processor/operation_context.h"
 #include "tests/kit/device/device.h"
 

@@ -11,7 +11,7 @@
 #include "game/social/app_rating.h"
 #include "game/social/notifications/push_messages.h"
 #include "game/social/support.h"
-#include "sdk/bootstrap/zaredi_vireve.h"
+#include "sdk/net/service_client.h"
 #include "tests/kit/start/served.h"
 
 namespace game {

@@ -13,7 +13,9 @@
 #include "game/social/notifications/push_messages.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/screens/to_do_list.h"
-#include "sdk/bootstrap/zaredi_vireve.h"
+#include "sdk/bootstrap/sdk.h"
+#include "sdk/services/authentication/authentication_package.h"
+#include "sdk/services/log/remote_log.h"
 #include "tests/kit/start/served.h"
 
 namespace game {

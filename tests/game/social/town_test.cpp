@@ -13,7 +13,8 @@
 #include "game/social/visit.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/context/ui_context.h"
-#include "sdk/bootstrap/zaredi_vireve.h"
+#include "sdk/bootstrap/sdk.h"
+#include "sdk/services/guilds/guilds_client.h"
 #include "tests/kit/scene/fingers.h"
 #include "tests/kit/start/served.h"
 

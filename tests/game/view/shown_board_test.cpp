@@ -33,7 +33,6 @@ class ShownCity : public testing::Test {
  protected:
   void SetUp() override {
     build_ = std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path();
-    if (!base::folderExists(build_ + "/content/built-in")) GTEST_SKIP() << "the content is not built";
     base::endRun();  // what was looked up in a test before
   }
   void TearDown() override { engine::sendFaultsTo({}); }

@@ -4,7 +4,6 @@
 
 #include "base/data/json.h"
 #include "base/error/error.h"
-#include "sdk/forms/json_coroutine.h"
 
 using namespace sdk;
 using base::Value;
@@ -86,22 +85,4 @@ TEST(Json, WritesExactForms) {
   EXPECT_EQ(Json::Serialize(price), "1.50");
   const base::OrderedMap<int, std::vector<std::optional<bool>>> mixed = {{5, {true, std::nullopt}}};
   EXPECT_EQ(Json::Serialize(mixed), R"({"5":[true,null]})");
-}
-
-TEST(Json, WritesOverSeveralFrames) {
-  Value save = Value::list();
-  for (int i = 0; i < 1000; ++i)
-    save.asList().push_back(Value::map({{"id", i}, {"tags", Value::list({"a", nullptr})}, {"none", Value::map()}}));
-  JsonCoroutine writer(save, base::TimeSpan());
-  int slices = 1;
-  while (writer.MoveNext()) ++slices;
-  EXPECT_GT(slices, 50);
-  EXPECT_EQ(writer.Text(), Json::Serialize(save));
-
-  JsonCoroutine changed(save, base::TimeSpan());
-  changed.MoveNext();
-  save.asList().clear();  // what is left of a list is simply shorter
-  while (changed.MoveNext()) {
-  }
-  EXPECT_TRUE(changed.Text().ends_with("]"));
 }

@@ -1,7 +1,6 @@
 #include "sdk/core/preconditions.h"
 
 #include "base/error/error.h"
-#include "sdk/forms/assert.h"
 #include "tests/sdk/tasks/logging/log_recorder.h"
 
 using namespace sdk;
@@ -97,23 +96,4 @@ TEST(MultiPreconditions, TextIsBounded) {
     EXPECT_EQ(longOne.ErrorMessage().size(), 8192u);
     EXPECT_EQ(longOne.ErrorMessage().ends_with("..."), length > 8192);
   }
-}
-
-TEST(Assert, ThrowsOrTellsTheCallback) {
-  const auto message = [](const std::function<void()>& call) {
-    try {
-      call();
-    } catch (const AssertionException& e) {
-      return e.message();
-    }
-    return std::string("held");
-  };
-  EXPECT_EQ(message([] { Assert::Equal(std::string("a"), "a"); }), "held");
-  EXPECT_EQ(message([] { Assert::Equal(1, 2); }), "Assertion Failed! 1 expected, but 2 actual.");
-  EXPECT_EQ(message([] { Assert::True(false, "{0} of {1}", 1, 2); }), "Assertion Failed! 1 of 2");
-  std::string heard;
-  Assert::EnableAssertCallback([&](const AssertionException& e) { heard = e.message(); });
-  EXPECT_EQ(message([] { Assert::Fail(); }), "held");
-  Assert::DisableAssertCallback();
-  EXPECT_EQ(heard, "Assertion Failed! ");
 }

@@ -1,6 +1,5 @@
 #include "sdk/core/result.h"
 
-#include "sdk/forms/unit.h"
 #include "tests/sdk/tasks/logging/log_recorder.h"
 
 using namespace sdk;
@@ -44,7 +43,6 @@ TEST(Result, WrongSideGivesDefaultAndLogs) {
   EXPECT_EQ(bad.ErrorValue(), Code::Full);
   EXPECT_EQ(log.take(), Lines());
   EXPECT_EQ(good.ToString(), "Success: 5");
-  EXPECT_EQ((Result<Unit, Code>::Success({}).ToString()), "Success: ()");
   EXPECT_EQ((Result<base::OptText, Code>::Success({}).ToString()), "Success: ");
   const auto undescribed = Result<Code>::Error(Result<Code>::Info());
   EXPECT_FALSE(undescribed.IsSuccessful());

@@ -1,21 +1,14 @@
-// Options, eithers, caches, generators, compact numbers, patches and the like.
+// Values, times, generators, compact numbers, patches and the like.
 #include "base/data/hash.h"
 #include "base/error/error.h"
 #include "base/tasks/clock.h"
 #include "sdk/core/collections_util.h"
-#include "sdk/core/either.h"
 #include "sdk/core/events_util.h"
 #include "sdk/core/json.h"
 #include "sdk/core/json_patch.h"
-#include "sdk/core/option.h"
 #include "sdk/core/random_number_generator.h"
 #include "sdk/core/time_util.h"
 #include "sdk/core/vlq.h"
-#include "sdk/forms/auto_cache.h"
-#include "sdk/forms/command_line.h"
-#include "sdk/forms/enum_utils.h"
-#include "sdk/forms/property_notifier.h"
-#include "sdk/forms/string_util.h"
 #include "tests/sdk/tasks/logging/log_recorder.h"
 
 using namespace sdk;
@@ -23,37 +16,9 @@ using base::Value;
 
 namespace {
 
-enum class Flag { None = 0, A = 1, B = 2, C = 4, AC = 5 };
+struct Bank {};
 
 }  // namespace
-
-template <>
-struct base::Names<Flag> {
-  static constexpr EnumName list[] = {
-      {"None", Flag::None}, {"AC", Flag::AC}, {"A", Flag::A}, {"B", Flag::B}, {"C", Flag::C}};
-};
-
-TEST(Option, ComparesByValueAndWalksOverWhatIsThere) {
-  const auto five = Option<int>::Some(5);
-  EXPECT_EQ(Option<int>::Some(0), Option<int>::None());
-  EXPECT_EQ(five.ToString() + Option<int>().ToString(), "Some(5)None");
-  EXPECT_EQ(Option<base::OptText>::Some(std::nullopt).ToString(), "Some()");
-  EXPECT_TRUE(Option<const int*>::Create(nullptr).IsEmpty());
-  EXPECT_FALSE(Option<int>().Contains(0));
-  EXPECT_EQ(five.Map([](int v) { return v + 0.5; }).Value(), 5.5);
-  EXPECT_TRUE(five.Filter([](int v) { return v > 9; }).IsEmpty());
-  EXPECT_EQ(OptionExtensions::Flatten(std::vector{five, Option<int>(), Option<int>::Some(6)}), (std::vector{5, 6}));
-  EXPECT_EQ((Either<int, std::string>(5).ToString()), "Either(Left(5))");
-  EXPECT_NE((Either<int, int>::Left(5)), (Either<int, int>::Right(5)));
-
-  PropertyUpdatedNotifier<std::string> notifier;
-  std::string changed;
-  const auto on = notifier.PropertyUpdated.on([&](const std::string& name) { changed += name; });
-  int level = 1;
-  EXPECT_FALSE(notifier.TryNotifyPropertyUpdated(level, 1, std::string("level")));
-  EXPECT_TRUE(notifier.TryNotifyPropertyUpdated(level, 2, std::string("level")));
-  EXPECT_EQ(changed + std::to_string(level), "level2");
-}
 
 TEST(CollectionsUtil, ConvertsByOneTable) {
   const Value dict = Json::Deserialize(
@@ -103,15 +68,6 @@ TEST(CollectionsUtil, ConvertsByOneTable) {
             "{ a = [ 1, null ], b = {  } }");
 }
 
-TEST(AutoCache, KeepsTheFirstAndLoadsTheRest) {
-  std::string loaded;
-  AutoCache<char, int> cache([&](char c) { return loaded += c, 1; }, 2);
-  for (const char c : {'a', 'b', 'c', 'c', 'a'}) cache.GetOrCache(c);
-  cache.Flush();
-  cache.GetOrCache('c');
-  EXPECT_EQ(loaded, "abccc");
-}
-
 TEST(TimeUtil, RoundsAndStopsAtTheLimits) {
   LogRecorder log;
   const auto utc = [](const char* text) {
@@ -129,17 +85,6 @@ TEST(TimeUtil, RoundsAndStopsAtTheLimits) {
   EXPECT_EQ(TimeUtil::TimestampToDateTime(253402300800).ticks, base::Date::kMaxTicks);  // the year 10000
   EXPECT_EQ(log.take().size(), 2u);
   EXPECT_THROW(TimeUtil::MillisecondsTimestampToDateTime(-8e14), base::OutOfRange);
-}
-
-TEST(Uri, QueriesStayAsWritten) {
-  using Query = UriUtils::Query;
-  EXPECT_EQ(UriUtils::GetQueryInfoList("https://h/p?a=1&b&c=x=y;;d=&=&=e#f?g=1"),
-            (Query{{"a", "1"}, {"b", ""}, {"c", "x=y"}, {"d", ""}, {"e", ""}}));
-  EXPECT_EQ(UriUtils::AddQueryInfoList("https://h", {{"k", "v"}, {"n", std::nullopt}}), "https://h?k=v&n=");
-  EXPECT_EQ(UriUtils::AddQueryInfoList("https://h?a=1#f", {{"k", "v"}}), "https://h?a=1&k=v#f");
-  EXPECT_EQ(StringUtil::ParseInt("12.5", 7), 7);
-  EXPECT_EQ(StringUtil::ParseFloat("1,000.5", 0), 1000.5f);
-  EXPECT_FALSE(StringUtil::ParseBool(" FALSE ", true));
 }
 
 TEST(Vlq, WritesExactBytes) {
@@ -204,12 +149,6 @@ TEST(Xorshift, GivesTheSameDiceEverywhere) {
   EXPECT_EQ(Xorshift1024Star(-1).NextValue(), Xorshift1024Star(UINT64_MAX).NextValue());
 }
 
-TEST(EnumUtils, ListsTheFlagsOfAValue) {
-  using Flags = std::vector<Flag>;
-  EXPECT_EQ(EnumUtils::GetFlags(Flag::AC), (Flags{Flag::A, Flag::C}));
-  EXPECT_EQ(EnumUtils::GetFlags(Flag::AC, true, true), (Flags{Flag::None, Flag::A, Flag::C, Flag::AC}));
-}
-
 TEST(EventsUtil, OneFailingHandlerStopsNobody) {
   LogRecorder log;
   base::Event<int> event;
@@ -218,22 +157,9 @@ TEST(EventsUtil, OneFailingHandlerStopsNobody) {
   on += event.on([&](int v) { ran += std::to_string(v); });
   on += event.on([&](int) { throw base::BadOperation("broken"); });
   on += event.on([&](int v) { ran += std::to_string(v + 1); });
-  EventsUtil::SafeInvoke(event, Log<Flag>::Instance(), 1);
+  EventsUtil::SafeInvoke(event, Log<Bank>::Instance(), 1);
   EXPECT_EQ(ran, "12");
   EXPECT_EQ(log.take().size(), 1u);
-}
-
-TEST(CommandLine, ReadsBothStreamsAtOnce) {
-  LogRecorder log;
-  // More than a pipe holds on the error stream, before anything else.
-  const auto result = CommandLine::Run("sh", {"-c", "head -c 200000 /dev/zero >&2; echo a; exit 3"});
-  EXPECT_EQ(result.ExitCode, 3);
-  EXPECT_EQ(result.StdOut, "a\n");
-  EXPECT_EQ(result.StdErr.size(), 200'000u);
-  EXPECT_EQ(CommandLine::Run("echo", {"$HOME;"}).CombinedOutput, "$HOME;\n");
-  EXPECT_THROW(CommandLine::Run("echo", {std::string(1537, 'x')}), base::BadArgument);
-  EXPECT_THROW(CommandLine::Run("/no/such/program", {}), base::IoError);
-  EXPECT_THROW(CommandLine::RunAndThrowOnError("false", {}), base::Error);
 }
 
 TEST(JsonPatch, ReadsAndWritesOperations) {

@@ -153,9 +153,11 @@ TEST(ServiceUtils, OpensEnvelopes) {
     std::string outcome = "thrown";
     try {
       const auto envelope = ServiceUtils::ParseQsr(failed(answer("", "", one.json)), text, code);
-      outcome = envelope ? envelope->Result.Match([](const std::string& data) { return data; },
-                                                  [](int error) { return std::to_string(error); })
-                         : "none";
+      outcome = "none";
+      if (envelope) {
+        const int* error = std::get_if<int>(&envelope->Result);
+        outcome = error ? std::to_string(*error) : std::get<std::string>(envelope->Result);
+      }
     } catch (const base::Error&) {
     }
     EXPECT_EQ(outcome, one.outcome) << one.json;

@@ -144,7 +144,7 @@ TEST_F(WebRequests, ReportAfterTheirResultAndThenGo) {
   {
     const auto one = request();
     watched = one;
-    Callback(one->Send(), [weak = watched, this](const Task<WebResult>&) {
+    one->Send().onEnd([weak = watched, this] {
       events.push_back("result");
       weak.lock()->Dispose();
     });

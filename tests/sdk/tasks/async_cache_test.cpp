@@ -4,7 +4,7 @@ using namespace sdk;
 
 namespace {
 
-using Text = Option<std::string>;
+using Text = std::optional<std::string>;
 
 // A longer text is newer. What is fetched waits until the test answers.
 struct Names : AsyncCacheBase<int, std::string> {
@@ -34,10 +34,10 @@ TEST(AsyncCache, ForgetsWhatWasUsedLongestAgo) {
   names.Update(2, "b");
   names.GetDirect(1);
   names.Update(3, "c");
-  EXPECT_TRUE(names.GetDirect(2).IsEmpty());
+  EXPECT_FALSE(names.GetDirect(2));
   EXPECT_FALSE(names.Update(1, "x"));  // no newer, but used
   names.Update(4, "d");
-  EXPECT_TRUE(names.GetDirect(1).IsSet());
+  EXPECT_TRUE(names.GetDirect(1).has_value());
   EXPECT_EQ(names.Update({{5, "e"}, {6, "f"}, {7, "g"}}).size(), 3u);
   EXPECT_EQ(names.Count(), 3u);
   names.Update(8, "h");
@@ -47,16 +47,16 @@ TEST(AsyncCache, ForgetsWhatWasUsedLongestAgo) {
 TEST(AsyncCache, FetchesOnlyWhatIsMissing) {
   Names names;
   names.Update(1, "one");
-  EXPECT_EQ(names.Get(1).value().Value(), "one");
+  EXPECT_EQ(names.Get(1).value().value(), "one");
   const auto all = names.Get(Names::Keys{1, 2, 3});
   names.many.tryDone(Names::Values{{2, "two"}, {9, "nine"}});
   EXPECT_EQ(all.value(), (Names::Values{{1, "one"}, {2, "two"}}));
-  EXPECT_TRUE(names.GetDirect(9).IsSet());
+  EXPECT_TRUE(names.GetDirect(9).has_value());
 
   const auto first = names.Get(4), second = names.Get(4);
   names.Update(4, "newer meanwhile");
-  names.one.tryDone(Text::Some("four"));
-  EXPECT_EQ(first.value().Value(), "newer meanwhile");
+  names.one.tryDone(Text("four"));
+  EXPECT_EQ(first.value().value(), "newer meanwhile");
   EXPECT_EQ(names.asked, (std::vector<std::string>{"2", "3", "4", "4"}));
 
   TaskSource<Text> late;
@@ -64,6 +64,6 @@ TEST(AsyncCache, FetchesOnlyWhatIsMissing) {
   gone->one = late;
   const auto answer = gone->Get(1);
   gone.reset();
-  late.tryDone(Text::Some("x"));
-  EXPECT_EQ(answer.value().Value(), "x");
+  late.tryDone(Text("x"));
+  EXPECT_EQ(answer.value().value(), "x");
 }

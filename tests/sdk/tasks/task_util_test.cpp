@@ -119,12 +119,6 @@ TEST_F(TaskUtils, BoundedWaitNeverTouchesTheTask) {
   EXPECT_EQ(stopped.end(), End::Cancelled);
   clock_->advance(5);
   EXPECT_EQ(heard, (std::vector<std::string>{"in time 1", "late 0", "in time 3", "late 0"}));
-
-  TaskSource<int> slow;
-  EXPECT_EQ(Timeout(faulty.task(), TimeSpan::seconds(1)).value().end(), End::Faulted);
-  const auto timeout = Timeout(slow.task(), TimeSpan::seconds(1));
-  clock_->advance(1);
-  EXPECT_EQ(timeout.end(), End::Cancelled);
 }
 
 TEST_F(TaskUtils, WithTimeoutGivesTheValueOrNothing) {
@@ -195,17 +189,4 @@ TEST_F(TaskUtils, LockOutlivesBrokenCreatorsAndLongQueues) {
   EXPECT_EQ(first.value(), 1);
   EXPECT_EQ(broken.errors()[0], kBroken);
   EXPECT_EQ(runs, 100'000);
-}
-
-TEST_F(TaskUtils, SafeWaitEndsWithTheTaskOrGivesUp) {
-  TaskSource<> late, open;
-  std::thread other([late] {
-    std::this_thread::sleep_for(std::chrono::milliseconds(20));
-    late.tryDone();
-  });
-  SafeWait(late.task(), TimeSpan::seconds(1000));
-  EXPECT_TRUE(late.task().ended());
-  other.join();
-  SafeWait(open.task(), TimeSpan::exact(0.001));
-  SafeWait(base::faulted(base::BadOperation("dropped")), TimeSpan::seconds(1000));
 }

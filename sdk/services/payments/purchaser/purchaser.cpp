@@ -248,13 +248,11 @@ Task<> InAppPurchaser::askIntroPricing() {
   using Known = Result<Value, std::string>;
   const Retry<Known> asking(
       "ask for introductory prices",
-      [this, life = life_.ref()] {
-        if (!life) return base::cancelled<Known>();
-        return CallbackOrForwardErrors(service_->GetSubscriptionIntroductoryPricingStatus(),
-                                       [](const Task<PaymentsAnswer>& ended) {
-                                         const PaymentsAnswer& answer = ended.value();
-                                         return answer.Good ? Known::Success(answer.Body) : Known::Error(answer.Error);
-                                       });
+      [this, life = life_.ref()]() -> Task<Known> {
+        if (!life) throw base::Cancelled("The purchaser has ended.");
+        const auto asked = service_->GetSubscriptionIntroductoryPricingStatus();
+        const PaymentsAnswer answer = co_await asked.inlined();
+        co_return answer.Good ? Known::Success(answer.Body) : Known::Error(answer.Error);
       },
       settings_->IntroPricing);
   const Task<Known> running = asking.Run();

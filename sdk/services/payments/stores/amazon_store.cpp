@@ -2,7 +2,7 @@
 
 #include "sdk/core/collections_util.h"
 #include "sdk/core/json.h"
-#include "sdk/tasks/continuations.h"
+#include "sdk/tasks/task.h"
 
 namespace sdk::payments {
 

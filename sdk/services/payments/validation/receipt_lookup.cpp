@@ -32,11 +32,9 @@ Task<Result<RecordedPurchase, ValidationError>> PaymentsValidationService::Valid
                                     textOf(answer, "game_id"),          textOf(answer, "player_id"),
                                     textOf(answer, "transaction_date"), textOf(answer, "custom_attributes")};
           });
-  return CallbackOrForwardErrors(asking, [](const Task<R>& ended) -> R {
-    const R& found = ended.value();
-    if (!found.IsSuccessful() || !found.SuccessValue().ProductId.empty()) return found;
-    return R::Error(ValidationError::NoProductId);
-  });
+  const R found = co_await asking.inlined();
+  if (!found.IsSuccessful() || !found.SuccessValue().ProductId.empty()) co_return found;
+  co_return R::Error(ValidationError::NoProductId);
 }
 
 Task<Result<std::vector<TransactionEntry>, ValidationError>> PaymentsValidationService::GetTransactionHistory(

@@ -6,7 +6,6 @@
 #include "base/text/date.h"
 #include "base/text/text.h"
 #include "game/data/observable/observable_dictionary.h"
-#include "game/forms/observable_ref.h"
 
 namespace game {
 namespace {
@@ -67,28 +66,6 @@ TEST(Observable, ShowsItsValueAsText) {
   EXPECT_EQ(toText(Observable<int>(5)), "5");
   EXPECT_EQ(toText(Observable<base::OptText>()), "null");
   EXPECT_EQ(toText(Observable<std::shared_ptr<int>>()), "null");
-  EXPECT_EQ(toText(ObservableRef<int>()), "null");
-}
-
-TEST(ObservableRef, FollowsTheObservableItPointsAt) {
-  Observable<int> a(1), b(2);
-  ObservableRef<int> ref;
-  int changes = 0;
-  const auto seen = ref.Changed.on([&] { ++changes; });
-  ref.SetObservable(&a);
-  ref.SetObservable(&a);
-  EXPECT_EQ(changes, 2);
-  a.SetValue(5);
-  EXPECT_EQ(changes, 3) << "one subscription, though it was set twice";
-  ref.SetObservable(&b);
-  a.SetValue(6);
-  EXPECT_EQ(changes, 4);
-  EXPECT_EQ(ref.Value(), 2);
-  ref.Dispose();
-  ref.Dispose();
-  b.SetValue(7);
-  EXPECT_EQ(changes, 5);
-  EXPECT_EQ(ref.Value(), 0);
 }
 
 // A city of observables whose watchers unsubscribe, set again and destroy each other and what they watch.

@@ -8,7 +8,6 @@
 #include "game/data/progress/shuffler.h"
 #include "game/data/records/loot.h"
 #include "game/data/save/player_blob.h"
-#include "game/forms/stats_helper.h"
 #include "tests/game/data/definitions/content.h"
 #include "tests/sdk/tasks/logging/log_recorder.h"
 
@@ -126,16 +125,6 @@ TEST(Draws, ShuffleAndPickByWhatTheDiceSay) {
     EXPECT_EQ(DeckOfCards::PickIndex(one, {0, 3, 1}), draw < 3 ? 1 : 2);
   }
   EXPECT_EQ(DeckOfCards::PickIndex(dice, {0, 0}), -1);
-}
-
-TEST(Stats, AddUpByName) {
-  sdk::LogRecorder log;
-  PlayerBlob blob;
-  StatsHelper::IncrementPlayerStatData(blob, "merges", 3);
-  StatsHelper::IncrementPlayerStatData(blob, "merges", 2);
-  EXPECT_EQ(blob.PlayerStats["merges"], 5);
-  EXPECT_EQ(StatsHelper::GetEventPlayerStatName("spring", "wins"), "spring_wins");
-  EXPECT_FALSE(StatsHelper::GetEventPlayerStatName("spring", ""));
 }
 
 }  // namespace

@@ -6,6 +6,8 @@
 #include "game/data/records/city.h"
 #include "game/data/records/loot.h"
 #include "game/data/records/setting.h"
+#include "game/data/wire/generated_serializer.h"
+#include "game/transactions/actions/registry.h"
 #include "game/transactions/actions/turn.h"
 #include "tests/game/data/definitions/content.h"
 
@@ -98,9 +100,15 @@ class Town {
   void coins(int32_t amount) { blob.Inventory.Set("Coin", amount); }
   int32_t coins() const { return blob.Inventory["Coin"]; }
 
-  // As the processor runs it on the device: nothing may change before the checkpoint, nor by an action that is refused.
+  // As the server runs it, with what has come through the wire: whoever is not registered, or leaves out a field, fails
+  // here. Nothing may change before the checkpoint, nor by an action that is refused.
   template <class Result = TransactionResult>
-  std::shared_ptr<Result> run(Transaction& action) {
+  std::shared_ptr<Result> run(const Transaction& sent) {
+    registerActions();
+    const std::unique_ptr<Transaction> arrived =
+        GeneratedSerializer::Deserialize<Transaction>(GeneratedSerializer::Serialize(sent));
+    if (!arrived || typeid(*arrived) != typeid(sent)) throw base::NotFound("This action is not in registry.cpp.");
+    Transaction& action = *arrived;
     blob.LoadState.SetValue(BlobLoadState::LoadedExisting);
     action.ChecksumAtBeginning = blob.ComputeChecksum();
     OperationLog log;
@@ -114,7 +122,7 @@ class Town {
     }
     return std::dynamic_pointer_cast<Result>(result);
   }
-  TransactionResultType code(Transaction&& action) { return run(action)->ResultType; }
+  TransactionResultType code(const Transaction& action) { return run(action)->ResultType; }
 
   static base::Task<> fetch(Transaction& action, OperationContext& operation) {
     auto request = action.RequestData(operation);

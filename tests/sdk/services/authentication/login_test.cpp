@@ -21,8 +21,8 @@ struct Accounts : testing::Test {
 };
 
 LoginError errorOf(const AttachResult& result) {
-  return result.ErrorInfo()->Error.Match([](const AttachConflict&) { return LoginError::Unknown; },
-                                         [](const LoginErrorInfo& info) { return info.LoginError; });
+  const auto* info = std::get_if<LoginErrorInfo>(&result.ErrorInfo()->Error);
+  return info ? info->LoginError : LoginError::Unknown;
 }
 
 TEST_F(Accounts, AGuestStaysTheSamePlayer) {
@@ -109,8 +109,7 @@ TEST_F(Accounts, AMailAddressBringsThePlayerToAnotherDevice) {
   const Pid guest = other->player();
   const AttachResult conflict = other->attach(AuthenticationMethod::QorvaneEmailUnverified);
   ASSERT_FALSE(conflict.IsSuccessful());
-  const auto [login, owner] = conflict.ErrorInfo()->Error.Match([](const AttachConflict& found) { return found; },
-                                                                [](const LoginErrorInfo&) { return AttachConflict{}; });
+  const auto [login, owner] = std::get<AttachConflict>(conflict.ErrorInfo()->Error);
   EXPECT_EQ(owner, player);
   EXPECT_EQ(other->player(), guest);
   const LoginResult switched = other->line->wait(other->flow().Login(login, false));
@@ -163,8 +162,7 @@ TEST_F(Accounts, ASocialNetworkCreatesAttachesAndRecovers) {
   ASSERT_TRUE(third->login().IsSuccessful());
   EXPECT_NE(third->player(), anna->player());
   const AttachResult conflict = third->attach(AuthenticationMethod::Facebook);
-  EXPECT_TRUE(conflict.ErrorInfo()->Error.Match([](const AttachConflict&) { return true; },
-                                                [](const LoginErrorInfo&) { return false; }));
+  EXPECT_TRUE(std::holds_alternative<AttachConflict>(conflict.ErrorInfo()->Error));
   EXPECT_TRUE(third->network->IsLoggedIn());  // he may still switch with it
 
   // The wrong password is another user.

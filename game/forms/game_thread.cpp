@@ -1,4 +1,4 @@
-#include "game/shell/game_thread.h"
+#include "game/forms/game_thread.h"
 
 #include <atomic>
 #include <mutex>

@@ -1,4 +1,4 @@
-#include "sdk/bootstrap/zaredi_vireve.h"
+#include "sdk/bootstrap/packages.h"
 
 #include "sdk/core/device_info.h"
 #include "sdk/device/console_appender.h"
@@ -138,16 +138,20 @@ void ZarediVireve::Dispose() {
   for (size_t i = std::size(kSteps); i-- > 0;) kSteps[i].release(*this);
 }
 
+// `waiting` holds this function until then, so it must not be held in turn.
+static Task<> workWhenReady(Task<bool> ready, std::weak_ptr<ServiceClientBase> waiting, std::weak_ptr<bool> alive,
+                            std::function<void(const ServiceSession&)> work) {
+  co_await AtEnd(ready);
+  if (!WentWell(ready, SdkLog::Instance(), "Faulted while waiting for services available.")) co_return;
+  const auto client = waiting.lock();
+  if (!alive.expired() && client && client->Session()) co_return work(*client->Session());
+  SdkLog::Warn("The SDK has ended before its first login; what should have followed is left out.");
+}
+
 void ZarediVireve::WhenReady(std::function<void(const ServiceSession&)> work) {
   if (!Preconditions::NotNull(servicesCommon_, "ServicesCommon")) return;
   const auto client = servicesCommon_->Client();
-  CallbackOrLogErrors(
-      client->WaitForReady(), SdkLog::Instance(), "Faulted while waiting for services available.",
-      [alive = std::weak_ptr(alive_), waiting = std::weak_ptr(client), work = std::move(work)](const Task<bool>&) {
-        const auto client = waiting.lock();  // it holds this until then
-        if (!alive.expired() && client && client->Session()) return work(*client->Session());
-        SdkLog::Warn("The SDK has ended before its first login; what should have followed is left out.");
-      });
+  LogExceptions(workWhenReady(client->WaitForReady(), client, alive_, std::move(work)));
 }
 
 void ZarediVireve::buildCommon() {
@@ -243,24 +247,18 @@ void ZarediVireve::buildTessel() {
 EmailConsent ZarediVireve::consent() const {
   if (!messaging_) return {};
   const auto service = messaging_->Service();
-  using Asked = Result<ShowOptInConsentResult, ShowOptInConsentError>;
-  return {.ShouldShowConsentPrompt =
-              [service](std::string address) {
-                return CallbackOrForwardErrors(
-                    service->ShouldShowConsentPrompt(std::move(address), {}), [](const Task<Asked>& ended) {
-                      const Asked& asked = ended.value();
-                      return asked.IsSuccessful() ? std::optional(asked.SuccessValue().ShowConsent) : std::nullopt;
-                    });
-              },
+  return {.ShouldShowConsentPrompt = [service](std::string address) -> Task<std::optional<bool>> {
+            const auto asking = service->ShouldShowConsentPrompt(std::move(address), {});
+            const auto asked = co_await asking.inlined();
+            co_return asked.IsSuccessful() ? std::optional(asked.SuccessValue().ShowConsent) : std::nullopt;
+          },
           .SaveEmailContact =
               [service](std::string address, std::string locale, std::optional<bool> optIn) {
-                using Saved = Result<SaveEmailContactError>;
-                CallbackOrLogErrors(service->SaveEmailContact(std::move(address), std::move(locale), optIn, {}),
-                                    FlowLog::Instance(), "Save Email Contact", [](const Task<Saved>& ended) {
-                                      if (ended.value().IsSuccessful()) return;
-                                      FlowLog::Error("Save Email Contact Failed - {0}",
-                                                     base::nameOf(ended.value().ErrorValue()));
-                                    });
+                const auto saving = service->SaveEmailContact(std::move(address), std::move(locale), optIn, {});
+                saving.onEnd([saving] {
+                  if (WentWell(saving, FlowLog::Instance(), "Save Email Contact") && !saving.value().IsSuccessful())
+                    FlowLog::Error("Save Email Contact Failed - {0}", base::nameOf(saving.value().ErrorValue()));
+                });
               }};
 }
 

@@ -2,7 +2,7 @@
 
 #include "base/io/files.h"
 #include "base/text/text.h"
-#include "sdk/core/file_system.h"
+#include "sdk/forms/file_system.h"
 
 namespace sdk {
 namespace {

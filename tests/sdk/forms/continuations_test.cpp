@@ -1,4 +1,4 @@
-#include "sdk/tasks/continuations.h"
+#include "sdk/forms/continuations.h"
 
 #include "base/tasks/pool.h"
 #include "tests/sdk/tasks/logging/log_recorder.h"
@@ -89,6 +89,7 @@ TEST(Continuations, EndsIntoASourceThatIsStillOpen) {
   EXPECT_THROW(MarshalResults(open, base::finished(1)), base::BadOperation);
   MarshalResults(fresh, base::finished());
   EXPECT_EQ(fresh.task().value(), 0);
+  EXPECT_TRUE(EndInto(TaskSource<bool>(), base::finished()).value());
 }
 
 TEST(Continuations, UnsuccessfulResultIsLoggedAndSkipsTheCallback) {

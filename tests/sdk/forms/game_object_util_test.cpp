@@ -1,8 +1,9 @@
+#include "sdk/forms/game_object_util.h"
+
 #include "base/io/files.h"
 #include "engine/draw/particle_renderer.h"
 #include "engine/scene/assets.h"
 #include "sdk/device/list_of.h"
-#include "sdk/forms/game_object_util.h"
 #include "sdk/forms/time_value.h"
 #include "sdk/forms/vector_util.h"
 #include "tests/kit/scene/stage.h"

@@ -1,33 +1,64 @@
 // The maker's SDK as one object: it builds the connection that all services share, then every service that is switched
-// on, in the order of the table in zaredi_vireve.cpp.
+// on, in the order of the table in sdk.cpp.
 //
 //   FeaturesEnabledSwitch::Current().PaymentsEnabled = false;
 //   ZarediVireve sdk(settings.Build());
 //   const auto logging = sdk.Authentication()->Flow()->Login(true);
 //
 // What is off, or lacks something it needs, is not built: its accessor answers none. Nothing throws.
+//
+// Only names stand here. Who calls a service includes that service; who reads the settings, settings.h.
 #pragma once
 
-#include "sdk/bootstrap/feature_switches.h"
-#include "sdk/bootstrap/settings.h"
-#include "sdk/services/analytics/service.h"
-#include "sdk/services/authentication/authentication_package.h"
-#include "sdk/services/conversation/conversation_client.h"
-#include "sdk/services/csreport/csreport_client.h"
-#include "sdk/services/guilds/guilds_client.h"
-#include "sdk/services/identity/identity_client.h"
-#include "sdk/services/leaderboard/leaderboard_service.h"
-#include "sdk/services/log/remote_log.h"
-#include "sdk/services/messaging/messaging_service.h"
-#include "sdk/services/payments/purchaser/package.h"
-#include "sdk/services/profanity/profanity_service.h"
-#include "sdk/services/profile/profile_client.h"
-#include "sdk/services/realtime/package.h"
-#include "sdk/services/storage/storage_client.h"
-#include "sdk/services/track/package.h"
+#include <exception>
+#include <functional>
+#include <memory>
+
+#include "base/data/event.h"
 
 namespace sdk {
 
+class IHeartBeat;
+class PreferencesBase;
+class ThreadDispatcherBase;
+class NetPackageBase;
+class ServiceSession;
+class ServicesCommonPackageBase;
+struct ZarediVireveSettings;
+
+// ---- the services: each package as its own header has it ----
+template <class TService>
+class ServicePackageBase;
+template <class TService, class TClient>
+class ServicePackage;
+template <class TService, class TClient, class TNotifier>
+class NotifyingPackage;
+
+class AuthenticationPackage;
+class InAppPurchasePackage;
+class ProfilePackage;
+class RemoteLog;
+class TesselPackage;
+namespace analytics {
+class Service;
+}
+namespace attribution {
+class UATracker;
+}
+namespace track {
+class Package;
+}
+using ConversationPackage =
+    NotifyingPackage<class ConversationServiceBase, class ConversationService, class ConversationNotifierBase>;
+using CsReportPackage = ServicePackage<class CsReportServiceBase, class CsReportService>;
+using GuildsPackage = NotifyingPackage<class GuildsServiceBase, class GuildsService, class GuildsNotifierBase>;
+using IdentityPackageBase = ServicePackageBase<class IdentityServiceBase>;
+using LeaderboardV2Package = ServicePackage<class LeaderboardServiceBase, class LeaderboardV2ServiceJson>;
+using MessagingPackage = ServicePackage<class MessagingServiceBase, class MessagingService>;
+using ProfanityFilterPackage = ServicePackage<class ProfanityFilterServiceBase, class ProfanityFilterService>;
+using StoragePackageBase = ServicePackageBase<class StorageServiceBase>;
+
+struct EmailConsent;
 class LogCallbackForwarder;
 
 class ZarediVireve {

@@ -10,11 +10,10 @@
 #include <vector>
 
 #include "base/data/ordered.h"
+#include "sdk/content/file_system.h"
 #include "sdk/core/result.h"
 
 namespace sdk {
-
-enum class FileMode { CreateNew = 1, Create, Open, OpenOrCreate, Truncate, Append };
 
 class IFileSystemDirectory {
  public:

@@ -1,4 +1,4 @@
-#include "sdk/core/file_system.h"
+#include "sdk/forms/file_system.h"
 
 #include <filesystem>
 #include <fstream>

@@ -1,4 +1,4 @@
-#include "sdk/bootstrap/zaredi_vireve.h"
+#include "sdk/bootstrap/packages.h"
 
 #include <gtest/gtest.h>
 

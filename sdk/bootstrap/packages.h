@@ -1,0 +1,21 @@
+// Every service with all that it can do: for who builds them. Who calls one includes that one.
+#pragma once
+
+#include "sdk/bootstrap/feature_switches.h"
+#include "sdk/bootstrap/sdk.h"
+#include "sdk/bootstrap/settings.h"
+#include "sdk/services/analytics/service.h"
+#include "sdk/services/authentication/authentication_package.h"
+#include "sdk/services/conversation/conversation_client.h"
+#include "sdk/services/csreport/csreport_client.h"
+#include "sdk/services/guilds/guilds_client.h"
+#include "sdk/services/identity/identity_client.h"
+#include "sdk/services/leaderboard/leaderboard_service.h"
+#include "sdk/services/log/remote_log.h"
+#include "sdk/services/messaging/messaging_service.h"
+#include "sdk/services/payments/purchaser/package.h"
+#include "sdk/services/profanity/profanity_service.h"
+#include "sdk/services/profile/profile_client.h"
+#include "sdk/services/realtime/package.h"
+#include "sdk/services/storage/storage_client.h"
+#include "sdk/services/track/package.h"

@@ -1,0 +1,27 @@
+// Two more bounded waits.
+#pragma once
+
+#include "sdk/tasks/task_util.h"
+
+namespace sdk {
+
+// The task itself when it ends in time, however it ends; cancelled when the time is up.
+template <class T>
+Task<Task<T>> Timeout(Task<T> task, base::TimeSpan duration,
+                      std::shared_ptr<ThreadDispatcherBase> threadDispatcher = nullptr) {
+  if (duration.ticks <= 0) duration.ticks = 1;  // no time is a limit here
+  const Task<bool> waiting = EndsWithin(task, duration, std::move(threadDispatcher));
+  const bool inTime = co_await waiting.inlined();
+  if (!inTime) throw base::Cancelled("The time is up.");
+  co_return task;
+}
+
+// Blocks until the task ends or the time is over, whatever comes first.
+void waitFor(const std::function<void(base::Job)>& onEnd, base::TimeSpan timeout);
+template <class T>
+void SafeWait(const Task<T>& task, base::TimeSpan timeout) {
+  waitFor([&](base::Job ended) { task.onEnd(std::move(ended)); }, timeout);
+  (void)task.errors();
+}
+
+}  // namespace sdk

@@ -1,0 +1,43 @@
+// Names for what the game does by simpler means.
+#include <gtest/gtest.h>
+
+#include "game/data/save/player_blob.h"
+#include "game/forms/observable_ref.h"
+#include "game/forms/stats_helper.h"
+
+namespace game {
+namespace {
+
+TEST(ObservableRef, FollowsTheObservableItPointsAt) {
+  Observable<int> a(1), b(2);
+  ObservableRef<int> ref;
+  EXPECT_EQ(toText(ref), "null");
+  int changes = 0;
+  const auto seen = ref.Changed.on([&] { ++changes; });
+  ref.SetObservable(&a);
+  ref.SetObservable(&a);
+  EXPECT_EQ(changes, 2);
+  a.SetValue(5);
+  EXPECT_EQ(changes, 3) << "one subscription, though it was set twice";
+  ref.SetObservable(&b);
+  a.SetValue(6);
+  EXPECT_EQ(changes, 4);
+  EXPECT_EQ(ref.Value(), 2);
+  ref.Dispose();
+  ref.Dispose();
+  b.SetValue(7);
+  EXPECT_EQ(changes, 5);
+  EXPECT_EQ(ref.Value(), 0);
+}
+
+TEST(Stats, AddUpByName) {
+  PlayerBlob blob;
+  StatsHelper::IncrementPlayerStatData(blob, "merges", 3);
+  StatsHelper::IncrementPlayerStatData(blob, "merges", 2);
+  EXPECT_EQ(blob.PlayerStats["merges"], 5);
+  EXPECT_EQ(StatsHelper::GetEventPlayerStatName("spring", "wins"), "spring_wins");
+  EXPECT_FALSE(StatsHelper::GetEventPlayerStatName("spring", ""));
+}
+
+}  // namespace
+}  // namespace game

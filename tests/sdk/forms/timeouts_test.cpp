@@ -1,0 +1,32 @@
+#include "sdk/forms/timeouts.h"
+
+#include <thread>
+
+using namespace sdk;
+using base::TimeSpan;
+
+TEST(Timeouts, GiveTheTaskItselfWhenItEndsInTime) {
+  const auto clock = std::make_shared<base::ManualClock>();
+  const base::Hold held = base::useClock(clock);
+  TaskUtil::Delay({}, {}, std::make_shared<ManualThreadDispatcher>(true));
+  TaskSource<int> slow;
+  const auto timeout = Timeout(slow.task(), TimeSpan::seconds(1));
+  clock->advance(1);
+  EXPECT_EQ(timeout.end(), base::End::Cancelled);
+  const auto failed = base::faulted<int>(base::BadOperation("broken"));
+  EXPECT_EQ(Timeout(failed, TimeSpan::seconds(1)).value().end(), base::End::Faulted);
+  TaskUtil::Cleanup();
+}
+
+TEST(Timeouts, SafeWaitEndsWithTheTaskOrGivesUp) {
+  TaskSource<> late, open;
+  std::thread other([late] {
+    std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    late.tryDone();
+  });
+  SafeWait(late.task(), TimeSpan::seconds(1000));
+  EXPECT_TRUE(late.task().ended());
+  other.join();
+  SafeWait(open.task(), TimeSpan::exact(0.001));
+  SafeWait(base::faulted(base::BadOperation("dropped")), TimeSpan::seconds(1000));
+}

@@ -1,0 +1,55 @@
+// A network whose requests, time and frames the test moves by hand; it notes what a status tells.
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include "base/tasks/clock.h"
+#include "sdk/net/net_status.h"
+#include "tests/kit/wait.h"
+#include "tests/sdk/net/fake_transfer.h"
+#include "tests/sdk/tasks/logging/log_recorder.h"
+
+namespace sdk {
+
+class WatchedNetwork : public testing::Test {
+ protected:
+  WatchedNetwork() { web->CreateKilnWebRequestProxy = transfers.factory(); }
+  void frame(double seconds = 0) {
+    clock->advance(seconds);
+    dispatcher->Update();
+  }
+  void listen(NetStatusBase& status) {
+    const auto note = [this](base::Event<>& event, const char* name) {
+      heard += event.on([this, name] { events += name; });
+    };
+    note(status.ConnectionUpdated, "updated ");
+    note(status.FirstCheckPerformed, "first ");
+    note(status.WentOnline, "online ");
+    note(status.WentOffline, "offline ");
+    note(status.StatusChanged, "changed ");
+  }
+  std::string take() { return std::exchange(events, {}); }
+  std::shared_ptr<const NetSettings> settings(const std::string& host, int port) {
+    auto made = std::make_shared<NetSettings>();
+    made->ActiveCheckUrl = host;
+    made->ActiveCheckPort = port;
+    return made;
+  }
+  // Sockets answer when they like.
+  template <class F>
+  void until(F&& reached) {
+    kit::waitUntil(reached, [&] { dispatcher->Update(); });
+  }
+
+  LogRecorder log;
+  std::shared_ptr<base::ManualClock> clock = std::make_shared<base::ManualClock>();
+  base::Hold held = base::useClock(clock);
+  FakeTransfers transfers;
+  std::shared_ptr<FrameThreadDispatcher> dispatcher = std::make_shared<FrameThreadDispatcher>();
+  std::shared_ptr<KilnWebClient> web =
+      std::make_shared<KilnWebClient>(std::make_shared<const NetSettings>(), dispatcher);
+  std::string events;
+  base::Subscriptions heard;
+};
+
+}  // namespace sdk
