@@ -14,6 +14,7 @@
 #include "sdk/bootstrap/sdk.h"
 #include "sdk/core/collections_util.h"
 #include "sdk/core/json.h"
+#include "sdk/services/analytics/service.h"
 #include "sdk/services/messaging/messaging_service.h"
 #include "sdk/services/track/typed_events.h"
 #include "sdk/tasks/task.h"

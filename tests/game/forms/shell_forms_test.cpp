@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "game/forms/game_helper.h"
+#include "game/forms/other_games.h"
 #include "game/forms/shell_tools.h"
 #include "tests/kit/scene/stage.h"
 
@@ -46,6 +47,8 @@ TEST(ShellForms, PutAMessageInItsPlaceOnce) {
 
 TEST(ShellForms, MoveAndFindObjects) {
   kit::Stage stage;
+  registerOtherGames();
+  EXPECT_FALSE(MapRegionManager::Instance());
   engine::SceneObject& canvas = engine::makeObject("Canvas(Clone)");
   engine::SceneObject& panel = engine::makeObject("Panel", &canvas);
   engine::SceneObject& button = engine::makeObject("Button(Clone)", &panel);
