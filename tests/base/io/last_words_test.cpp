@@ -10,12 +10,13 @@
 namespace base {
 namespace {
 
+void fall() { throw BadOperation("The tower fell."); }
+
 TEST(LastWords, TellWhyAProgramHasDied) {
   const TempFolder folder;
   const std::string file = folder.file("crash.txt");
-  const std::pair<void (*)(), const char*> deaths[] = {
-      {[] { std::raise(SIGSEGV); }, "SIGSEGV\n"},
-      {[]() noexcept { throw BadOperation("The tower fell."); }, "BadOperation: The tower fell.\n"}};
+  const std::pair<void (*)(), const char*> deaths[] = {{[] { std::raise(SIGSEGV); }, "SIGSEGV\n"},
+                                                       {[]() noexcept { fall(); }, "BadOperation: The tower fell.\n"}};
   for (const auto& [die, cause] : deaths) {
 #ifdef CITY_SANITIZED
     if (std::string_view(cause).starts_with("SIG")) continue;  // the sanitizer tells of these
