@@ -19,7 +19,8 @@ endif()
 add_compile_definitions(_REENTRANT)  # some packages ask for it; the precompiled headers serve all or none
 set(CMAKE_CXX_FLAGS_RELEASE "-O2 -g1")
 set(CMAKE_C_FLAGS_RELEASE "-O2 -g1")
-set(CMAKE_CXX_FLAGS_DEBUG "-O1 -g1 -fno-omit-frame-pointer")
+# The standard library checks itself there: an empty std::optional ends the program instead of giving what lies there.
+set(CMAKE_CXX_FLAGS_DEBUG "-O1 -g1 -fno-omit-frame-pointer -D_GLIBCXX_ASSERTIONS")
 set(CMAKE_C_FLAGS_DEBUG "-O1 -g1 -fno-omit-frame-pointer")
 
 set(CITY_SANITIZE "" CACHE STRING "Sanitizers to build with, separated by commas")

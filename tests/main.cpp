@@ -5,9 +5,13 @@
 // A folder stands for the files directly in it. Options of the test library, like --gtest_filter=Board.*, work as well.
 #include <gtest/gtest.h>
 
+#include <chrono>
+#include <condition_variable>
 #include <cstdio>
+#include <mutex>
 #include <string>
 #include <string_view>
+#include <thread>
 
 namespace {
 
@@ -33,6 +37,45 @@ std::string testsOf(std::string_view wanted) {
   return names;
 }
 
+// Whoever waits for what never comes is ended by ctest, much later and without a word. So he is named before.
+class Watch : public testing::EmptyTestEventListener {
+ public:
+  ~Watch() override {
+    {
+      const std::lock_guard guard(lock_);
+      over_ = true;
+    }
+    changed_.notify_all();
+    watching_.join();
+  }
+
+ private:
+  void OnTestStart(const testing::TestInfo& test) override {
+    set(std::string(test.test_suite_name()) + "." + test.name());
+  }
+  void OnTestEnd(const testing::TestInfo&) override { set({}); }
+  void set(std::string name) {
+    const std::lock_guard guard(lock_);
+    name_ = std::move(name);
+    since_ = std::chrono::steady_clock::now();
+  }
+  void watch() {
+    std::unique_lock guard(lock_);
+    while (!changed_.wait_for(guard, std::chrono::seconds(5), [this] { return over_; })) {
+      if (name_.empty() || std::chrono::steady_clock::now() - since_ < std::chrono::seconds(110)) continue;
+      std::fprintf(stderr, "%s has not ended within two minutes.\n", name_.c_str());
+      name_.clear();
+    }
+  }
+
+  std::mutex lock_;
+  std::condition_variable changed_;
+  std::string name_;
+  std::chrono::steady_clock::time_point since_;
+  bool over_ = false;
+  std::thread watching_{[this] { watch(); }};
+};
+
 }  // namespace
 
 int main(int argc, char** argv) {
@@ -47,5 +90,6 @@ int main(int argc, char** argv) {
     chosen += names;
   }
   if (!chosen.empty()) GTEST_FLAG_SET(filter, chosen);
+  testing::UnitTest::GetInstance()->listeners().Append(new Watch);
   return RUN_ALL_TESTS();
 }

@@ -1,6 +1,7 @@
 #include "backend/front/faults.h"
 
 #include <algorithm>
+#include <functional>
 
 #include "backend/front/answers.h"
 #include "base/data/json.h"
@@ -8,8 +9,41 @@
 namespace backend {
 namespace {
 
-constexpr std::string_view kNames[] = {"delay",           "silent", "503", "cut", "expired", "networkTokenInvalid",
-                                       "accountNotFound", "noData"};
+constexpr std::string_view kNames[] = {"delay",           "silent", "503",    "cut", "expired", "networkTokenInvalid",
+                                       "accountNotFound", "noData", "damaged"};
+
+// One value anywhere in an answer is missing, null, of another kind, or another one's.
+void damage(const base::Value& answer, base::Random& random) {
+  struct Place {
+    base::Value* value;
+    base::ValueMap* map;  // that holds it, or none
+    std::string key;
+  };
+  std::vector<Place> places;
+  const std::function<void(const base::Value&)> look = [&](const base::Value& within) {
+    if (within.isList()) {
+      for (base::Value& item : within.asList()) places.push_back({&item, nullptr, {}}), look(item);
+    } else if (within.isMap()) {
+      for (auto& [key, item] : within.asMap()) places.push_back({&item, &within.asMap(), key.str()}), look(item);
+    }
+  };
+  look(answer);
+  if (places.empty()) return;
+  const auto any = [&]() -> Place& { return places[random.next() % places.size()]; };
+  const Place& place = any();
+  static const base::Value kOdd[] = {
+      {}, -1, 1e300, true, "", "odd", base::Value::list({base::Value()}), base::Value::map()};
+  switch (random.between(0, 3)) {
+    case 0:
+      if (place.map) return void(place.map->remove(place.key));
+      [[fallthrough]];
+    case 1:
+      *place.value = kOdd[random.next() % std::size(kOdd)].clone();
+      return;
+    default:
+      *place.value = any().value->clone();
+  }
+}
 
 }  // namespace
 
@@ -48,6 +82,14 @@ void Faults::spoil(const std::string& service, Reply& reply) {
     const base::Value body = base::parseJson(reply.body);
     if (body.isMap()) body.asMap().remove("data");
     reply.body = base::writeJson(body);
+  }
+  if (use(service, "damaged")) {
+    try {
+      const base::Value body = base::parseJson(reply.body);
+      damage(body, random_);
+      reply.body = base::writeJson(body);
+    } catch (const base::BadFormat&) {  // it is no JSON
+    }
   }
   if (use(service, "cut")) reply.delivery.cutAfter = reply.body.size() / 2;
 }

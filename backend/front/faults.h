@@ -6,12 +6,14 @@
 #include <vector>
 
 #include "backend/front/message.h"
+#include "base/data/random.h"
 #include "base/data/value.h"
 
 namespace backend {
 
 // Known everywhere: "delay" (12 s, or the detail's seconds), "silent", "503", "cut", "expired", "networkTokenInvalid",
-// "accountNotFound", and "noData" (the answer without its member "data").
+// "accountNotFound", "noData" (the answer without its member "data"), and "damaged" (one value, anywhere in the answer,
+// is missing or another).
 class Faults {
  public:
   static bool isKnown(const std::string& name);
@@ -30,6 +32,7 @@ class Faults {
   };
   bool use(const std::string& service, std::string_view name, base::Value* detail = nullptr);
   std::map<std::string, std::vector<Fault>> faults_;
+  base::Random random_{7};
 };
 
 }  // namespace backend

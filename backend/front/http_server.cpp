@@ -48,7 +48,8 @@ std::string headOf(const Reply& reply, bool keep) {
     out += "\r\n" + name + ": ";
     for (const char c : value) out += c == '\r' || c == '\n' || c == '\0' ? ' ' : c;  // values may hold players' texts
   }
-  out += keep ? "\r\n\r\n" : "\r\nConnection: close\r\n\r\n";
+  // Callers of HTTP/1.0 who are not told wait for the end of the line.
+  out += keep ? "\r\nConnection: keep-alive\r\n\r\n" : "\r\nConnection: close\r\n\r\n";
   return out;
 }
 

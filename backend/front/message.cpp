@@ -54,7 +54,8 @@ Reply ranged(Reply whole, const Request& request) {
   const size_t dash = range.find('-');
   if (dash == std::string_view::npos) return whole;
   const auto from = number(range.substr(0, dash)), last = number(range.substr(dash + 1));
-  if (!from) return whole;  // from the end, or several parts: nobody here asks for that
+  // From the end, several parts, or none at all: nobody here asks for that.
+  if (!from || (dash + 1 < range.size() && (!last || *last < *from))) return whole;
   const size_t size = whole.body.size();
   if (*from >= size) {
     Reply none{416, "", "text/plain"};

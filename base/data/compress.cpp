@@ -32,13 +32,22 @@ struct Inflater::State {
   z_stream stream{};
   std::function<void(std::string_view)> target;
   size_t limit, written = 0;
-  bool ended = false;
+  bool ended = false, gzip = false;
+
+  // Several packed texts in a row are one: each is a member of the stream, and more may come with the next bytes.
+  bool goesOn() {
+    if (!ended) return true;
+    if (!gzip || stream.avail_in == 0 || *stream.next_in != 0x1f || inflateReset(&stream) != Z_OK) return false;
+    ended = false;
+    return true;
+  }
 };
 
 Inflater::Inflater(Packing packing, std::function<void(std::string_view)> target, size_t limit)
     : state_(std::make_unique<State>()) {
   state_->target = std::move(target);
   state_->limit = limit;
+  state_->gzip = packing == Packing::Gzip;
   if (inflateInit2(&state_->stream, windowBits(packing)) != Z_OK)
     throw BadOperation("The unpacker could not be started.");
 }
@@ -51,7 +60,7 @@ void Inflater::write(std::string_view bytes) {
   s.stream.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(bytes.data()));
   s.stream.avail_in = static_cast<uInt>(bytes.size());
   char buffer[32 * 1024];
-  while (!s.ended) {
+  while (s.goesOn()) {
     s.stream.next_out = reinterpret_cast<Bytef*>(buffer);
     s.stream.avail_out = sizeof buffer;
     const int result = inflate(&s.stream, Z_NO_FLUSH);
@@ -61,7 +70,7 @@ void Inflater::write(std::string_view bytes) {
     if ((s.written += made) > s.limit) throw BadFormat("The packed bytes hold more than allowed.");
     if (made > 0) s.target({buffer, made});
     s.ended = result == Z_STREAM_END;
-    if (made == 0 || (s.stream.avail_in == 0 && s.stream.avail_out > 0)) return;
+    if (!s.ended && (made == 0 || (s.stream.avail_in == 0 && s.stream.avail_out > 0))) return;
   }
 }
 

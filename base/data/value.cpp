@@ -91,24 +91,24 @@ double Value::asDouble() const {
   return get<double>();
 }
 
-std::string_view Value::asText() const {
+std::string_view Value::asText() const& {
   if (!isText()) throwKind(Kind::Text, kind());
   return reinterpret_cast<const CompactText*>(bytes_)->view();
 }
 
-ValueList& Value::asList() const {
+ValueList& Value::asList() const& {
   if (!isList()) throwKind(Kind::List, kind());
   return get<Shared<ValueList>*>()->items;
 }
 
-ValueMap& Value::asMap() const {
+ValueMap& Value::asMap() const& {
   if (!isMap()) throwKind(Kind::Map, kind());
   return get<Shared<ValueMap>*>()->items;
 }
 
-const Value* Value::find(std::string_view key) const { return isMap() ? asMap().find(key) : nullptr; }
+const Value* Value::find(std::string_view key) const& { return isMap() ? asMap().find(key) : nullptr; }
 
-const Value& Value::operator[](std::string_view key) const {
+const Value& Value::operator[](std::string_view key) const& {
   static const Value null;
   const Value* value = find(key);
   return value ? *value : null;

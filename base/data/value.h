@@ -76,20 +76,28 @@ class Value {
   bool asBool() const;
   int64_t asInt() const;
   double asDouble() const;
-  std::string_view asText() const;
-  ValueList& asList() const;
-  ValueMap& asMap() const;
+  // What lies inside dies with the value, and a loop over it begins when a temporary is gone: that one needs a name.
+  std::string_view asText() const&;
+  ValueList& asList() const&;
+  ValueMap& asMap() const&;
+  std::string asText() const&& { return std::string(asText()); }
+  ValueList& asList() const&& = delete;
+  ValueMap& asMap() const&& = delete;
 
   // The member, or none when this is no map or has no such key.
-  const Value* find(std::string_view key) const;
+  const Value* find(std::string_view key) const&;
+  const Value* find(std::string_view key) const&& = delete;
   // The same for a member of one kind: find<Kind::Text>("id").
   template <Kind K>
-  const Value* find(std::string_view key) const {
+  const Value* find(std::string_view key) const& {
     const Value* value = find(key);
     return value && value->kind() == K ? value : nullptr;
   }
+  template <Kind K>
+  const Value* find(std::string_view key) const&& = delete;
   // The member, or null.
-  const Value& operator[](std::string_view key) const;
+  const Value& operator[](std::string_view key) const&;
+  Value operator[](std::string_view key) const&& { return (*this)[key]; }
   size_t size() const;  // of a list or map, else 0
 
   Value clone() const;

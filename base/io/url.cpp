@@ -9,8 +9,11 @@
 namespace base {
 
 std::string absoluteUrl(const std::string& url) {
+  std::string filled;  // the library would write a blank as a plus, which only readers of forms understand
+  for (const char c : url) c == ' ' ? filled += "%20" : filled += c;
   const std::unique_ptr<CURLU, void (*)(CURLU*)> parsed(curl_url(), curl_url_cleanup);
-  CURLUcode code = curl_url_set(parsed.get(), CURLUPART_URL, url.c_str(), CURLU_NON_SUPPORT_SCHEME | CURLU_URLENCODE);
+  CURLUcode code =
+      curl_url_set(parsed.get(), CURLUPART_URL, filled.c_str(), CURLU_NON_SUPPORT_SCHEME | CURLU_URLENCODE);
   char* text = nullptr;
   if (code == CURLUE_OK) code = curl_url_get(parsed.get(), CURLUPART_URL, &text, 0);
   const std::unique_ptr<char, void (*)(void*)> held(text, curl_free);

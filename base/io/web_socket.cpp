@@ -231,8 +231,8 @@ class LineOver final : public WebSocket::Line {
 
   void read() {
     stream_.async_read(buffer_, [self = own()](Code code, size_t) {
-      if (code == websocket::error::closed) return self->farewell();
-      if (code) return self->state == SocketState::Closing ? self->farewell() : self->failed(code.message());
+      if (code == websocket::error::closed) return self->farewell(true);
+      if (code) return self->state == SocketState::Closing ? self->farewell(false) : self->failed(code.message());
       std::string data = beast::buffers_to_string(self->buffer_.data());
       self->buffer_.consume(self->buffer_.size());
       self->tell(&WebSocketHandlers::message, std::move(data), self->stream_.got_binary());
@@ -241,14 +241,17 @@ class LineOver final : public WebSocket::Line {
   }
 
   void sendFarewell() {
-    stream_.async_close(*std::exchange(farewell_, std::nullopt), [self = own()](Code) { self->farewell(); });
+    stream_.async_close(*std::exchange(farewell_, std::nullopt), [self = own()](Code code) { self->farewell(!code); });
   }
 
-  void farewell() {
+  // `came`: the other side has said farewell, too; it need not say why.
+  void farewell(bool came) {
     const auto& reason = stream_.reason();
-    const bool clean = reason.code != websocket::close_code::none;
-    ended(clean ? static_cast<uint16_t>(reason.code) : uint16_t{1006},
-          std::string(reason.reason.data(), reason.reason.size()), clean);
+    const bool why = reason.code != websocket::close_code::none;
+    ended(why    ? static_cast<uint16_t>(reason.code)
+          : came ? uint16_t{1005}
+                 : uint16_t{1006},
+          std::string(reason.reason.data(), reason.reason.size()), why || came);
   }
 
   Stream stream_;

@@ -143,7 +143,9 @@ ZipReader::ZipReader(std::shared_ptr<Stream> stream) : archive_(std::make_shared
   zip_error_t error;
   zip_error_init(&error);
   zip_source_t* source = zip_source_function_create(&Source::answer, &archive_->source, &error);
-  if (source) archive_->zip = zip_open_from_source(source, ZIP_RDONLY | ZIP_CHECKCONS, &error);
+  // Without ZIP_CHECKCONS: many packers leave the sums and sizes out of an entry's head. Each entry is checked when
+  // read.
+  if (source) archive_->zip = zip_open_from_source(source, ZIP_RDONLY, &error);
   if (!archive_->zip) {
     if (source) zip_source_free(source);
     archive_->fail("This is no zip archive", textOf(error));
@@ -181,6 +183,11 @@ ZipWriter::~ZipWriter() = default;
 void ZipWriter::add(const std::string& name, std::string bytes) { entries_.emplace_back(name, std::move(bytes)); }
 
 void ZipWriter::finish(Stream& target) {
+  if (entries_.empty()) {  // the library would write nothing, which nobody takes for an archive
+    std::string index = "PK\5\6";
+    index.resize(22);
+    return target.write(index);
+  }
   zip_error_t error;
   zip_error_init(&error);
   zip_source_t* buffer = zip_source_buffer_create(nullptr, 0, 0, &error);

@@ -9,10 +9,26 @@ namespace base {
 class Pool {
  public:
   static void post(Job job);
+  // For work that waits, as for an answer from the network: it gets a thread of its own. Timers run on the pool, which
+  // has only some threads; were all of them waiting, the game would stand still.
+  static void postApart(Job job);
 
   // Runs `work` on the pool; its result or exception becomes that of the task. A task that it returns is joined.
   template <class F>
   static auto run(F work) {
+    return runBy(&post, std::move(work));
+  }
+  template <class F>
+  static auto runApart(F work) {
+    return runBy(&postApart, std::move(work));
+  }
+
+  // Waits until no work is queued or running: tests and the end of the program.
+  static void settle();
+
+ private:
+  template <class F>
+  static auto runBy(void (*post)(Job), F work) {
     using R = std::invoke_result_t<F&>;
     if constexpr (isTask<R>) {
       TaskSource<typename R::Value> source;
@@ -32,9 +48,6 @@ class Pool {
       return source.task();
     }
   }
-
-  // Waits until no work is queued or running: tests and the end of the program.
-  static void settle();
 };
 
 }  // namespace base

@@ -2,6 +2,7 @@
 
 #include <atomic>
 #include <condition_variable>
+#include <system_error>
 #include <thread>
 
 #include "base/tasks/pool.h"
@@ -29,6 +30,25 @@ class PoolQueue : public ThreadQueue {
   }
   bool isCurrent() const override { return ownLoopAddress == nullptr; }
 
+  void postApart(Job job) {
+    {
+      std::lock_guard guard(lock_);
+      ++open_;
+    }
+    const auto held = std::make_shared<Job>(std::move(job));
+    try {
+      std::thread([this, held] {
+        work(*held);
+        std::lock_guard guard(lock_);
+        finished();
+      }).detach();
+    } catch (const std::system_error&) {  // there are too many
+      post(std::move(*held));
+      std::lock_guard guard(lock_);
+      finished();
+    }
+  }
+
   void settle() {
     std::unique_lock guard(lock_);
     settled_.wait(guard, [&] { return open_ == 0; });
@@ -47,15 +67,22 @@ class PoolQueue : public ThreadQueue {
         Job job = std::move(jobs_.front());
         jobs_.pop_front();
         guard.unlock();
-        try {
-          job();
-        } catch (...) {
-          unseenFaults().raiseEach(nullptr, std::current_exception());
-        }
+        work(job);
       }
       guard.lock();
-      if (--open_ == 0) settled_.notify_all();
+      finished();
     }
+  }
+  static void work(Job& job) {
+    try {
+      job();
+    } catch (...) {
+      unseenFaults().raiseEach(nullptr, std::current_exception());
+    }
+    job = {};
+  }
+  void finished() {
+    if (--open_ == 0) settled_.notify_all();
   }
 
   std::mutex lock_;
@@ -74,6 +101,7 @@ std::atomic<bool> mainExists{false};
 }  // namespace
 
 void Pool::post(Job job) { pool()->post(std::move(job)); }
+void Pool::postApart(Job job) { pool()->postApart(std::move(job)); }
 void Pool::settle() { pool()->settle(); }
 
 std::shared_ptr<ThreadQueue> ThreadQueue::current() {

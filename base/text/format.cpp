@@ -147,7 +147,7 @@ std::string formatList(const Culture& culture, std::string_view pattern, const F
       ++at;
       blanks();
       const auto [widthEnd, widthError] = std::from_chars(at, stop, width);
-      if (widthError != std::errc() || std::abs(width) >= 1'000'000) broken(pattern);
+      if (widthError != std::errc() || width <= -1'000'000 || width >= 1'000'000) broken(pattern);
       at = widthEnd;
       blanks();
     }

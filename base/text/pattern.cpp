@@ -53,7 +53,8 @@ Pattern::Pattern(std::string_view expression, bool ignoreCase) {
   UErrorCode status = U_ZERO_ERROR;
   const std::u16string wide = toUtf16(expression);
   data->compiled.reset(icu::RegexPattern::compile(icu::UnicodeString(wide.data(), static_cast<int32_t>(wide.size())),
-                                                  ignoreCase ? UREGEX_CASE_INSENSITIVE : 0, place, status));
+                                                  UREGEX_UNIX_LINES | (ignoreCase ? UREGEX_CASE_INSENSITIVE : 0), place,
+                                                  status));
   if (U_FAILURE(status)) {
     throw BadFormat("The pattern \"" + data->expression + "\" is broken at sign " + std::to_string(place.offset) + ".");
   }

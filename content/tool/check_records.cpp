@@ -170,7 +170,10 @@ void checkLoot(const IProtoDatabase& db, Faults& faults) {
   for (const ProtoChestLootTable& chest : db.GetDataByType<ProtoChestLootTable>()) {
     for (const ProtoRandomLootInfoList& group : chest.RandomDrops) {
       float sum = 0;
-      for (const ProtoFixedLootInfo& drop : group.protoRandomLootInfos) sum += drop.Random ? drop.Random->DropRate : 0;
+      for (const ProtoFixedLootInfo& drop : group.protoRandomLootInfos) {
+        if (!drop.Random) faults.add(chest.id, "RandomDrops", "each random drop needs its \"Random\"");
+        sum += drop.Random ? drop.Random->DropRate : 0;
+      }
       if (std::abs(sum - 1) > 0.001f) faults.add(chest.id, "RandomDrops", "the rates of a group must add up to 1");
     }
   }
@@ -190,6 +193,13 @@ void checkLoot(const IProtoDatabase& db, Faults& faults) {
         }
       }
     }
+  }
+}
+
+void checkBuffs(const IProtoDatabase& db, Faults& faults) {
+  for (const ProtoBuff& buff : db.GetDataByType<ProtoBuff>()) {
+    for (const ProtoBuffEffectGeneral& effect : buff.TileData)
+      if (!effect.Tile) faults.add(buff.id, "TileData", "each effect needs its \"Tile\"");
   }
 }
 
@@ -500,6 +510,7 @@ void checkRecords(const ProtoDatabase& db, const base::Value& needed, Faults& fa
   checkCities(db, faults);
   checkCitizens(db, faults);
   checkLoot(db, faults);
+  checkBuffs(db, faults);
   checkGoals(db, faults);
   checkSteps(db, faults);
   checkOverrides(db, faults);

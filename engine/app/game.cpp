@@ -126,7 +126,7 @@ void GameRun::poll() { parts_->poll(); }
 bool GameRun::leaving() const { return parts_->leaving(); }
 void GameRun::keepPicture(const std::string& file) { parts_->keepPicture(file); }
 
-void runGame(const GameOptions& options, const std::function<void(App&)>& begin) {
+bool runGame(const GameOptions& options, const std::function<void(App&)>& begin) {
   GameRun run(options);
   begin(run.app());
   base::TimeSpan last = base::steadyNow();
@@ -142,6 +142,7 @@ void runGame(const GameOptions& options, const std::function<void(App&)>& begin)
     if (left > frame / 4) base::rest(left);
   }
   if (!options.picture.empty()) run.keepPicture(options.picture);
+  return run.leaving();
 }
 
 }  // namespace engine

@@ -7,6 +7,7 @@
 #include <string_view>
 
 #include "base/data/event.h"
+#include "base/data/inform.h"
 #include "engine/scene/component_type.h"
 #include "engine/scene/faults.h"
 #include "engine/scene/ref.h"
@@ -85,13 +86,7 @@ template <class E, class F>
 void Component::follow(E& event, F call) {
   followed_ += event.on([this, call = std::move(call)](auto&&... args) mutable {
     if (gone()) return;
-    guarded(type().name, [&] {
-      if constexpr (std::is_invocable_v<F&, decltype(args)...>) {
-        call(std::forward<decltype(args)>(args)...);
-      } else {
-        call();
-      }
-    });
+    guarded(type().name, [&] { base::inform(call, std::forward<decltype(args)>(args)...); });
   });
 }
 

@@ -6,28 +6,22 @@
 // back the player's action. Components that listen for all their life have `follow`, which does the same.
 #pragma once
 
-#include <source_location>
 #include <string>
-#include <type_traits>
 #include <utility>
 
+#include "base/data/inform.h"
 #include "engine/scene/faults.h"
 
 namespace engine {
 
 template <class F>
-auto safely(F call, std::source_location at = std::source_location::current()) {
-  return [call = std::move(call), at](auto&&... args) mutable {
+auto safely(F call, const char* path = __builtin_FILE(), int line = __builtin_LINE()) {
+  return [call = std::move(call), path, line](auto&&... args) mutable {
     try {
-      if constexpr (std::is_invocable_v<F&, decltype(args)...>) {
-        call(std::forward<decltype(args)>(args)...);
-      } else {
-        call();
-      }
+      base::inform(call, std::forward<decltype(args)>(args)...);
     } catch (...) {
-      const std::string_view file = at.file_name();
-      reportFault(std::string(file.substr(file.rfind('/') + 1)) + ":" + std::to_string(at.line()),
-                  std::current_exception());
+      const std::string_view file = path;
+      reportFault(std::string(file.substr(file.rfind('/') + 1)) + ":" + std::to_string(line), std::current_exception());
     }
   };
 }

@@ -70,7 +70,7 @@ std::shared_ptr<const sdk::ZarediVireveSettings> settingsFor(int port, sdk::Pref
   };
   common.ConsoleLoggingMatchPattern.reset();  // the definitions say what is logged
   common.OverridePreferences = std::shared_ptr<sdk::PreferencesBase>(std::shared_ptr<void>(), &preferences);
-  common.OverrideThreadDispatcher = std::make_shared<sdk::KilnThreadDispatcher>(std::move(queueEverything));
+  common.OverrideThreadDispatcher = sdk::KilnThreadDispatcher::Make(std::move(queueEverything));
   common.NetSettings = std::make_shared<const sdk::NetSettings>(network);
   common.ServicesSettings = services.Build();
   if (!folder.empty()) {
@@ -182,7 +182,7 @@ void ClientPackages::HandleDeeplink(const std::string& link) { Log::Info("Client
 ClientPackages::~ClientPackages() {
   if (current == this) current = nullptr;
   life_.end();
-  sdk_->OnAppShutdown();
+  if (started_) sdk_->OnAppShutdown();
 }
 
 bool ClientPackages::IsOnline() const { return reachable_ && sdk_->Net()->NetStatus()->IsOnline(); }

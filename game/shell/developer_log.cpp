@@ -12,12 +12,27 @@ std::vector<std::string>& InGameConsoleDebugLog::listOf(sdk::LogLevel level) {
   return level == sdk::LogLevel::Error ? errors_ : level == sdk::LogLevel::Warn ? warnings_ : debug_;
 }
 
+std::vector<std::string> InGameConsoleDebugLog::Lines() {
+  const std::lock_guard guard(lock_);
+  return all_;
+}
+std::vector<std::string> InGameConsoleDebugLog::Lines(sdk::LogLevel level) {
+  const std::lock_guard guard(lock_);
+  return listOf(level);
+}
+
+void InGameConsoleDebugLog::AddLog(std::string message) {
+  const std::lock_guard guard(lock_);
+  all_.push_back(std::move(message));
+}
 void InGameConsoleDebugLog::AddLog(sdk::LogLevel level, const std::string& message) {
+  const std::lock_guard guard(lock_);
   listOf(level).push_back(message);
   all_.push_back(message);
 }
 
 void InGameConsoleDebugLog::Clear() {
+  const std::lock_guard guard(lock_);
   for (auto* lines : {&all_, &debug_, &warnings_, &errors_}) lines->clear();
 }
 

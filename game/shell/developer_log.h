@@ -2,6 +2,7 @@
 // know them as "screen" and "file"; a line in "logging_config" sends something there: "|enable|Info|.*|screen".
 #pragma once
 
+#include <mutex>
 #include <string>
 #include <vector>
 
@@ -12,14 +13,15 @@ namespace game {
 
 class InGameConsoleDebugLog {
  public:
-  static const std::vector<std::string>& Lines() { return all_; }  // of every kind
-  static const std::vector<std::string>& Lines(sdk::LogLevel level) { return listOf(level); }
-  static void AddLog(std::string message) { all_.push_back(std::move(message)); }
+  static std::vector<std::string> Lines();  // of every kind
+  static std::vector<std::string> Lines(sdk::LogLevel level);
+  static void AddLog(std::string message);
   static void AddLog(sdk::LogLevel level, const std::string& message);
   static void Clear();
 
  private:
   static std::vector<std::string>& listOf(sdk::LogLevel level);
+  static inline std::mutex lock_;  // every thread may log
   static inline std::vector<std::string> all_, debug_, warnings_, errors_;
 };
 

@@ -157,8 +157,7 @@ void ZarediVireve::WhenReady(std::function<void(const ServiceSession&)> work) {
 void ZarediVireve::buildCommon() {
   const CommonSettings& common = settings_->CommonSettings;
   preferences_ = common.OverridePreferences ? common.OverridePreferences : std::make_shared<KilnPreferences>();
-  threadDispatcher_ =
-      common.OverrideThreadDispatcher ? common.OverrideThreadDispatcher : std::make_shared<KilnThreadDispatcher>();
+  threadDispatcher_ = common.OverrideThreadDispatcher ? common.OverrideThreadDispatcher : KilnThreadDispatcher::Make();
   heartBeat_ = threadDispatcher_->GenerateHeartBeat();
   // They come from any thread.
   faults_ = base::unseenFaults().on(

@@ -1,5 +1,5 @@
-// Fetches the files of a work queue, one after another, each up to three times. The loop runs on a thread of the pool
-// while there is work. It owns what it uses, so it may outlast whoever started it.
+// Fetches the files of a work queue, one after another, each up to three times. The loop has a thread while
+// there is work. It owns what it uses, so it may outlast whoever started it.
 #pragma once
 
 #include <condition_variable>

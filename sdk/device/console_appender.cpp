@@ -1,5 +1,6 @@
 #include "sdk/device/console_appender.h"
 
+#include <atomic>
 #include <mutex>
 
 #include "base/tasks/thread_queue.h"
@@ -26,7 +27,7 @@ void write(const LogMessage& line) {
 struct KilnConsoleAppender::Lines {
   std::mutex lock;
   std::vector<LogMessage> waiting;
-  bool gone = false;
+  std::atomic<bool> gone{false};
 
   void writeAll() {
     std::vector<LogMessage> lines;

@@ -1,5 +1,6 @@
 #include "sdk/device/kiln_thread_dispatcher.h"
 
+#include "base/tasks/thread_queue.h"
 #include "engine/scene/routine.h"
 #include "sdk/device/host.h"
 
@@ -62,12 +63,21 @@ class KilnTimer : public ITimer {
 
 }  // namespace
 
+std::shared_ptr<KilnThreadDispatcher> KilnThreadDispatcher::Make(std::function<bool()> forceQueueing) {
+  return {new KilnThreadDispatcher(std::move(forceQueueing)), [](KilnThreadDispatcher* left) {
+            std::unique_ptr<KilnThreadDispatcher> last(left);
+            if (!base::MainThread::isCurrent()) base::MainThread::post([last = std::move(last)] {});
+          }};
+}
+
 KilnThreadDispatcher::KilnThreadDispatcher(std::function<bool()> forceQueueing)
     : FrameThreadDispatcher(std::move(forceQueueing)), host_(std::make_shared<Host>()) {
   auto& script = makeHost<KilnThreadDispatcherScript>("Kiln Thread Dispatcher");
   host_->script = script;
   script.host = host_;
-  script.update = [this] { Update(); };
+  script.update = [this] {
+    if (const auto held = weak_from_this().lock()) Update();  // else it is about to end
+  };
   script.ended = [this] { ended_ = true; };  // whoever waits for this thread must not wait for ever
 }
 

@@ -14,7 +14,8 @@ namespace sdk {
 class KilnThreadDispatcher : public FrameThreadDispatcher {
  public:
   // Main thread; throws where no game runs. `forceQueueing` lets actions of the main thread wait for the frame, too.
-  explicit KilnThreadDispatcher(std::function<bool()> forceQueueing = nullptr);
+  // Whoever lets go of it last may do so on any thread: its end waits for the main one.
+  static std::shared_ptr<KilnThreadDispatcher> Make(std::function<bool()> forceQueueing = nullptr);
   ~KilnThreadDispatcher() override;
 
  protected:
@@ -26,6 +27,7 @@ class KilnThreadDispatcher : public FrameThreadDispatcher {
   struct Host;
 
  private:
+  explicit KilnThreadDispatcher(std::function<bool()> forceQueueing);
   const std::shared_ptr<Host> host_;
 };
 

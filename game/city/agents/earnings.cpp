@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "base/data/sum.h"
 #include "base/tasks/clock.h"
 #include "game/city/loot/loot_tables.h"
 #include "game/transactions/actions/bank_tap_to_collect_currency.h"
@@ -34,7 +35,7 @@ CityEarnings::Payload CityEarnings::expand(const std::string& item, float amount
             int32_t whole = wholeOf(count);
             const float rest = count - static_cast<float>(whole);
             if (rest > 0 && static_cast<float>(random_(1000)) / 1000 < rest) ++whole;
-            all.set(id, all.valueOr(id, 0) + whole);
+            all.set(id, base::sum(all.valueOr(id, 0), whole));
           },
           [&](const auto& group, float total, const auto& take) {
             const float scale = std::max(1.0f, kLeastDraws / total);
@@ -56,7 +57,7 @@ void CityEarnings::Grant(const Earner& earner, const std::string& item, float am
         Earned.raise(earner, *session_.ProtoDB.GetDataByTypeAndId<ProtoCityItem>(id), count);
     } else {
       Payload& waiting = tapToCollect_[board_.GetOriginTile(TileCoordinates(earner.index)).index];
-      waiting.set(id, waiting.valueOr(id, 0) + count);
+      waiting.set(id, base::sum(waiting.valueOr(id, 0), count));
     }
   }
 }
@@ -71,7 +72,7 @@ void CityEarnings::Grant(CollectReason reason, const std::string& item, int32_t 
 
 void CityEarnings::show(CollectReason reason, const std::string& item, int32_t amount) {
   Payload& held = acc_[reason];
-  held.set(item, held.valueOr(item, 0) + amount);
+  held.set(item, base::sum(held.valueOr(item, 0), amount));
   board_.AddCurrency(item, amount);
 }
 

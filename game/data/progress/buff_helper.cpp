@@ -36,7 +36,10 @@ void addQuests(const IProtoDatabase& db, const std::string& completed, std::vect
 void addProjects(const IProtoDatabase& db, const PlayerBlob& blob, std::vector<std::string>& ids) {
   for (const auto& [scheduleId, progress] : blob.ProjectScheduleProgress) {
     const auto* schedule = db.GetDataByTypeAndId<ProtoProjectSchedule>(scheduleId);
-    if (!schedule) throw base::NotFound("The content has no project schedule \"" + scheduleId + "\".");
+    if (!schedule) {
+      sdk::Log<BuffHelper>::Warn("The content has no project schedule {0}.", scheduleId);
+      continue;
+    }
     const base::OptText* next = blob.ProjectChoiceNext.TryGetValue(scheduleId);
     const auto count = static_cast<int32_t>(schedule->ProjectChoices.size());
     const int32_t done = std::min(progress - 1, count);
@@ -59,7 +62,8 @@ class HeldBuffs {
       const auto* buff = db.GetDataByTypeAndId<ProtoBuff>(id);
       if (!buff) continue;
       for (const ProtoBuffEffectGeneral& effect : buff->GeneralData) add(effect, {});
-      for (const ProtoBuffEffectGeneral& effect : buff->TileData) add(effect, effect.Tile->TileType);
+      for (const ProtoBuffEffectGeneral& effect : buff->TileData)
+        if (effect.Tile) add(effect, effect.Tile->TileType);
     }
   }
   int32_t apply(BuffType type, BuffHelper::Zone zone, int32_t amount) const {

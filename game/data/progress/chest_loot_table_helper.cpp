@@ -66,6 +66,7 @@ void ChestLootTableHelper::DrawFrom(const ProtoRandomLootInfoList& randomDropLis
   float all = 0, total = 0;
   std::vector<const ProtoFixedLootInfo*> valid;
   for (const ProtoFixedLootInfo& drop : randomDropList.protoRandomLootInfos) {
+    if (!drop.Random) continue;
     all += drop.Random->DropRate;
     if (!LootInfoExtensions::FilterCheck(drop, evalContext)) continue;
     total += drop.Random->DropRate;
@@ -92,7 +93,7 @@ std::pair<int32_t, int32_t> ChestLootTableHelper::GetMinAndMaxRange(const ProtoC
   int32_t least = -1, most = -1;
   for (const ProtoRandomLootInfoList& list : lootTable.RandomDrops) {
     for (const ProtoFixedLootInfo& drop : list.protoRandomLootInfos) {
-      const bool possible = drop.ItemName == itemId && drop.Random->DropRate > 0;
+      const bool possible = drop.ItemName == itemId && drop.Random && drop.Random->DropRate > 0;
       if (!possible || !LootInfoExtensions::FilterCheck(drop, context)) continue;
       const int32_t amount = LootInfoExtensions::GetAmount(drop, evalContext);
       if (least < 0 || amount < least) least = amount;

@@ -2,13 +2,28 @@
 
 #include <algorithm>
 
+#include "base/data/sum.h"
 #include "game/data/records/agents.h"
 #include "game/data/records/building.h"
 #include "game/data/records/i_proto_database.h"
+#include "sdk/tasks/logging/log.h"
 
 namespace game {
 
 using Goal = DailyTaskGoalType;
+using Log = sdk::Log<DailyTaskHelper>;
+
+// Every action that changes buildings asks for this and what follows. What a save holds and the content no longer knows
+// counts nothing, or its owner could never build again.
+static int32_t scoreOf(const IProtoDatabase& db, const CitizenData& citizen) {
+  const std::string id = citizen.Id.value_or("");
+  const auto* kind = db.GetDataByTypeAndId<ProtoCitizen>(id);
+  const auto* rarity = kind ? db.GetDataByTypeAndId<ProtoCitizenRarity>(kind->RarityId) : nullptr;
+  const auto level = static_cast<size_t>(citizen.Level);
+  if (rarity && level < rarity->CityScore.size()) return rarity->CityScore[level];
+  Log::Warn("The content has no score for the citizen {0} at level {1}.", id, citizen.Level);
+  return 0;
+}
 
 int32_t DailyTaskHelper::CalculateCityScore(Db db, const PlayerBlob& blob) {
   int32_t score = 0;
@@ -18,17 +33,7 @@ int32_t DailyTaskHelper::CalculateCityScore(Db db, const PlayerBlob& blob) {
       if (finished && tile->Id && !tile->Id->empty()) score += ProtoBuilding::Find(db, *tile->Id).CityScore;
     }
   }
-  for (const auto& citizen : blob.Citizens) {
-    const std::string id = citizen->Id.value_or("");
-    const auto* kind = db.GetDataByTypeAndId<ProtoCitizen>(id);
-    const auto* rarity = kind ? db.GetDataByTypeAndId<ProtoCitizenRarity>(kind->RarityId) : nullptr;
-    if (!rarity) throw base::NotFound("The content has no citizen \"" + id + "\" with a rarity.");
-    const auto level = static_cast<size_t>(citizen->Level);
-    if (level >= rarity->CityScore.size()) {
-      throw base::OutOfRange("\"" + rarity->id + "\" has no score for level " + std::to_string(citizen->Level) + ".");
-    }
-    score += rarity->CityScore[level];
-  }
+  for (const auto& citizen : blob.Citizens) score += scoreOf(db, *citizen);
   return score;
 }
 
@@ -52,7 +57,10 @@ static void eachOpenTask(const IProtoDatabase& db, PlayerBlob& blob, Goal type, 
     if (task->Progress.Value() >= task->Requirement) continue;
     const std::string id = task->GoalId.value_or("");
     const auto* goal = db.GetDataByTypeAndId<ProtoDailyTaskGoal>(id);
-    if (!goal) throw base::NotFound("The content has no daily task \"" + id + "\".");
+    if (!goal) {
+      Log::Warn("The content has no daily task {0}.", id);
+      continue;
+    }
     const bool fits = goal->goalType == type && goal->building == subject.building &&
                       goal->critter == subject.critter && goal->item == subject.item;
     if (fits) change(*task);
@@ -61,7 +69,7 @@ static void eachOpenTask(const IProtoDatabase& db, PlayerBlob& blob, Goal type, 
 
 void DailyTaskHelper::AddProgress(Db db, PlayerBlob& blob, Goal goalType, int32_t delta, const Subject& subject) {
   eachOpenTask(db, blob, goalType, subject, [&](DailyTaskData& task) {
-    task.Progress.SetValue(std::min(task.Progress.Value() + delta, task.Requirement));
+    task.Progress.SetValue(std::min(base::sum(task.Progress.Value(), delta), task.Requirement));
   });
 }
 

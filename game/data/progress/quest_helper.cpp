@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/data/sum.h"
 #include "game/data/progress/buff_helper.h"
 #include "game/data/progress/daily_task_helper.h"
 #include "game/data/records/building.h"
@@ -26,7 +27,7 @@ bool counts(const PlayerBlob& blob, const IProtoDatabase& db, const ProtoQuest*&
 template <class Dictionary>
 void add(Dictionary& amounts, const std::string& key, int32_t amount) {
   const auto* held = amounts.TryGetValue(key);
-  amounts.Set(key, (held ? *held : 0) + amount);
+  amounts.Set(key, base::sum(held ? *held : 0, amount));
 }
 
 void grant(PlayerBlob& blob, const IProtoDatabase& db, const ProtoQuestReward& reward) {
@@ -39,7 +40,7 @@ void grant(PlayerBlob& blob, const IProtoDatabase& db, const ProtoQuestReward& r
   if (reward.coinAmount > 0) {
     // A purse that holds more than it should is cut down to its size.
     const int32_t before = blob.Inventory[kCoin];
-    const int32_t after = std::min(BuffHelper::GetMaxGold(db, blob), before + reward.coinAmount);
+    const int32_t after = std::min(BuffHelper::GetMaxGold(db, blob), base::sum(before, reward.coinAmount));
     blob.Inventory.Set(kCoin, after);
     if (after > before) add(blob.DynamicQuestInventory, kCoin, after - before);
   }
@@ -67,7 +68,7 @@ bool QuestHelper::OffersProject(const PlayerBlob& blob, Db db) {
 }
 
 void QuestHelper::AddProgress(PlayerBlob& blob, Db db, int32_t amount, Quest quest) {
-  blob.QuestProgress.SetValue(std::min(blob.QuestProgress.Value() + amount, quest->goalAmount));
+  blob.QuestProgress.SetValue(std::min(base::sum(blob.QuestProgress.Value(), amount), quest->goalAmount));
   if (blob.QuestProgress.Value() != quest->goalAmount) return;
   blob.QuestProgress.SetValue(0);
   for (const ProtoQuestReward& reward : quest->Rewards) grant(blob, db, reward);

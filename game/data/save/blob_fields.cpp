@@ -193,6 +193,70 @@ void copy(ObservableDictionary<std::string, std::shared_ptr<CityData>>& to,
 }
 void copy(SessionInfo& to, const SessionInfo& from) { to.CopyFrom(from); }
 
+// ---- forgetting what lies ahead of the clock ----------------------------------------------------------------------
+
+template <class T>
+bool forget(T&, const OffsetDate&) {
+  return false;  // it holds no moment
+}
+bool forget(OffsetDate& moment, const OffsetDate& latest) {
+  if (moment <= latest) return false;
+  moment = {};
+  return true;
+}
+bool forget(Observable<OffsetDate>& moment, const OffsetDate& latest) {
+  if (moment.Value() <= latest) return false;
+  moment.SetValue({});
+  return true;
+}
+template <class K>
+bool forget(base::OrderedMap<K, OffsetDate>& moments, const OffsetDate& latest) {
+  bool any = false;
+  for (const K& key : moments.keys()) any = forget(moments.at(key), latest) || any;
+  return any;
+}
+bool forget(ObservableDictionary<int64_t, OffsetDate>& moments, const OffsetDate& latest) {
+  const int32_t before = moments.Count();
+  for (const int64_t key : moments.Keys()) {
+    if (moments[key] > latest) moments.Remove(key);
+  }
+  return moments.Count() < before;
+}
+bool forget(SessionInfo& session, const OffsetDate& latest) { return forget(session.SessionTimestamp, latest); }
+bool forget(ObservableDictionary<std::string, AppRatingData>& ratings, const OffsetDate& latest) {
+  bool any = false;
+  for (const std::string& platform : ratings.Keys()) {
+    AppRatingData rating = ratings[platform];
+    if (!forget(rating.LastRating, latest)) continue;
+    ratings.Set(platform, std::move(rating));
+    any = true;
+  }
+  return any;
+}
+bool forget(ObservableList<std::shared_ptr<CitizenActionData>>& tasks, const OffsetDate& latest) {
+  bool any = false;
+  for (const auto& task : tasks) any = (task && forget(task->EndTime, latest.plus(kLongestWait))) || any;
+  return any;
+}
+bool forget(ObservableDictionary<std::string, std::shared_ptr<CityData>>& cities, const OffsetDate& latest) {
+  bool any = false;
+  const OffsetDate latestEnd = latest.plus(kLongestWait);
+  for (const auto& [id, city] : cities) {
+    any = forget(city->LastBankTime, latest) || any;
+    std::vector<int32_t> sites;
+    for (const auto& [index, tile] : city->TileDict) {
+      if (tile && tile->ConstructionTime > latestEnd) sites.push_back(index);
+    }
+    for (const int32_t index : sites) {
+      const auto tile = city->TileDict[index]->Clone();
+      tile->ConstructionTime = TileData::kReady;
+      city->TileDict.Set(index, tile);
+    }
+    any = any || !sites.empty();
+  }
+  return any;
+}
+
 // ---- the table ----------------------------------------------------------------------------------------------------
 
 template <auto member, Nulls nulls = Nulls::Fail, bool counted = true>
@@ -210,6 +274,7 @@ constexpr BlobField field(const char* key, const char* name) {
     row.sum = [](const PlayerBlob& blob, const char* name, OperationLog* log) {
       return ChecksumHelper::GetChecksum(blob.*member, name, log);
     };
+  row.forget = [](PlayerBlob& blob, const OffsetDate& latest) { return forget(blob.*member, latest); };
   return row;
 }
 constexpr BlobField shared(BlobField row) { return row.inSummary = true, row; }
@@ -231,6 +296,9 @@ constexpr BlobField afterTasks(BlobField row) {
     to.DailyTasks = from.DailyTasks;
     copy(to.DailyTaskStartTime, from.DailyTaskStartTime);
     if (same) to.DailyTaskStartTime.Changed.raise();
+  };
+  row.forget = [](PlayerBlob& blob, const OffsetDate& latest) {
+    return forget(blob.DailyTaskStartTime, latest.plus(kLongestWait));
   };
   return row;
 }

@@ -34,9 +34,10 @@ struct Remembered : std::optional<T> {
 class TileData {
  public:
   static constexpr const char* kEmpty = "BuildingEmpty";
+  static constexpr base::OffsetDate kReady = base::OffsetDate::utc(int64_t{1});  // a site to be unwrapped at once
 
   TileReference Offset = TileReference::O;  // which part of a larger building stands here
-  base::OffsetDate ConstructionTime;
+  base::OffsetDate ConstructionTime;        // when the site will be ready; none: the building stands
   base::OptText Id;
   int32_t Rotation = 0;  // quarter turns
   int32_t Seed = 0;

@@ -45,7 +45,7 @@ base::Task<> EmergencyCrashRecoverySystem::CheckForTooManyCrashes(
 // Only a whole manifest, and no older one, takes the place of the one that is there.
 base::Task<std::exception_ptr> EmergencyCrashRecoverySystem::downloadManifest() {
   const FileRef served(config_->CdnFileSystem, DLCFileHelper::TimestampFilename("manifest.zip", false));
-  const auto fetching = base::Pool::run([served, config = config_]() -> std::exception_ptr {
+  const auto fetching = base::Pool::runApart([served, config = config_]() -> std::exception_ptr {
     try {
       ManifestLoader_Zip loader(config, FileRef(config->PersistentDataFileSystem, "manifest.zip"));
       loader.PrimaryFileRefs.push_back(served);

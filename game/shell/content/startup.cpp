@@ -119,7 +119,7 @@ base::Task<ManifestPtr> DLCSystemCoordinator::loadCdnOrNewManifest(bool fallBack
   if (fallBack) loader->FallbackFileRefs.push_back(saved);
   loader->RequireManifestAppVersion = config_->AppVersion;
   ++newManifestLoadCount_;
-  const auto loading = base::Pool::run([loader] { return loader->Load(true); });
+  const auto loading = base::Pool::runApart([loader] { return loader->Load(true); });
   try {
     co_return co_await base::within(life_, loading);
   } catch (const base::Error&) {

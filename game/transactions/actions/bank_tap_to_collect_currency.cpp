@@ -1,5 +1,6 @@
 #include "game/transactions/actions/bank_tap_to_collect_currency.h"
 
+#include "base/data/sum.h"
 #include "game/data/progress/quest_helper.h"
 #include "game/data/records/building.h"
 #include "game/transactions/actions/credit.h"
@@ -38,7 +39,7 @@ Outcome BankTapToCollectCurrency::Process(Turn& turn) {
     const auto tap = waiting.at(index);
     for (const CurrencyPair& pair : action.Payload) {
       const std::string id = pair.Id.value_or("");
-      tap->Payload.set(id, std::max(tap->Payload.valueOr(id, 0) + pair.Amount, 0));
+      tap->Payload.set(id, std::max(base::sum(tap->Payload.valueOr(id, 0), pair.Amount), 0));
     }
 
     if (holdsCurrency(turn.db, tileAt(*city, index).get())) {

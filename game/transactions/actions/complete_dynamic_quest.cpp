@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/data/sum.h"
 #include "game/data/records/daily_task.h"
 #include "game/transactions/actions/acknowledge_contest.h"
 #include "game/transactions/actions/turn.h"
@@ -30,7 +31,7 @@ Outcome CompleteDynamicQuest::Process(Turn& turn) {
   turn.checkpoint();
   if (quest->reward > 0) {
     const int32_t contest = AcknowledgeContest::GetContestNum(Timestamp);
-    blob.Rep.Set(contest, blob.Rep[contest] + quest->reward);
+    blob.Rep.Set(contest, base::sum(blob.Rep[contest], quest->reward));
   }
   completed.push_back(QuestId);
   blob.DynamicQuestId.SetValue(std::nullopt);

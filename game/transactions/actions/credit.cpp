@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/data/sum.h"
 #include "game/data/progress/buff_helper.h"
 
 namespace game {
@@ -10,7 +11,7 @@ Credit credit(Turn& turn, const std::string& item, int32_t amount, const CreditR
   PlayerBlob& blob = turn.blob;
   Credit result;
   result.before = blob.Inventory[item];
-  result.after = result.before + amount;
+  result.after = base::sum(result.before, amount);
   if (rule.capped && item == kCoin) result.after = std::min(result.after, BuffHelper::GetMaxGold(turn.db, blob));
   if (rule.floored) result.after = std::max(result.after, 0);
   blob.Inventory.Set(item, result.after);
@@ -18,7 +19,7 @@ Credit credit(Turn& turn, const std::string& item, int32_t amount, const CreditR
   if (rule.counted == Counted::Rise) result.counted = std::max(result.rise(), 0);
   if (rule.counted == Counted::Amount) result.counted = std::max(amount, 0);
   if (result.counted > 0) {
-    blob.DynamicQuestInventory.Set(item, blob.DynamicQuestInventory[item] + result.counted);
+    blob.DynamicQuestInventory.Set(item, base::sum(blob.DynamicQuestInventory[item], result.counted));
   }
   return result;
 }

@@ -1,11 +1,15 @@
 #include "game/transactions/actions/modify_city.h"
 
+#include <algorithm>
 #include <map>
 
+#include "base/data/sum.h"
 #include "game/data/progress/daily_task_helper.h"
 #include "game/data/progress/quest_helper.h"
 #include "game/data/records/building.h"
+#include "game/data/save/blob_fields.h"
 #include "game/transactions/actions/buildings.h"
+#include "game/transactions/processor/times_ahead.h"
 
 namespace game {
 
@@ -18,6 +22,23 @@ int32_t ModifyCity::GetCost(const IProtoDatabase& db, const PlayerBlob& blob, co
     return ProtoBuilding::Find(db, id).GetCost(db, blob);
   };
   return worth(*newTile) - worth(*oldTile);
+}
+
+// A site from the days of a clock that was far ahead would stay one until they come.
+static bool isNeverReady(const ModifyCityAction& action) {
+  return action.Data && action.Data->ConstructionTime > LatestPossible().plus(kLongestWait);
+}
+
+Pushability ModifyCity::GetPushability(const OperationContext&) const {
+  return std::ranges::any_of(Actions, isNeverReady) ? Pushability::WantsRebase : Pushability::Ready;
+}
+
+void ModifyCity::ComeBackFromTheFuture() {
+  for (ModifyCityAction& action : Actions) {
+    if (!isNeverReady(action)) continue;
+    action.Data = action.Data->Clone();
+    action.Data->ConstructionTime = TileData::kReady;
+  }
 }
 
 Outcome ModifyCity::Process(Turn& turn) {
@@ -39,7 +60,7 @@ Outcome ModifyCity::Process(Turn& turn) {
     const bool stays = wasBuilt && built && before->Id.value_or("") == id;
     if (wasBuilt) --more[before->Id.value_or("")];
     if (built) ++more[id];
-    cost += GetCost(turn.db, turn.blob, before.get(), action.Data.get());
+    cost = base::sum(cost, GetCost(turn.db, turn.blob, before.get(), action.Data.get()));
     if (action.Data->Population == 0) {
       action.Data->Population = startingPopulation(turn.db, action.Data->Id.value_or(""));
     }

@@ -31,6 +31,8 @@ struct ModifyCity final : Action<Loss::Major> {
                          const TileData* newTile);
 
   std::string ToString() const override { return shown("ModifyCity", CityId, Actions.size()); }
+  Pushability GetPushability(const OperationContext& operation) const override;
+  void ComeBackFromTheFuture() override;
 
  protected:
   Outcome Process(Turn& turn) override;

@@ -23,7 +23,7 @@ Outcome TrainCitizen::Process(Turn& turn) {
   }
   // A number that is named twice would take others out of the list.
   const std::set<int32_t> distinct(Numbers.begin(), Numbers.end());
-  if (positions.size() < Numbers.size() || Numbers.size() < 5 || distinct.size() < Numbers.size()) {
+  if (positions.size() < Numbers.size() || Numbers.size() != 5 || distinct.size() < Numbers.size()) {
     return TransactionResultType::MissingCitizens;
   }
   const auto trained = citizens[positions[0]];

@@ -2,6 +2,7 @@
 
 #include "base/tasks/clock.h"
 #include "base/text/format.h"
+#include "game/data/save/blob_fields.h"
 #include "game/transactions/processor/operation_context.h"
 #include "game/transactions/processor/times_ahead.h"
 
@@ -11,8 +12,9 @@ using enum TransactionResultType;
 
 namespace {
 base::OffsetDate now() { return base::OffsetDate::utc(base::utcNow()); }
-base::OffsetDate latestPossible() { return now().plus({2 * base::TimeSpan::kHour}); }
 }  // namespace
+
+base::OffsetDate LatestPossible() { return now().plus({2 * base::TimeSpan::kHour}); }
 
 ProgressLossInfo::ProgressLossInfo(ProgressLossSeverity severity, std::optional<base::OffsetDate> start,
                                    std::optional<base::OffsetDate> end)
@@ -99,7 +101,7 @@ base::Task<TransactionResultPtr> TimeBasedTransaction::ProcessAsync(OperationCon
   static const base::OffsetDate earliest = base::OffsetDate::utc(base::Date::of(2018, 6, 1));
   const base::OffsetDate* last = blob.MostRecentTransactionMap.TryGetValue(DeviceId);
   const base::OffsetDate mostRecent = last ? *last : base::OffsetDate();
-  const base::OffsetDate latest = latestPossible();
+  const base::OffsetDate latest = LatestPossible();
   // The device's clock may have been turned back since, or be wrong now. Before this goes out both are known.
   const bool device = !session.IsServer();
   if (device && Timestamp < mostRecent) Timestamp = mostRecent;
@@ -125,21 +127,19 @@ base::Task<TransactionResultPtr> TimeBasedTransaction::ProcessAsync(OperationCon
 Pushability TimeBasedTransaction::GetPushability(const OperationContext& operation) const {
   const int64_t device = operation.TransactionContext().DeviceId();
   if (DeviceId != 0 && DeviceId == device)
-    return Timestamp > latestPossible() ? Pushability::WantsRebase : Pushability::Ready;
+    return Timestamp > LatestPossible() ? Pushability::WantsRebase : Pushability::Ready;
   return device != 0 ? Pushability::WantsRebase : Pushability::RetryLater;
 }
 
 bool ForgetTimesAhead(PlayerBlob& blob) {
-  auto& times = blob.MostRecentTransactionMap;
-  const int32_t before = times.Count();
-  for (const int64_t device : times.Keys()) {
-    if (times[device] > latestPossible()) times.Remove(device);
-  }
-  return times.Count() < before;
+  const base::OffsetDate latest = LatestPossible();
+  bool any = false;
+  for (const BlobField& field : blobFields()) any = field.forget(blob, latest) || any;
+  return any;
 }
 
 void TimeBasedTransaction::ComeBackFromTheFuture() {
-  if (Timestamp > latestPossible()) Timestamp = now();
+  if (Timestamp > LatestPossible()) Timestamp = now();
 }
 
 }  // namespace game

@@ -50,7 +50,8 @@ static Message messageIn(int64_t id, const Value& object, double creation) {
 
 std::vector<Message> messagesIn(const Value& reply) {
   std::vector<Message> messages;
-  for (const auto& [key, object] : Util::GetDictionaryOrDefault(reply, "messages").asMap()) {
+  const Value all = Util::GetDictionaryOrDefault(reply, "messages");
+  for (const auto& [key, object] : all.asMap()) {
     int64_t id = 0;
     if (base::parse(std::string_view(key), id) == base::Parse::Ok) {
       messages.push_back(messageIn(id, object, 0));
@@ -110,7 +111,8 @@ ConversationPtr conversationIn(const ServiceClientPtr& client, const Value& repl
   made->ConversationId = Util::GetString(reply, "conversationID");
   made->Snid = static_cast<Snid>(Util::GetInt(reply, "snid"));
   made->AppId = Util::GetNullableString(reply, "gameID");
-  for (const auto& [player, since] : Util::GetDictionaryOrDefault(reply, "subscribers").asMap()) {
+  const Value subscribers = Util::GetDictionaryOrDefault(reply, "subscribers");
+  for (const auto& [player, since] : subscribers.asMap()) {
     if (since.isNumber())
       made->Subscribers.set(Pid(std::string_view(player)), TimeUtil::TimestampToDateTime(since.asDouble()));
   }

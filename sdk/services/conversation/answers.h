@@ -23,7 +23,8 @@ base::Value ownEntry(const ServiceClientPtr& client, const base::Value& reply);
 template <class T>
 std::vector<T> invitationsIn(const base::Value& reply, Pid T::*player) {
   std::vector<T> invitations;
-  for (const auto& [id, players] : CollectionsUtil::GetDictionaryOrDefault(reply, "pendingInvites").asMap()) {
+  const base::Value pending = CollectionsUtil::GetDictionaryOrDefault(reply, "pendingInvites");
+  for (const auto& [id, players] : pending.asMap()) {
     if (!players.isMap()) continue;
     for (const auto& [who, time] : players.asMap()) {
       if (!time.isNumber()) continue;

@@ -57,10 +57,10 @@ Value namesOf(E mask) {
   }
   return list;
 }
-Value positionsOf(ReportCategoryCode mask) {
-  Value list = Value::list();
+base::ValueList positionsOf(ReportCategoryCode mask) {
+  base::ValueList list;
   for (int32_t bit = 0; bit < 32; ++bit) {
-    if (static_cast<uint32_t>(mask) >> bit & 1) list.asList().push_back(bit);
+    if (static_cast<uint32_t>(mask) >> bit & 1) list.push_back(bit);
   }
   return list;
 }
@@ -123,8 +123,8 @@ auto ConversationService::Create(conversation::CreateParameters parameters)
     call.with("audience", parameters.Audience == Audience::OneToOne ? "1:1" : "1:Many");
   Value permissions = Value::map();
   for (const auto& [player, granted] : parameters.Permissions) {
-    Value names = Value::map();
-    for (const Value& name : namesOf(granted).asList()) names.asMap().set(name.asText(), true);
+    const Value all = namesOf(granted), names = Value::map();
+    for (const Value& name : all.asList()) names.asMap().set(name.asText(), true);
     if (!names.asMap().empty()) permissions.asMap().set(player.ToString(), names);
   }
   if (!permissions.asMap().empty()) call.with("permissions", permissions);
@@ -247,7 +247,7 @@ auto ConversationService::ReportUsers(conversation::ReportUsersParameters parame
       .needs(!parameters.OffensivePids.empty(), "Must provide at least one user.")
       .with("id", parameters.ConversationId)
       .with("offensiveQIDs", parameters.OffensivePids)
-      .withAny("categoryCodes", positionsOf(parameters.CategoryCodes).asList())
+      .withAny("categoryCodes", positionsOf(parameters.CategoryCodes))
       .withAny("reason", parameters.Reason) ANSWER;
 }
 
@@ -302,7 +302,7 @@ auto ConversationService::ReportMessage(conversation::ReportMessageParameters pa
       .needs(parameters.CategoryCodes != ReportCategoryCode{}, "CategoryCodes must be set.")
       .with("id", parameters.ConversationId)
       .with("messageID", parameters.MessageId)
-      .withAny("categoryCodes", positionsOf(parameters.CategoryCodes).asList())
+      .withAny("categoryCodes", positionsOf(parameters.CategoryCodes))
       .withAny("reason", parameters.Reason)
       .read(firstMessage);
 }
@@ -401,8 +401,8 @@ auto ConversationService::GetIgnoredUsers(Target appAuthTarget) -> Answer<std::v
       .read([client = client_, appAuthTarget](const Value& reply) {
         std::vector<Pid> ignored;
         const std::string own = appAuthTarget ? appAuthTarget->ToString() : ownKey(client);
-        for (const auto& [player, since] : Util::GetDictionaryOrDefault(reply, own).asMap())
-          ignored.emplace_back(std::string_view(player));
+        const Value all = Util::GetDictionaryOrDefault(reply, own);
+        for (const auto& [player, since] : all.asMap()) ignored.emplace_back(std::string_view(player));
         return ignored;
       });
 }

@@ -122,7 +122,8 @@ Value JsonForm<GuildBlobFull>::write(const GuildBlobFull& value) {
   Value members = Value::map();
   for (const auto& [player, member] : value.Members) members.asMap().set(player.ToString(), toJson(member));
   Value json = Value::map({{"members", members}});
-  for (const auto& [key, held] : toJson(static_cast<const GuildBlob&>(value)).asMap()) json.asMap().set(key, held);
+  const Value team = toJson(static_cast<const GuildBlob&>(value));
+  for (const auto& [key, held] : team.asMap()) json.asMap().set(key, held);
   return json;
 }
 void JsonForm<GuildBlobFull>::read(const Value& json, GuildBlobFull& value) {

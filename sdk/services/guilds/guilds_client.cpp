@@ -258,8 +258,8 @@ auto GuildsService::GuildMembers(std::vector<GuildId> guildIds, bool addPresence
   auto call = on(Post, "batch/members");
   return read(withPresence(call, addPresence).body(toJson(guildIds)), [](const Value& data) {
     Map<GuildId, Members> all;
-    for (GuildMembersView& one : fromJson<std::vector<GuildMembersView>>(data["members"]).value())
-      all.set(one.GuildId, std::move(one.Members));
+    auto teams = fromJson<std::vector<GuildMembersView>>(data["members"]);
+    for (GuildMembersView& one : teams.value()) all.set(one.GuildId, std::move(one.Members));
     return all;
   });
 }

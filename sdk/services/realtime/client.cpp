@@ -61,8 +61,8 @@ std::string withoutToken(const std::string& line) {
 }  // namespace
 
 std::string TesselError::ToString() const {
-  const std::string_view name = base::nameOf(Code);
-  std::string text = "code=" + (name.empty() ? std::to_string(static_cast<int32_t>(Code)) : std::string(name));
+  const std::string name = base::nameOf(Code);
+  std::string text = "code=" + (name.empty() ? std::to_string(static_cast<int32_t>(Code)) : name);
   text += " message=\"" + Message.value_or("") + "\"";
   if (CommandName || Payload) text += " payload=\"" + Payload.value_or("") + "\"";
   return text;

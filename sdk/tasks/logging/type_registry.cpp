@@ -21,7 +21,9 @@ Makers& makers() {
 }  // namespace
 
 std::string dotted(std::string_view name) {
-  return base::replaceAll(base::replaceAll(name, "{anonymous}::", ""), "::", ".");
+  std::string text(name);
+  for (const char* unnamed : {"{anonymous}::", "(anonymous namespace)::"}) text = base::replaceAll(text, unnamed, "");
+  return base::replaceAll(text, "::", ".");
 }
 
 void TypeRegistry::put(std::string_view kind, std::string name, Maker maker) {

@@ -18,9 +18,14 @@ class TypeRegistry {
   template <class Family, class T, class... A>
   static void Add(std::string name = fullNameOf<T>()) {
     put(base::typeName<Kind<Family, A...>>(), std::move(name), [](void* arguments) {
-      const std::shared_ptr<Family> made =
-          std::apply([](A&... values) { return std::make_shared<T>(std::move(values)...); },
-                     *static_cast<std::tuple<A...>*>(arguments));
+      const std::shared_ptr<Family> made = std::apply(
+          [](A&... values) {
+            if constexpr (requires { T::Make(std::move(values)...); })
+              return T::Make(std::move(values)...);
+            else
+              return std::make_shared<T>(std::move(values)...);
+          },
+          *static_cast<std::tuple<A...>*>(arguments));
       return std::static_pointer_cast<void>(made);
     });
   }

@@ -218,7 +218,7 @@ void BatchedLogService::HoldMetrics(bool hold) {
 }
 
 void BatchedLogService::Dispose() {
-  if (std::exchange(disposed_, true)) return;
+  if (disposed_.exchange(true)) return;
   events_.end();
   service_->Dispose();
   logBatcher_->Dispose();

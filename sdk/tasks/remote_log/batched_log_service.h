@@ -69,7 +69,7 @@ class BatchedLogService : public ILogService {
   std::unique_ptr<Batcher<PerformanceMetricPtr>> metricBatcher_;
   std::shared_ptr<Sends> sends_;  // those that the next one joins
   base::Subscriptions events_;
-  bool disposed_ = false;
+  std::atomic<bool> disposed_{false};  // whoever logs asks, on any thread
 };
 
 }  // namespace sdk

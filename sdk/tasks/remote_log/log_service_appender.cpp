@@ -127,11 +127,8 @@ void LogServiceAppender::send(const LogMessage& line, const std::exception_ptr& 
   auto post = [service = service_, job = LogEntry{level, std::move(entry)}, device = std::move(device)] {
     if (!service->IsDisposed()) service->Log(LogEntries{job}, device);
   };
-  if (mainThread_ && !mainThread_->IsDisposed()) {
-    mainThread_->Invoke(std::move(post));
-  } else {
-    post();
-  }
+  if (!mainThread_) return post();
+  if (!mainThread_->IsDisposed()) mainThread_->Invoke(std::move(post));  // else it has ended, and the log with it
 }
 
 }  // namespace sdk

@@ -100,5 +100,34 @@ TEST(HttpServer, ServesOthersWhileALongAnswerIsMade) {
   EXPECT_TRUE(patient.hear().ends_with("long"));
 }
 
+// Of HTTP/1.0, whose line closes unless one is told.
+TEST(HttpServer, TellsOldCallersThatTheLineStays) {
+  Loop loop;
+  HttpServer server(loop, 0, kAnswer);
+  Stranger old(server.port(), "GET /a HTTP/1.0\r\nHost: localhost\r\nConnection: keep-alive\r\n\r\n");
+  EXPECT_NE(old.hearSome().find("Connection: keep-alive"), std::string::npos);
+}
+
+TEST(Ranges, AreThePartsThatWereAskedFor) {
+  const struct {
+    const char* range;
+    int status;
+    const char* body;
+  } cases[] = {{"bytes=2-4", 206, "234"},
+               {"bytes=7-", 206, "789"},
+               {"bytes=8-20", 206, "89"},
+               {"bytes=10-", 416, ""},
+               {"bytes=0-2,5-7", 200, "0123456789"},
+               {"bytes=5-2", 200, "0123456789"},
+               {"bytes=5-4", 200, "0123456789"}};
+  for (const auto& one : cases) {
+    Request request;
+    request.headers = {{"Range", one.range}};
+    const Reply reply = ranged({200, "0123456789"}, request);
+    EXPECT_EQ(reply.status, one.status) << one.range;
+    EXPECT_EQ(reply.body, one.body) << one.range;
+  }
+}
+
 }  // namespace
 }  // namespace backend

@@ -75,11 +75,8 @@ TEST_F(Services, MisbehaveOnDemandAndThenNoMore) {
     EXPECT_EQ(post("track/events", events).error, "");
   }
   backend.fault("tracking", "refuseRecord", 1, 1);
-  EXPECT_EQ(base::parseJson(post("track/events", events).text)["batchResults"]
-                .asList()[0]["records"]
-                .asList()[0]["index"]
-                .asInt(),
-            1);
+  const base::Value spoiled = base::parseJson(post("track/events", events).text);
+  EXPECT_EQ(spoiled["batchResults"].asList()[0]["records"].asList()[0]["index"].asInt(), 1);
   EXPECT_EQ(post("control/fault", R"({"service":"tracking","fault":"unheard of"})").status, 400);
   EXPECT_THROW(backend.fault("none", "503"), base::NotFound);
 }

@@ -3,6 +3,7 @@
 #include <list>
 
 #include "base/data/any.h"
+#include "base/data/compress.h"
 #include "base/data/event.h"
 #include "base/data/json.h"
 #include "base/data/ordered.h"
@@ -64,7 +65,7 @@ TEST(OrderedMap, TakesItsOwnValuesAndLastWords) {
     }
   };
   OrderedMap<int, std::shared_ptr<Heir>> heirs;
-  heirs.set(1, std::make_shared<Heir>(&heirs));
+  heirs.set(1, std::make_shared<Heir>(Heir{&heirs}));
   heirs.remove(1);
   EXPECT_EQ(heirs.size(), 30u);
 }
@@ -224,6 +225,17 @@ TEST(Fields, ReachInheritedMembersByNameAndKeepTypesExact) {
   *static_cast<std::string*>(list.add(tags->value(&home))) = "old";
   EXPECT_EQ(home.tags, std::vector<std::string>{"old"});
   EXPECT_EQ(typeOf<sample::Home>().shortName(), "Home");
+}
+
+TEST(Packing, TakesWhatWasPackedInParts) {
+  const std::string both = pack("one ", Packing::Gzip) + pack("two", Packing::Gzip);
+  EXPECT_EQ(unpack(both, Packing::Gzip, 100), "one two");
+  std::string out;
+  Inflater inflater(
+      Packing::Gzip, [&](std::string_view piece) { out += piece; }, 100);
+  for (const char byte : both) inflater.write({&byte, 1});
+  EXPECT_EQ(out, "one two");
+  EXPECT_THROW(unpack(both.substr(0, both.size() - 3), Packing::Gzip, 100), BadFormat);
 }
 
 TEST(Any, HoldsSmallAndLargeValuesAndComparesByType) {

@@ -6,6 +6,7 @@
 #include "base/data/compress.h"
 #include "base/error/error.h"
 #include "base/io/http_stream.h"
+#include "base/io/url.h"
 #include "tests/kit/secure_front.h"
 #include "tests/kit/wait.h"
 #include "tests/kit/web_server.h"
@@ -54,6 +55,7 @@ TEST(Http, CarriesMethodHeadersAndBodyBothWays) {
     for (const auto& [name, value] : request.headers()) seen |= name == "X-Seen" && value == "new";
     EXPECT_TRUE(seen) << method;
   }
+  EXPECT_EQ(absoluteUrl("http://a/b c?q=d e+f"), "http://a/b%20c?q=d%20e+f");
 }
 
 TEST(Http, NamesEachFailureByItsCode) {

@@ -27,6 +27,15 @@ TEST(Zip, ReadsBackWhatItWrote) {
   char piece[10];
   ASSERT_EQ(entry->read(piece, 10), 10u);
   EXPECT_EQ(std::string(piece, 10), large.substr(100, 10));
+
+  // Packers that write into a pipe know neither sum nor sizes when they write an entry's head.
+  std::string piped = archive->bytes() + "\n";
+  piped[6] |= 8;
+  piped.replace(14, 12, 12, '\0');
+  EXPECT_EQ(ZipReader(std::make_shared<MemoryStream>(piped)).read("manifest.json"), large);
+  auto nothing = std::make_shared<MemoryStream>();
+  ZipWriter().finish(*nothing);
+  EXPECT_TRUE(ZipReader(nothing).entries().empty());
 }
 
 TEST(Zip, RefusesDamagedArchives) {

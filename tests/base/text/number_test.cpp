@@ -146,7 +146,8 @@ TEST(Format, FillsNumberedPlaces) {
   EXPECT_EQ(format("{0} {0:F3}", 0.1f), "0.1 0.100");
   EXPECT_EQ(format("{0:mm\\:ss} {1}", TimeSpan::seconds(75), TimeSpan::days(1.5)), "01:15 1.12:00:00");
   EXPECT_EQ(format("{0,3}", "\U0001F3E0"), " \U0001F3E0");  // two units wide
-  for (const char* broken : {"{", "}", "{0", "{x}", "{1}", "{0,}", "{-1}", "{99999999999999999999}"}) {
+  for (const char* broken :
+       {"{", "}", "{0", "{x}", "{1}", "{0,}", "{-1}", "{99999999999999999999}", "{0,1000000}", "{0,-2147483648}"}) {
     EXPECT_THROW(format(broken, 1), BadFormat) << broken;
   }
 }

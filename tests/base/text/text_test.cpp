@@ -47,6 +47,8 @@ TEST(Pattern, FindsGroupsAndReplaces) {
   EXPECT_FALSE(match->groups[3]);
   EXPECT_EQ(pattern.replaced("a@b, c@d.de", "$2 $1$3 $9"), "b a $9, d c.de $9");
   EXPECT_TRUE(Pattern("HAUS", true).found("haus"));
+  EXPECT_TRUE(Pattern("a.b").found("a\rb"));
+  EXPECT_FALSE(Pattern("a.b").found("a\nb"));
   EXPECT_THROW(Pattern("(a"), BadFormat);
 }
 

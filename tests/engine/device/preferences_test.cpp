@@ -50,6 +50,16 @@ TEST_F(PreferencesTest, ReachTheDiskByThemselves) {
   EXPECT_EQ(Preferences(file).getInt("session"), 2);
 }
 
+TEST_F(PreferencesTest, ReachADiskThatWasFull) {
+  base::writeFile(folder.file("kept"), "in the place of the folder");
+  Preferences store(file);
+  store.set("session", 3);
+  EXPECT_THROW(store.save(), base::IoError);
+  base::removeFile(folder.file("kept"));
+  store.save();
+  EXPECT_EQ(Preferences(file).getInt("session"), 3);
+}
+
 TEST_F(PreferencesTest, DamagedFileIsSetAsideAndItsTwinCounts) {
   base::makeFolder(folder.file("kept"));
   for (const char* text : {"{\"level\": 7, \"na", "[1]", "{\"level\": {}}", ""}) {

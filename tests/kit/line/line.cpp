@@ -14,12 +14,12 @@ std::string shippedDefinitions() {
   char program[4096];
   const ssize_t length = ::readlink("/proc/self/exe", program, sizeof program);
   std::string_view folder(program, static_cast<size_t>(std::max<ssize_t>(length, 0)));
-  std::string file;
-  do {
+  while (folder.size() > 1) {
     folder = base::folderOf(folder);
-    file = base::joinPath(folder, "content/data/game.protodb");
-  } while (!folder.empty() && !base::fileExists(file));
-  return file;
+    std::string file = base::joinPath(folder, "content/data/game.protodb");
+    if (base::fileExists(file)) return file;
+  }
+  throw base::NotFound("No definitions lie above the program: it must stand in the build folder.");
 }
 
 const base::Value& Line::reply(base::Value& last, std::string_view question, base::Value reply, Trouble trouble) {

@@ -80,7 +80,7 @@ TEST_F(Device, ConsoleGetsLinesOfOtherThreadsInTheNextFrame) {
 
 TEST_F(Device, DispatcherAndItsTimersLiveInTheFrames) {
   LogRecorder log;
-  auto main = std::make_shared<KilnThreadDispatcher>();
+  auto main = KilnThreadDispatcher::Make();
   std::string ran;
   onWorker([&] { main->Invoke([&] { ran += "a"; }); });
   EXPECT_EQ(ran, "");
@@ -106,7 +106,7 @@ TEST_F(Device, DispatcherAndItsTimersLiveInTheFrames) {
   main.reset();
 
   // It also ends with the game, quietly.
-  main = std::make_shared<KilnThreadDispatcher>();
+  main = KilnThreadDispatcher::Make();
   stage_.app.reset();
   main->Invoke([&] { ran += "late"; });
   EXPECT_EQ(ran, "a");

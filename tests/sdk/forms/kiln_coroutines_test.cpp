@@ -52,7 +52,7 @@ TEST(KilnRoutines, RoutinesEndTheirTasks) {
 
 TEST(KilnRoutines, RoutinesOfTheSdkWaitForFrames) {
   kit::Stage stage;
-  Coroutines routines(std::make_shared<KilnThreadDispatcher>(), {KilnCoroutines::CreateAdapter()});
+  Coroutines routines(KilnThreadDispatcher::Make(), {KilnCoroutines::CreateAdapter()});
   int count = 0;
   const auto running = engine::makeObject("host").start(KilnCoroutines::ToKiln(routines, frames(&count)));
   stage.frames(2, 0.1);

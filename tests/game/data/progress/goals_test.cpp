@@ -251,7 +251,9 @@ TEST_F(DailyTaskTest, CitizensAddTheScoreOfTheirLevel) {
   blob.Citizens.Add(baker);
   EXPECT_EQ(DailyTaskHelper::CalculateCityScore(db, blob), 44);
   baker->Level = 3;
-  EXPECT_THROW(DailyTaskHelper::CalculateCityScore(db, blob), base::OutOfRange);
+  EXPECT_EQ(DailyTaskHelper::CalculateCityScore(db, blob), 4);
+  baker->Id = "smith";
+  EXPECT_EQ(DailyTaskHelper::CalculateCityScore(db, blob), 4) << "a release may have dropped him";
 }
 
 }  // namespace

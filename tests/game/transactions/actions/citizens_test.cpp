@@ -74,6 +74,7 @@ TEST(TrainCitizen, FiveBecomeOneOfTheNextLevel) {
   EXPECT_EQ(town.code(TrainCitizen({3, 6, 1, 7})), MissingCitizens);
   EXPECT_EQ(town.code(TrainCitizen({3, 6, 1, 7, 99})), MissingCitizens);
   EXPECT_EQ(town.code(TrainCitizen({3, 6, 1, 7, 6})), MissingCitizens) << "one is named twice";
+  EXPECT_EQ(town.code(TrainCitizen({3, 6, 1, 7, 2, 4})), MissingCitizens) << "one too many";
   EXPECT_EQ(town.code(TrainCitizen({3, 6, 1, 7, 8})), IncompatibleCitizen);
   EXPECT_EQ(town.numbers(), "1 2 3 4 5 6 7 8 ");
 

@@ -132,6 +132,11 @@ TEST(Credit, OnlyCoinsHaveACap) {
   Town town;
   EXPECT_EQ(town.code(CollectCityCurrency("0", {}, {{"EPYellow", 3000}}, kNoon)), Success);
   EXPECT_EQ(town.blob.Inventory["EPYellow"], 3000);
+  constexpr int32_t kMost = std::numeric_limits<int32_t>::max();
+  EXPECT_EQ(town.code(CollectCityCurrency("0", {}, {{"EPYellow", kMost}}, kNoon)), Success);
+  EXPECT_EQ(town.blob.Inventory["EPYellow"], kMost) << "too much is no debt";
+  EXPECT_EQ(town.code(CollectCityCurrency("0", {}, {{"Coin", kMost}}, kNoon)), Success);
+  EXPECT_EQ(town.coins(), 2500);
 }
 
 TEST(CollectBank, PaysWholeUnitsForTheTimeSinceTheLastVisit) {

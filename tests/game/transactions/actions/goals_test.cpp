@@ -140,6 +140,9 @@ TEST(Projects, MoveTheirScheduleOn) {
   EXPECT_EQ(town.code(CompleteProject("parks", "a", kNoon)), NotEnoughCurrency);
   town.blob.Inventory.Set("EPGreen", 7);
   EXPECT_EQ(town.code(CompleteProject("parks", "c", kNoon)), InvalidEnhancementIndex);
+  town.coins(99);
+  EXPECT_EQ(town.code(CompleteProject("parks", "a", kNoon)), NotEnoughCurrency);
+  town.coins(300);
   CompleteProject first("parks", "a", kNoon);
   const auto result = town.run<CompleteProjectResult>(first);
   ASSERT_EQ(result->CurrencyChangeEvents.size(), 2u);

@@ -286,7 +286,7 @@ TEST(PerformanceMetric, WritesItsFieldsInOrder) {
   EXPECT_EQ(json.size(), 16u);
   EXPECT_EQ(json.asMap().begin()->first, "buildId");
   EXPECT_EQ(json["levelId"], Value("5"));
-  EXPECT_EQ(PerformanceMetric("login_funnel").ToJson().find("confirmationMethod"), nullptr);
+  EXPECT_EQ(PerformanceMetric("login_funnel").ToJson()["confirmationMethod"], Value());
   EXPECT_EQ(PerformanceMetric("login_funnel").Set("ConfirmationMethod", "sms").ToJson()["confirmationMethod"],
             Value("sms"));
   EXPECT_THROW(PerformanceMetric("level").Set("Nothing", ""), base::NotFound);

@@ -1,0 +1,18 @@
+#pragma once
+
+#include <type_traits>
+#include <utility>
+
+namespace base {
+
+// Whoever listens may leave out what is told.
+template <class F, class... A>
+void inform(F& listener, A&&... args) {
+  if constexpr (std::is_invocable_v<F&, A...>) {
+    listener(std::forward<A>(args)...);
+  } else {
+    listener();
+  }
+}
+
+}  // namespace base

@@ -1,0 +1,18 @@
+// For money, points and whatever else people own: too much of it stops at the limit and never becomes a debt.
+//
+//   held = base::sum(held, prize);
+#pragma once
+
+#include <concepts>
+#include <limits>
+
+namespace base {
+
+template <std::integral Int>
+constexpr Int sum(Int held, Int more) {
+  Int all = 0;
+  if (!__builtin_add_overflow(held, more, &all)) return all;
+  return more < 0 ? std::numeric_limits<Int>::min() : std::numeric_limits<Int>::max();
+}
+
+}  // namespace base
