@@ -9,13 +9,21 @@
 
 namespace backend {
 
+static constexpr size_t kMostTokens = 10;
+
 void Tokens::allow(const std::string& token, const std::string& player, int64_t until) {
   if (held_.size() >= sweepAt_) {
     const int64_t now = base::utcNow().unixSeconds();
     std::erase_if(held_, [&](const auto& entry) { return entry.second.until < now; });
+    std::erase_if(ofPlayer_, [&](const auto& entry) {
+      return std::ranges::none_of(entry.second, [&](const std::string& one) { return held_.contains(one); });
+    });
     sweepAt_ = 1000 + 2 * held_.size();
   }
   held_[token] = {player, until};
+  auto& own = ofPlayer_[player];
+  own.push_back(token);
+  for (; own.size() > kMostTokens; own.pop_front()) held_.erase(own.front());
 }
 
 void Tokens::end(const std::string& token, int64_t at) {
@@ -72,10 +80,10 @@ Reply Backend::spoiled(const std::string& name, Reply reply) {
     faults_.spoil(name, reply);
     return reply;
   }
-  reply.more = [this, name, more = std::move(reply.more)]() -> std::optional<Reply> {
+  reply.more = [this, name, more = std::move(reply.more)](bool listens) -> std::optional<Reply> {
     bool unfinished = false;
     Reply next = guarded(name, [&] {
-      auto made = more();
+      auto made = more(listens);
       unfinished = !made;
       return made ? std::move(*made) : Reply();
     });
@@ -86,9 +94,10 @@ Reply Backend::spoiled(const std::string& name, Reply reply) {
 
 // Nobody sends much before it is known who he is.
 BodyLimits Backend::admit(const Request& head) const {
-  if (!playerOf(head)) return {256u << 10, 1u << 20};
+  const std::string* player = playerOf(head);
+  if (!player) return {256u << 10, 1u << 20, {}};
   const bool large = std::ranges::any_of(services_, [&](const auto& service) { return service->takesLarge(head); });
-  return large ? BodyLimits() : BodyLimits{1u << 20, 4u << 20};
+  return large ? BodyLimits{.who = *player} : BodyLimits{1u << 20, 4u << 20, *player};
 }
 
 const std::string* Backend::playerOf(const Request& request) const {

@@ -32,7 +32,8 @@ struct Options {
   bool faults = false;      // the control path, by which tests from outside make services misbehave
 };
 
-// Who holds which token, and until when. The identity service fills it; every other service only asks.
+// Who holds which token, and until when. The identity service fills it; every other service only asks. A player has ten
+// at most: one for each of his devices, and some that were replaced.
 class Tokens {
  public:
   void allow(const std::string& token, const std::string& player,
@@ -46,6 +47,7 @@ class Tokens {
     int64_t until;
   };
   std::map<std::string, Held> held_;
+  std::map<std::string, std::deque<std::string>> ofPlayer_;  // the newest last
   size_t sweepAt_ = 1000;
 };
 

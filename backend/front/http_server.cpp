@@ -1,5 +1,7 @@
 #include "backend/front/http_server.h"
 
+#include <sys/socket.h>
+
 #include <boost/asio/ip/tcp.hpp>
 #include <boost/asio/steady_timer.hpp>
 #include <boost/asio/write.hpp>
@@ -7,11 +9,14 @@
 #include <boost/beast/http.hpp>
 #include <boost/beast/websocket/rfc6455.hpp>
 #include <limits>
+#include <map>
 #include <set>
 
+#include "backend/front/fair_share.h"
 #include "backend/front/web_socket.h"
 #include "base/data/compress.h"
 #include "base/error/error.h"
+#include "base/tasks/clock.h"
 #include "base/text/text.h"
 
 namespace backend {
@@ -25,6 +30,8 @@ namespace {
 
 constexpr double kAnswerSeconds = 120;  // for who asks and then does not listen
 constexpr double kFarewellSeconds = 5;
+constexpr size_t kLarge = 1u << 20;
+constexpr size_t kMostAsked = 30, kMostAskedByStrangers = 1000;  // at once
 
 std::string text(boost::beast::string_view view) { return {view.data(), view.size()}; }
 
@@ -68,7 +75,9 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
   int port = 0;
   bool open = false;
   std::set<std::shared_ptr<Session>> sessions;
-  size_t openBodies = 0;  // bytes that they may still take up
+  size_t openBodies = 0;  // bytes of requests that were not answered yet
+  FairShare shares;
+  std::map<std::string, size_t> asking;  // by who asks: requests that wait for their answers
 
   void listen() {
     const tcp::endpoint place(asio::ip::address_v4::loopback(), static_cast<unsigned short>(port));
@@ -82,7 +91,8 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
   }
   void accept();
   void close();
-  void makeRoom();
+  bool makeRoom(int descriptor);
+  void makeRoomFor(Session& growing);
   Reply answerTo(Request request, size_t unpacked);
   static std::optional<Reply> guarded(const std::function<std::optional<Reply>()>& make);
 };
@@ -106,12 +116,18 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
 
   void end() {
     if (!socket_.is_open()) return;
+    hold(0);
+    ask(false);
     enter(Phase::Ended, 0);
     Code ignored;
     socket_.shutdown(tcp::socket::shutdown_both, ignored);
     socket_.close(ignored);
     server_->sessions.erase(shared_from_this());
   }
+
+  void refuse() { send({503, "", "text/plain"}, false, false); }  // while nothing is read
+  size_t holds() const { return held_; }
+  const std::string& who() const { return admitted_.who; }
 
   // For the other side to say something, and since when.
   bool waits() const { return phase_ == Phase::Idle || phase_ == Phase::Head || phase_ == Phase::Body; }
@@ -120,8 +136,12 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
  private:
   enum class Phase { Idle, Head, Body, Answer, Ended };
 
+  void hold(size_t bytes) {
+    server_->openBodies += bytes - held_;
+    held_ = bytes;
+  }
+
   void enter(Phase phase, double seconds) {
-    server_->openBodies -= std::exchange(reserved_, 0);
     phase_ = phase;
     since_ = std::chrono::steady_clock::now();
     if (seconds <= 0) return void(patience_.expires_at(std::chrono::steady_clock::time_point::max()));
@@ -143,23 +163,27 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
 
   void readBody() {
     Request head = requestOf(parser_->get());
-    const BodyLimits limits = server_->admit ? server_->admit(head) : BodyLimits();
-    unpacked_ = limits.unpacked;
-    const size_t size = parser_->content_length().value_or(parser_->chunked() ? limits.sent : 0);
-    if (size > limits.sent) return send({413, "", "text/plain"}, false, false);
-    if (server_->openBodies + size > server_->limits.openBodies) return send({503, "", "text/plain"}, false, false);
-    parser_->body_limit(limits.sent);
+    admitted_ = server_->admit ? server_->admit(head) : BodyLimits();
+    if (parser_->content_length().value_or(0) > admitted_.sent) return send({413, "", "text/plain"}, false, false);
+    parser_->body_limit(admitted_.sent);
     enter(Phase::Body, server_->limits.bodySeconds);
-    server_->openBodies += reserved_ = size;
     if (base::equalIgnoringCase(head.header("Expect"), "100-continue")) {
       static constexpr std::string_view goOn = "HTTP/1.1 100 Continue\r\n\r\n";
       Code ignored;
       socket_.write_some(asio::buffer(goOn), ignored);
     }
-    http::async_read(socket_, buffer_, *parser_, [self = shared_from_this()](Code code, size_t) {
+    readMore();
+  }
+
+  // Only what has come takes up room: anybody can announce much.
+  void readMore() {
+    if (parser_->is_done()) return serve();
+    http::async_read_some(socket_, buffer_, *parser_, [self = shared_from_this()](Code code, size_t) {
       if (code == http::error::body_limit) return self->send({413, "", "text/plain"}, false, false);
       if (code) return self->end();
-      self->serve();
+      self->hold(self->parser_->get().body().size());
+      self->server_->makeRoomFor(*self);
+      if (self->phase_ == Phase::Body) self->readMore();
     });
   }
 
@@ -177,26 +201,58 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
     return request;
   }
 
+  void ask(bool asks) {
+    if (std::exchange(asks_, asks) == asks) return;
+    if (asks) return void(++server_->asking[who()]);
+    if (--server_->asking[who()] == 0) server_->asking.erase(who());
+  }
+
+  template <class Work>
+  auto working(Work&& work) {
+    const base::TimeSpan begun = base::steadyNow();
+    auto result = work();
+    const base::TimeSpan now = base::steadyNow();
+    server_->shares.used(who(), now, now - begun);
+    return result;
+  }
+
   void serve() {
+    enter(Phase::Answer, 0);
+    ask(true);
+    if (server_->asking[who()] > (who().empty() ? kMostAskedByStrangers : kMostAsked)) return refuse();
+    const double wait = server_->shares.wait(who(), base::steadyNow()).totalSeconds();
+    if (wait > 0)
+      return server_->loop.after(wait, [self = shared_from_this()] {
+        if (self->socket_.is_open()) self->serve();
+      });
     auto message = parser_->release();
     const bool keep = message.keep_alive(), head = message.method() == http::verb::head;
     Request request = requestOf(message);
     request.body = std::move(message.body());
-    enter(Phase::Answer, 0);
-    Reply reply = server_->answerTo(std::move(request), unpacked_);
+    Reply reply = working([&] { return server_->answerTo(std::move(request), admitted_.unpacked); });
+    hold(0);
     if (!reply.talk) return deliver(std::move(reply), keep, head);
     if (!boost::beast::websocket::is_upgrade(message)) return send({426, "", "text/plain"}, false, false);
+    ask(false);
     server_->sessions.erase(shared_from_this());
     talkOverWebSocket(std::move(socket_), std::move(message), std::move(reply.talk));
   }
 
+  // Whether the caller is still there, as far as one can know.
+  bool listens() {
+    char next;
+    return socket_.is_open() && ::recv(socket_.native_handle(), &next, 1, MSG_PEEK | MSG_DONTWAIT) != 0;
+  }
+
   void deliver(Reply reply, bool keep, bool head) {
-    if (reply.more) {  // to its end, also when the caller has hung up
-      return server_->loop.post([self = shared_from_this(), more = std::move(reply.more), keep, head]() mutable {
+    if (reply.more) {
+      const double wait = server_->shares.wait(who(), base::steadyNow()).totalSeconds();
+      base::Job next = [self = shared_from_this(), more = std::move(reply.more), keep, head]() mutable {
         if (!self->server_->answer) return;
-        auto next = guarded(more);
-        self->deliver(next ? std::move(*next) : Reply{.more = std::move(more)}, keep, head);
-      });
+        auto made = self->working([&] { return guarded([&] { return more(self->listens()); }); });
+        self->deliver(made ? std::move(*made) : Reply{.more = std::move(more)}, keep, head);
+      };
+      return wait > 0 ? server_->loop.after(wait, std::move(next)) : server_->loop.post(std::move(next));
     }
     if (reply.delivery.never) return;  // silence, until the server closes
     const double delay = reply.delivery.delaySeconds;
@@ -208,6 +264,8 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
 
   void send(Reply reply, bool keep, bool head) {
     if (!socket_.is_open()) return;
+    hold(0);
+    ask(false);
     enter(Phase::Answer, kAnswerSeconds);
     const Delivery how = reply.delivery;
     out_ = headOf(reply, keep);
@@ -248,7 +306,9 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
   asio::steady_timer patience_;
   Phase phase_ = Phase::Idle;
   std::chrono::steady_clock::time_point since_;
-  size_t reserved_ = 0, unpacked_ = 0;
+  BodyLimits admitted_;
+  size_t held_ = 0;  // bytes of its body
+  bool asks_ = false;
   std::string out_;
   size_t at_ = 0;
 };
@@ -263,7 +323,7 @@ void HttpServer::State::accept() {
     }
     Code ignored;
     socket.set_option(tcp::no_delay(true), ignored);
-    self->makeRoom();
+    if (!self->makeRoom(socket.native_handle())) return self->accept();
     const auto session = std::make_shared<Session>(self, std::move(socket));
     self->sessions.insert(session);
     session->read();
@@ -279,13 +339,28 @@ void HttpServer::State::close() {
   for (const auto& session : all) session->end();
 }
 
-void HttpServer::State::makeRoom() {
-  if (sessions.size() < limits.connections) return;
+// For one more connection. False: it must go itself.
+bool HttpServer::State::makeRoom(int descriptor) {
+  const bool hasDescriptors = descriptor < highestSocket();
+  if (sessions.size() < limits.connections && hasDescriptors) return true;
   std::shared_ptr<Session> quietest;
   for (const auto& session : sessions) {
     if (session->waits() && (!quietest || session->since() < quietest->since())) quietest = session;
   }
   if (quietest) quietest->end();
+  return hasDescriptors || quietest;
+}
+
+void HttpServer::State::makeRoomFor(Session& growing) {
+  if (growing.holds() <= kLarge && openBodies <= limits.openBodies) return;
+  std::shared_ptr<Session> earlier, largest;  // he has lost the line, and sends it once more
+  for (const auto& session : sessions) {
+    if (session.get() != &growing && session->holds() > kLarge && session->who() == growing.who()) earlier = session;
+    if (!largest || session->holds() > largest->holds()) largest = session;
+  }
+  if (growing.holds() > kLarge && earlier) earlier->end();
+  if (openBodies <= limits.openBodies) return;
+  largest.get() == &growing ? growing.refuse() : largest->end();
 }
 
 Reply HttpServer::State::answerTo(Request request, size_t unpacked) {

@@ -1,8 +1,8 @@
 // An HTTP server for this machine only: bound to loopback, closed to other hosts' names and web pages, limited in what
 // it takes in and how long it waits. Answers are made on the loop's thread.
 //
-// When there are too many connections the one goes that was silent for longest, so nobody is kept out by others who say
-// nothing.
+// Nobody keeps others out. When there are too many connections the one goes that was silent for longest; when too much
+// is on its way, the largest of all; and whoever gives the server much to do waits for it himself.
 #pragma once
 
 #include <functional>
@@ -16,12 +16,13 @@ namespace backend {
 
 struct HttpLimits {
   size_t connections = 300;
-  size_t openBodies = 256u << 20;                               // of all connections together
+  size_t openBodies = 256u << 20;                               // what has come of them, of all connections together
   double idleSeconds = 60, headSeconds = 10, bodySeconds = 60;  // before a request, for its head, for its body
 };
 // Of one request, by its head.
 struct BodyLimits {
   size_t sent = 64u << 20, unpacked = 128u << 20;
+  std::string who;  // asks; he sends one large body at a time
 };
 
 class HttpServer {

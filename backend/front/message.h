@@ -39,8 +39,9 @@ struct Reply {
   std::string type = "application/json; charset=utf-8";
   base::HttpHeaders headers;
   Delivery delivery;
-  // For long work: asked again and again until it gives the answer, with everybody else served in between.
-  std::function<std::optional<Reply>()> more;
+  // For long work: asked again and again until it gives the answer, with everybody else served in between. It is told
+  // whether the caller still listens.
+  std::function<std::optional<Reply>(bool listens)> more;
   // For a caller who wants a web socket: who hears him from now on.
   std::shared_ptr<const TcpHandlers> talk;
 };

@@ -1,5 +1,7 @@
 #include "backend/front/tcp_server.h"
 
+#include <sys/resource.h>
+
 #include <array>
 #include <boost/asio/ip/tcp.hpp>
 #include <boost/asio/write.hpp>
@@ -13,6 +15,13 @@ namespace backend {
 namespace asio = boost::asio;
 using asio::ip::tcp;
 using Code = boost::system::error_code;
+
+int highestSocket() {
+  constexpr rlim_t kForFiles = 200;
+  rlimit limit{};
+  ::getrlimit(RLIMIT_NOFILE, &limit);
+  return static_cast<int>(std::min<rlim_t>(limit.rlim_cur - std::min(kForFiles, limit.rlim_cur / 2), 1 << 30));
+}
 
 struct TcpServer::State : std::enable_shared_from_this<State> {
   State(Loop& loop, TcpHandlers handlers) : loop(loop), handlers(std::move(handlers)), acceptor(loop.sockets()) {}
@@ -67,7 +76,9 @@ struct TcpServer::State : std::enable_shared_from_this<State> {
   void accept() {
     acceptor.async_accept([self = shared_from_this()](Code code, tcp::socket socket) {
       if (!self->acceptor.is_open()) return;
-      if (!code) {
+      if (!code && socket.native_handle() >= highestSocket()) {
+        // It closes itself.
+      } else if (!code) {
         const auto line = std::make_shared<Line>(self, std::move(socket));
         self->lines.insert(line);
         if (self->handlers.connected) self->handlers.connected(line);

@@ -30,6 +30,9 @@ struct TcpHandlers {
 
 constexpr size_t kMostUnsent = 1u << 20;
 
+// Descriptors from here on are for files: a connection that gets one has to go.
+int highestSocket();
+
 class TcpServer {
  public:
   TcpServer(Loop& loop, int port, TcpHandlers handlers);  // port 0: any free one; throws IoError

@@ -8,7 +8,6 @@ using game::BatchResultType;
 
 namespace {
 constexpr size_t kKeptPerDevice = 100;
-constexpr size_t kActionsPerStep = 50;
 constexpr size_t kMostTrials = 50;
 
 // The experiments under which the work was done; else those of now.
@@ -73,7 +72,7 @@ std::optional<game::BatchResult> Judging::step() {
   }
   definitions();
   if (!trial_) trial_ = std::make_unique<Trial>(setup_);
-  switch (trial_->Run(batch_, refusals_, kActionsPerStep)) {
+  switch (trial_->Run(batch_, refusals_)) {
     case Trial::Progress::Paused:
       return std::nullopt;
     case Trial::Progress::Again:

@@ -1,5 +1,6 @@
 #include "backend/game/limits.h"
 
+#include "game/data/save/player_blob.h"
 #include "game/data/wire/message.h"
 
 namespace backend {
@@ -10,6 +11,7 @@ using game::wire::Field;
 using game::wire::Message;
 
 constexpr size_t kLongestText = 2000, kLongestList = 20000;
+constexpr int32_t kMostNames = 3000;
 
 bool isLarge(const Message& message, const void* object);
 
@@ -70,6 +72,12 @@ bool isLarge(const Message& message, const void* object) {
 
 bool isTooLarge(const game::Transaction& action) {
   return isLarge(game::wire::messageOf<game::Transaction>(), &action);
+}
+
+bool isFull(const game::PlayerBlob& save) {
+  return save.Flags.Count() + save.PlayerStats.Count() + save.Inventory.Count() + save.Storage.Count() +
+             save.DiscoveredIds.Count() + save.CompletedFTUEs.Count() >
+         kMostNames;
 }
 
 }  // namespace backend

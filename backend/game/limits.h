@@ -4,8 +4,14 @@
 
 #include "game/transactions/processor/transaction.h"
 
+namespace game {
+class PlayerBlob;
+}
+
 namespace backend {
 
 bool isTooLarge(const game::Transaction& action);
+// Nor does the game know as many names as would fill a save. Each of them is summed behind every action.
+bool isFull(const game::PlayerBlob& save);
 
 }  // namespace backend

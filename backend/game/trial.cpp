@@ -16,6 +16,9 @@ using game::TransactionResultPtr;
 using enum game::TransactionResultType;
 
 namespace {
+constexpr size_t kActionsPerStep = 50;
+constexpr base::TimeSpan kStep{5 * base::TimeSpan::kMillisecond};  // a large save makes each action long
+
 game::TransactionContext::Parts partsOf(const TrialSetup& setup, const game::Observable<sdk::Pid>& player,
                                         const game::Observable<int64_t>& device,
                                         game::ProtoExpressionBaseEvalContext& expressions,
@@ -100,13 +103,15 @@ void Trial::WriteOtherBlobs() {
   operation_.BlobContext().WriteOtherBlobs(setup_.services.Storage()).value();
 }
 
-Trial::Progress Trial::Run(const game::TransactionBatch& batch, Refusals& refusals, size_t most) {
+Trial::Progress Trial::Run(const game::TransactionBatch& batch, Refusals& refusals) {
+  const base::TimeSpan end = base::steadyNow() + kStep;
+  const size_t first = Results.size();
   if (!sum_) {
     load(batch);
     sum_ = Blob().ComputeChecksum();
   }
   for (size_t i = Results.size(); i < batch.Transactions.size(); ++i) {
-    if (most-- == 0) return Progress::Paused;
+    if (i == first + kActionsPerStep || (i > first && base::steadyNow() > end)) return Progress::Paused;
     const game::TransactionPtr& action = batch.Transactions[i];
     if (const TransactionResultPtr* refused = refusals.find(i)) {
       Results.push_back(*refused);
@@ -138,6 +143,7 @@ Trial::Progress Trial::Run(const game::TransactionBatch& batch, Refusals& refusa
 TransactionResultPtr Trial::run(game::Transaction& action) {
   if (!setup_.allowCheats && dynamic_cast<const game::CheatAction*>(&action)) return refusal(CheatsNotAllowed);
   if (isTooLarge(action)) return refusal(UnrecoverableError, "It is too large.");
+  if (isFull(Blob())) return refusal(UnrecoverableError, "The save is full.");
   // A second device may send it in good faith; it would wipe the city.
   if (action.BeginsNewSave() && Blob().Initialized) return refusal(BlobAlreadyInitialized);
   try {

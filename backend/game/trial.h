@@ -21,10 +21,10 @@ class Trial {
  public:
   explicit Trial(const TrialSetup& setup);
 
-  // Runs the next actions, all but those that are refused already. Again: one has changed the save and was refused
-  // then; it now stands among the refusals, and everything must be tried anew without it.
+  // Runs the next actions for a moment, all but those that are refused already. Again: one has changed the save and was
+  // refused then; it now stands among the refusals, and everything must be tried anew without it.
   enum class Progress { Paused, Again, Done };
-  Progress Run(const game::TransactionBatch& batch, Refusals& refusals, size_t most);
+  Progress Run(const game::TransactionBatch& batch, Refusals& refusals);
 
   // No action of the player brings citizens into a city, so the first ones move in when it has been founded.
   void AddFirstCitizens();

@@ -9,8 +9,10 @@ namespace backend {
 
 namespace {
 constexpr int64_t kCodeSeconds = 600;
-constexpr size_t kMostCodes = 10000;
-constexpr int kGuesses = 5;
+constexpr size_t kMostStrangers = 10000, kMostNames = 10000;
+constexpr int kGuesses = 5, kCodesAtOnce = 3;
+constexpr int kFreeTries = 10;  // a new user needs some: his name is unknown until he has an account
+constexpr int64_t kLongestRest = 600;
 }  // namespace
 
 std::string newSecret() {
@@ -54,9 +56,9 @@ const StoredInstall* Accounts::check(int64_t id, const std::string& secret) cons
   return nullptr;
 }
 
-StoredLogin* Accounts::login(const std::string& type, const std::string& id) {
+const StoredLogin* Accounts::login(const std::string& type, const std::string& id) const {
   for (const auto& login : held_.Logins) {
-    if (login->Type == type && login->Id == id) return login.get();
+    if (login->Type == type && login->Id == id && login->Verified) return login.get();
   }
   return nullptr;
 }
@@ -75,7 +77,7 @@ const StoredLogin* Accounts::loginOf(sdk::Pid player) const {
 
 void Accounts::attach(const std::string& type, const std::string& id, sdk::Pid player, bool verified) {
   std::erase_if(held_.Logins, [&](const auto& login) {
-    return login->Type == type && (login->Id == id || login->Player == player.Value());
+    return login->Type == type && (login->Player == player.Value() || (login->Id == id && verified));
   });
   held_.Logins.push_back(std::make_shared<StoredLogin>(StoredLogin{type, id, player.Value(), verified}));
   keep();
@@ -91,36 +93,65 @@ void Accounts::forgetPlayer(const std::string& player) {
   keep();
 }
 
-std::string Accounts::newCode(const std::string& id) {
+void Accounts::dropOld(Codes& codes, int64_t now) {
+  std::erase_if(codes.open, [now](const auto& one) { return one.second < now; });
+  if (codes.open.empty()) codes.guesses = 0;
+  if (codes.since + kCodeSeconds < now) codes.since = now, codes.made = 0;
+}
+
+std::string Accounts::newCode(const std::string& id, bool forStranger) {
   const int64_t now = base::utcNow().unixSeconds();
-  std::erase_if(codes_,
-                [&](const auto& entry) { return std::max(entry.second.until, entry.second.guessesUntil) < now; });
-  if (codes_.size() >= kMostCodes && !codes_.contains(id))
-    throw base::IoError(base::IoKind::Other, "Too many codes are on their way.");
-  Code& entry = codes_[id];
-  entry.until = now + kCodeSeconds;
+  if (!codes_.contains(id)) {
+    if (forStranger) strangers_.push_back(id);
+    for (; strangers_.size() > kMostStrangers; strangers_.pop_front()) {
+      const auto oldest = codes_.find(strangers_.front());
+      if (oldest != codes_.end() && !oldest->second.isKnown) codes_.erase(oldest);
+    }
+    if (codes_.size() > 2 * kMostStrangers)
+      std::erase_if(codes_, [now](const auto& entry) { return entry.second.since + 2 * kCodeSeconds < now; });
+  }
+  Codes& codes = codes_[id];
+  codes.isKnown = codes.isKnown || !forStranger;
+  dropOld(codes, now);
+  if (codes.made >= kCodesAtOnce && !codes.open.empty()) return codes.open.back().first;
+  ++codes.made;
+  codes.guesses += kGuesses;
   uint32_t number;
   base::randomBytes(&number, sizeof number);
-  return entry.code = std::to_string(100000 + number % 900000);
+  codes.open.emplace_back(std::to_string(100000 + number % 900000), now + kCodeSeconds);
+  return codes.open.back().first;
 }
 
 bool Accounts::isCode(const std::string& id, const std::string& code) {
-  const int64_t now = base::utcNow().unixSeconds();
   const auto found = codes_.find(id);
-  if (found == codes_.end() || found->second.until < now) return false;
-  Code& entry = found->second;
-  if (entry.guessesUntil < now) entry.guesses = kGuesses, entry.guessesUntil = now + kCodeSeconds;
-  if (entry.guesses == 0 || entry.code.empty()) return false;
-  --entry.guesses;
-  if (entry.code != code) return false;
-  entry.guesses = kGuesses;
-  return true;
+  if (found == codes_.end()) return false;
+  Codes& codes = found->second;
+  dropOld(codes, base::utcNow().unixSeconds());
+  if (codes.guesses == 0) return false;
+  const bool right = std::ranges::any_of(codes.open, [&](const auto& one) { return one.first == code; });
+  if (!right) --codes.guesses;
+  return right;
 }
 
 bool Accounts::useCode(const std::string& id, const std::string& code) {
   if (!isCode(id, code)) return false;
-  codes_.at(id).code.clear();
+  std::erase_if(codes_.at(id).open, [&](const auto& one) { return one.first == code; });
   return true;
+}
+
+std::optional<std::string> Accounts::networkUser(const std::string& nameAndPassword) {
+  std::string user = sum("network " + nameAndPassword);
+  const int64_t now = base::utcNow().unixSeconds();
+  if (tries_.size() >= kMostNames)
+    std::erase_if(tries_, [now](const auto& entry) { return entry.second.restsUntil + kLongestRest < now; });
+  Tries& tries = tries_[nameAndPassword.substr(0, nameAndPassword.find('/'))];
+  if (tries.restsUntil > now) return std::nullopt;
+  if (login("FB", user)) {
+    tries = {};
+  } else if (++tries.wrong > kFreeTries) {
+    tries.restsUntil = now + std::min(kLongestRest, int64_t{1} << std::min(tries.wrong - kFreeTries, 10));
+  }
+  return user;
 }
 
 }  // namespace backend

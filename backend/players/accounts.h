@@ -1,6 +1,7 @@
 // Who may play as whom. Secrets are kept only as sums: whoever reads the file cannot log in with it.
 #pragma once
 
+#include <deque>
 #include <map>
 
 #include "backend/front/service.h"
@@ -43,21 +44,24 @@ class Accounts : public Service {
   Install install(std::optional<sdk::Pid> player);  // none: a new player
   const StoredInstall* check(int64_t id, const std::string& secret) const;
 
-  StoredLogin* login(const std::string& type, const std::string& id);
+  // Who has proved that it is his. What others only claim leads nowhere, and gives way to him.
+  const StoredLogin* login(const std::string& type, const std::string& id) const;
   const StoredLogin* loginOf(sdk::Pid player) const;  // the first
   std::vector<const StoredLogin*> loginsOf(sdk::Pid player) const;
   void attach(const std::string& type, const std::string& id, sdk::Pid player, bool verified);
   // His devices keep their keys, which name nobody: without them they would never hear that he is forgotten.
   void forgetPlayer(const std::string& player) override;
 
-  // A code that goes by mail; here it stands on the console. It serves once and for ten minutes. Five guesses are all
-  // that an address has in this time, however many codes are asked for.
-  std::string newCode(const std::string& id);
+  // A code that goes by mail; here it stands on the console. It serves once and for ten minutes, and brings five
+  // guesses with it. In this time an address gets three; whoever asks for more is sent the last one again. Of the codes
+  // for strangers, whom nobody here knows, the oldest go first: no flood of invented addresses keeps others out.
+  std::string newCode(const std::string& id, bool forStranger = false);
   bool useCode(const std::string& id, const std::string& code);
   bool isCode(const std::string& id, const std::string& code);  // a guess like any other, but the code stays good
 
-  // The social network of this machine keeps no list: a user is whoever knows his name and password.
-  std::string networkUser(const std::string& nameAndPassword) const { return sum("network " + nameAndPassword); }
+  // The social network of this machine keeps no list: a user is whoever knows his name and password. After some wrong
+  // ones a name has to rest, each time for longer: nothing is told then.
+  std::optional<std::string> networkUser(const std::string& nameAndPassword);
   // Opens the account of a login from another app of the same maker.
   std::string signOnToken(sdk::Pid player) const {
     return player.ToString() + "." + sum("sign-on " + player.ToString());
@@ -68,12 +72,20 @@ class Accounts : public Service {
   void keep();
   std::optional<base::WholeFile> file_;
   StoredAccounts held_;
-  struct Code {
-    std::string code;
-    int64_t until = 0, guessesUntil = 0;  // seconds since 1970
-    int guesses = 0;
+  struct Codes {
+    std::vector<std::pair<std::string, int64_t>> open;  // and until when; here and below in seconds since 1970
+    int64_t since = 0;
+    int made = 0, guesses = 0;
+    bool isKnown = false;  // somebody here has to do with the address
   };
-  std::map<std::string, Code> codes_;
+  static void dropOld(Codes& codes, int64_t now);
+  std::map<std::string, Codes> codes_;
+  std::deque<std::string> strangers_;  // who got codes, the oldest first
+  struct Tries {
+    int wrong = 0;
+    int64_t restsUntil = 0;
+  };
+  std::map<std::string, Tries> tries_;  // by the name at the network
 };
 
 }  // namespace backend

@@ -131,18 +131,25 @@ class GameService : public Service {
     return held;
   }
 
-  // The calls of one player are answered one after another, however long one takes.
+  // The calls of one player are answered one after another, however long one takes. What has begun goes to its end: its
+  // caller comes back for the answer. Of the others those are forgotten whose callers have hung up.
   Reply inTurn(sdk::Pid player, std::function<std::optional<Reply>()> step) {
     const int64_t turn = ++lastTurn_;
     waiting_[player].push_back(turn);
-    return {.more = [this, player, turn, step = std::move(step)]() -> std::optional<Reply> {
+    return {.more = [this, player, turn, step = std::move(step),
+                     begun = false](bool listens) mutable -> std::optional<Reply> {
       const auto mine = waiting_.find(player);
-      if (mine->second.front() != turn) return std::nullopt;
-      std::optional<Reply> reply;
       const auto leave = [&] {
-        mine->second.pop_front();
+        std::erase(mine->second, turn);
         if (mine->second.empty()) waiting_.erase(mine);
       };
+      if (!begun && !listens) {
+        leave();
+        return Reply{503, "", "text/plain"};
+      }
+      if (mine->second.front() != turn) return std::nullopt;
+      begun = true;
+      std::optional<Reply> reply;
       try {
         reply = step();
       } catch (...) {

@@ -66,14 +66,17 @@ class Identity : public Service {
     bool proved = false;
   };
   // All kinds of mail logins name the same account.
-  Login loginIn(const Value& body, const char* name = "login") const {
+  Login loginIn(const Value& body, const char* name = "login") {
     const auto text = [](const Value& value) { return value.isText() ? std::string(value.asText()) : std::string(); };
     const Value& login = body[name];
     Login read{std::string(login["type"].asText()), text(login["id"]), text(login["secret"])};
     if (read.type.starts_with("EMAIL")) read.type = "EMAIL";
     const size_t password = read.secret.find('/');
-    if (read.type == "FB" && password != std::string::npos && read.secret.size() - password > kShortestPassword)
-      read = {read.type, accounts_.networkUser(read.secret), read.secret, true};
+    if (read.type == "FB" && password != std::string::npos && read.secret.size() - password > kShortestPassword) {
+      const auto user = accounts_.networkUser(read.secret);
+      if (!user) refuse("qis.request.denied", "There were too many tries. Wait a moment.");
+      read = {read.type, *user, read.secret, true};
+    }
     if (read.type == "SSO") {  // stands for any login of its player
       const sdk::Pid player(numberIn(read.secret.substr(0, read.secret.find('.'))).value_or(0));
       const StoredLogin* own = accounts_.signOnToken(player) == read.secret ? accounts_.loginOf(player) : nullptr;
@@ -114,8 +117,8 @@ class Identity : public Service {
     }
     return answer;
   }
-  Value installed(std::optional<sdk::Pid> player) {
-    const Accounts::Install install = accounts_.install(player);
+  Value installed(std::optional<sdk::Pid> player) { return installed(accounts_.install(player)); }
+  Value installed(const Accounts::Install& install) {
     Value answer = opened(install.player);
     answer.asMap().set("install_credentials",
                        Value::map({{"id", std::to_string(install.id)}, {"secret", install.secret}}));
@@ -137,8 +140,9 @@ class Identity : public Service {
   void refuseOthers(const Login& login, sdk::Pid player) {
     const StoredLogin* known = accounts_.login(login.type, login.id);
     if (!known || known->Player == player.Value()) return;
+    const bool isHis = login.proved || (!login.secret.empty() && accounts_.isCode(login.id, login.secret));
     refuse("qis.account.extLoginAttachedToDifferentAccount", "The login belongs to another player.",
-           Value::map({{"game_account_id", std::to_string(known->Player)}}));
+           isHis ? Value::map({{"game_account_id", std::to_string(known->Player)}}) : Value());
   }
 
   Value create(const Value& body, const Call&) {
@@ -151,10 +155,10 @@ class Identity : public Service {
       if (login.type != "EMAIL") return installed(std::nullopt);
       refuse("qis.qua.exists", "There is an account with this login.");
     }
-    const sdk::Pid player(installed(std::nullopt)["game_account"]["player_id"].asText());
-    accounts_.attach(login.type, login.id, player, login.type != "EMAIL");
-    Value answer = installed(player);
-    offerProof(login, answer);
+    const Accounts::Install install = accounts_.install(std::nullopt);
+    accounts_.attach(login.type, login.id, install.player, login.type != "EMAIL");
+    Value answer = installed(install);
+    offerProof(login, answer, false);
     return answer;
   }
 
@@ -171,8 +175,11 @@ class Identity : public Service {
     if (!body["security_challenge_login"].isNull()) {
       const Login login = loginIn(body, "security_challenge_login");
       prove(login);
-      const StoredLogin* own = accounts_.login(login.type, login.id);
-      if (own && own->Player == player.Value()) accounts_.attach(login.type, login.id, player, true);
+      const auto own = accounts_.loginsOf(player);
+      if (std::ranges::any_of(own, [&](const auto* one) { return one->Type == login.type && one->Id == login.id; })) {
+        refuseOthers(login, player);
+        accounts_.attach(login.type, login.id, player, true);
+      }
     }
     return opened(player, std::string(body["token"].asText()));
   }
@@ -187,22 +194,24 @@ class Identity : public Service {
     if (proves) prove(login);
     accounts_.attach(login.type, login.id, player, proves);
     Value answer = opened(player);
-    if (!proves) offerProof(login, answer);
+    if (!proves) offerProof(login, answer, true);
     return answer;
   }
   // A code is on its way already; the player may enter it now or later.
-  void offerProof(const Login& login, Value& answer) {
+  void offerProof(const Login& login, Value& answer, bool isKnown) {
     if (login.type != "EMAIL") return;
-    sendCode(login);
+    sendCode(login, isKnown);
     answer.asMap().set("verification_method", "code");
   }
 
-  Value requestCode(const Value& body, const Call&) {
-    sendCode(loginIn(body));
+  Value requestCode(const Value& body, const Call& call) {
+    const Login login = loginIn(body);
+    sendCode(login, backend_.playerOf(call.request) || accounts_.login(login.type, login.id));
     return Value::map({{"method", "code"}});
   }
-  void sendCode(const Login& login) {
-    std::printf("The code for %s is %s.\n", base::writeJson(login.id).c_str(), accounts_.newCode(login.id).c_str());
+  void sendCode(const Login& login, bool isKnown) {
+    std::printf("The code for %s is %s.\n", base::writeJson(login.id).c_str(),
+                accounts_.newCode(login.id, !isKnown).c_str());
     std::fflush(stdout);
   }
 
@@ -210,12 +219,15 @@ class Identity : public Service {
     const Login login = loginIn(body);
     return accounts_.login(login.type, login.id);
   }
+  // Whoever proves nothing learns no more than that there is somebody.
   Value info(const Value& body, const Call&) {
     const Login asked = loginIn(body);
-    if (asked.type == "EMAIL" && !asked.secret.empty() && !asked.proved && !accounts_.isCode(asked.id, asked.secret))
-      refuse("qis.auth.codeInvalid", "The code is wrong.");
-    const StoredLogin* login = known(body);
-    if (!login) refuse("qis.account.accountNotFound", "There is no account with this login.");
+    const bool hasCode = asked.type == "EMAIL" && !asked.secret.empty() && !asked.proved;
+    if (hasCode && !accounts_.isCode(asked.id, asked.secret)) refuse("qis.auth.codeInvalid", "The code is wrong.");
+    const StoredLogin* login = accounts_.login(asked.type, asked.id);
+    if (!login && !hasCode) refuse("qis.account.accountNotFound", "There is no account with this login.");
+    if (!login || !(asked.proved || hasCode))
+      return Value::map({{"user_account", Value::map({{"name", asked.id.substr(0, 1) + "…"}})}});
     return Value::map({{"game_account", account(sdk::Pid(login->Player))}, {"user_account", userAccount(*login)}});
   }
   Value userExists(const Value& body, const Call&) {
@@ -225,11 +237,13 @@ class Identity : public Service {
     return Value::map({{"game_account_exists", known(body) != nullptr}});
   }
   Value accountsOf(const Value& body, const Call& call) {
-    call.player();
+    const sdk::Pid player(call.player());
     Value list = Value::list();
     for (const Value& wanted : body["logins"].asList()) {
       const StoredLogin* login =
           accounts_.login(std::string(wanted["type"].asText()), std::string(wanted["id"].asText()));
+      if (login && login->Type != "FB" && login->Player != player.Value())
+        login = nullptr;  // only friends know numbers
       list.asList().push_back(login ? account(sdk::Pid(login->Player)) : Value());
     }
     return list;

@@ -15,6 +15,9 @@ constexpr TimeSpan seconds(int64_t count) { return {count * TimeSpan::kSecond}; 
 
 constexpr size_t kLongestLine = 16 << 10;
 constexpr size_t kMostStrangers = 200;  // lines on which nobody has logged in yet
+constexpr size_t kMostOfPlayer = 10;    // one for each device, and some that broke without a word
+constexpr size_t kMostLines = 8000;     // of all
+constexpr int kMostSaid = 50;           // in a second
 constexpr TimeSpan kToLogIn = seconds(10), kSilence = seconds(60);
 // A line counts as dead after 30 s. What was sent on it shortly before its last sign of life may not have arrived.
 constexpr TimeSpan kInDoubt = seconds(30);
@@ -110,7 +113,8 @@ void Realtime::received(const std::shared_ptr<Peer>& peer, std::string_view byte
 
 void Realtime::answer(const std::shared_ptr<Peer>& peer, Line& line, std::string_view text) {
   if (text.starts_with("5 session ")) return openSession(peer, line, text);
-  if (text != "5 ping" || line.player.empty()) return peer->close();  // nobody who speaks this language
+  if (text != "5 ping" || line.player.empty() || ++line.said > kMostSaid)
+    return peer->close();  // nobody who speaks this language
   if (unansweredPings_ > 0)
     --unansweredPings_;
   else
@@ -142,11 +146,31 @@ void Realtime::openSession(const std::shared_ptr<Peer>& peer, Line& line, std::s
     other->cut();
     left_.erase(token);
   }
+  if (!line.player.empty()) leave(peer, line.player);  // another one logs in on the same line
   line.token = token;
   line.player = *player;
   linesOf_[line.player].insert(peer);
   peer->send("session gid:" + std::to_string(app.value_or(0)) + " uid:" + line.player + "\n");
   if (before) repeat(peer, line.player, *before - kInDoubt);
+  keepFew(line.player);
+}
+
+// Where there are too many, the oldest goes of whoever has the most.
+void Realtime::keepFew(const std::string& player) {
+  auto crowded = linesOf_.find(player);
+  if (lines_.size() > std::min(kMostLines, static_cast<size_t>(highestSocket()) * 3 / 4))
+    crowded = std::ranges::max_element(linesOf_, {}, [](const auto& entry) { return entry.second.size(); });
+  else if (crowded->second.size() <= kMostOfPlayer)
+    return;
+  const auto oldest =
+      std::ranges::min_element(crowded->second, {}, [this](const auto& peer) { return lines_.at(peer).since; });
+  std::shared_ptr<Peer>(*oldest)->cut();
+}
+
+void Realtime::leave(const std::shared_ptr<Peer>& peer, const std::string& player) {
+  auto& own = linesOf_[player];
+  own.erase(peer);
+  if (own.empty()) linesOf_.erase(player);
 }
 
 void Realtime::gone(const std::shared_ptr<Peer>& peer) {
@@ -155,9 +179,7 @@ void Realtime::gone(const std::shared_ptr<Peer>& peer) {
   const Line line = std::move(found->second);
   lines_.erase(found);
   if (line.player.empty()) return;
-  auto& own = linesOf_[line.player];
-  own.erase(peer);
-  if (own.empty()) linesOf_.erase(line.player);
+  leave(peer, line.player);
   if (left_.size() < kMostLeft) left_[line.token] = line.heard;
 }
 
@@ -167,7 +189,8 @@ void Realtime::sweep() {
     if (alive.expired()) return;
     const TimeSpan now = base::steadyNow();
     std::vector<std::shared_ptr<Peer>> silent;
-    for (const auto& [peer, line] : lines_) {
+    for (auto& [peer, line] : lines_) {
+      line.said = 0;
       if (line.player.empty() ? now - line.since > kToLogIn : now - line.heard > kSilence) silent.push_back(peer);
     }
     for (const auto& peer : silent) peer->cut();

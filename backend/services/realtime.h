@@ -32,6 +32,7 @@ class Realtime : public Service {
     std::string rest;  // of what was heard, up to the next end of a line
     std::string token, player;
     base::TimeSpan since, heard;
+    int said = 0;  // lately
   };
   struct Told {
     base::TimeSpan time;
@@ -44,6 +45,8 @@ class Realtime : public Service {
   using Lines = std::map<std::shared_ptr<Peer>, Line>;
 
   TcpHandlers handlers();
+  void leave(const std::shared_ptr<Peer>& peer, const std::string& player);
+  void keepFew(const std::string& player);
   void connected(const std::shared_ptr<Peer>& peer);
   void received(const std::shared_ptr<Peer>& peer, std::string_view bytes);
   void gone(const std::shared_ptr<Peer>& peer);

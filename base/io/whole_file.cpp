@@ -1,6 +1,7 @@
 #include "base/io/whole_file.h"
 
 #include "base/data/hash.h"
+#include "base/io/in_place.h"
 #include "base/text/number.h"
 
 namespace base {
@@ -71,6 +72,7 @@ std::string_view takeSealed(std::string_view& files) {
 std::optional<WholeFile::Version> WholeFile::newest() {
   std::optional<Version> best;
   std::string bestPath;
+  bool areEqual = false;
   number_ = 0;
   damaged_.clear();
   trouble_.clear();
@@ -98,6 +100,8 @@ std::optional<WholeFile::Version> WholeFile::newest() {
       passOver(path, "belongs to another (" + seal.owner + ")");
     } else if (best && best->number > 0 && state == SealState::Missing) {
       passOver(path, "has lost its seal");
+    } else if (best && seal.number == best->number) {
+      areEqual = true;
     } else if (!best || seal.number > best->number) {
       if (best && best->number == 0) passOver(bestPath, "has lost its seal");
       best = Version{std::string(content), seal.number};
@@ -109,6 +113,7 @@ std::optional<WholeFile::Version> WholeFile::newest() {
     throw IoError(unread->kind(), trouble_);
   }
   if (best) number_ = best->number;
+  twinIsNewest_ = bestPath != path_ || (areEqual && best->number % 2 == 0);
   if (best && best->number > 0 && damaged_.empty()) {
     for (const std::string& path : {path_, path_ + ".twin"}) {
       if (!fileExists(path)) trouble_ = path + " is missing.";
@@ -123,15 +128,20 @@ std::optional<WholeFile::Version> WholeFile::read() {
   return best;
 }
 
+// Both copies are written in place. The first one waits for the disk before the second is touched, and they take turns:
+// odd versions begin with the file, even ones with its twin. So whoever comes next knows which copy is surely there.
 void WholeFile::write(std::string_view content, Flush flush) {
   if (!number_) newest();
   for (const std::string& path : damaged_) moveFile(path, path + ".damaged");
   damaged_.clear();
-  const std::string file = sealed(content, {*number_ + 1, owner_});
-  replaceFile(path_, file, flush, access_);
-  ++*number_;
+  const bool beginsWithTwin = !twinIsNewest_;
+  const int64_t next = *number_ + ((*number_ % 2 == 0) == beginsWithTwin ? 2 : 1);
+  const std::string file = sealed(content, {next, owner_}), twin = path_ + ".twin";
+  overwriteFile(beginsWithTwin ? twin : path_, file, flush, access_);
+  number_ = next;
+  twinIsNewest_ = beginsWithTwin;
   try {
-    replaceFile(path_ + ".twin", file, Flush::Never, access_);
+    overwriteFile(beginsWithTwin ? path_ : twin, file, Flush::Never, access_);
   } catch (const IoError&) {  // the next write makes it good
   }
 }

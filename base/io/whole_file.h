@@ -7,9 +7,10 @@
 // A copy that was cut, emptied, changed or taken from somebody else is passed over: `trouble()` tells about it, and the
 // next write puts it aside as "<path>.damaged". Files from before have no seal and count as they are until then.
 //
-// What holds: after `write` no damage to one copy loses anything. When it throws, or the program ends in the middle,
-// the version before is there or the new one. Two damaged copies are an error, never a missing file. While no copy can
-// be read, as on a device without free file handles, nothing is written either: both may be whole.
+// What holds: one whole copy is on the disk at any moment, and after `write` no damage to one copy loses anything. When
+// it throws, or the program ends in the middle, the version before is there or the new one. Two damaged copies are an
+// error, never a missing file. While no copy can be read, as on a device without free file handles, nothing is written
+// either: both may be whole.
 #pragma once
 
 #include <optional>
@@ -48,6 +49,7 @@ class WholeFile {
   std::string path_, owner_;
   Access access_;
   std::optional<int64_t> number_;  // of the newest version, once known
+  bool twinIsNewest_ = false;      // and has reached the disk, if only one of the two has
   std::vector<std::string> damaged_;
   std::string trouble_;
 };

@@ -28,6 +28,7 @@ using Log = sdk::Log<ClientPackages>;
 
 ClientPackages* current = nullptr;
 constexpr float kSecondsAfterNo = 60;             // until the login asks again what nobody has answered
+constexpr int64_t kRenewedAfter = 9;              // tenths of a token's time
 constexpr float kSecondsWhenForgotten = 20 * 60;  // until services that have lost the player are asked again
 
 // Accounts of the first versions of the game stood in settings of their own.
@@ -208,6 +209,13 @@ void ClientPackages::Update(float seconds) {
   sdk_->Update(seconds);
   if (ServerVersion) versions_->SetServer(ServerVersion());
   if (cooldown_ > 0) cooldown_ -= seconds;
+  const base::TimeSpan age = lasts_.ticks > 0 ? base::steadyNow() - renewed_ : base::TimeSpan();
+  if (LoggedIn.Value() && age > lasts_) {  // the device has slept for long: what is sent now would be refused
+    LoggedIn.SetValue(false);
+  } else if (LoggedIn.Value() && age.ticks / kRenewedAfter * 10 > lasts_.ticks && !loggingIn_ && cooldown_ <= 0 &&
+             !sdk_->Authentication()->Flow()->IsBusy() && IsOnline()) {
+    sdk::LogExceptions(renewToken());
+  }
   if (LoggedIn.Value() && !client_->HasUserAuth()) {  // he has logged out, and may be about to log in as another
     LoggedIn.SetValue(false);
     cooldown_ = LoginCooldownSeconds;
@@ -274,6 +282,17 @@ base::Task<> ClientPackages::attemptLogin() {
   loggingIn_ = false;
 }
 
+// Before the old one ends: nobody notices.
+base::Task<> ClientPackages::renewToken() {
+  cooldown_ = kSecondsAfterNo;  // should it fail
+  const auto& flow = sdk_->Authentication()->Flow();
+  const sdk::AccountDetails* account = flow->Account();
+  if (!account || account->InstallCredentials->Identifier == 0) co_return;  // only looked at: that ends by itself
+  const auto renewing = flow->Login(*account);
+  const sdk::LoginResult result = co_await base::within(life_, renewing);
+  if (!result.IsSuccessful()) Log::Info("The token could not be renewed yet: {0}", result.ErrorInfo()->Message);
+}
+
 void ClientPackages::LogInAnew() {
   if (!forgotten_) return;
   anew_ = true;
@@ -299,6 +318,9 @@ void ClientPackages::refresh() {
   const sdk::ServiceSessionPtr session = client_->Session();
   if (!session) return;
   forgotten_ = false;
+  const auto* account = sdk_->Authentication()->Flow()->Account();
+  renewed_ = base::steadyNow();
+  lasts_ = account ? account->QisToken->ExpiresAt - account->QisToken->IssuedAt : base::TimeSpan();
   if (std::exchange(anew_, false) || !held_.HoldsCity()) KeepAccount();
   JXCrashReportingManager::SetUser(session->PlayerId().ToString());
   Pid.SetValue(session->PlayerId());

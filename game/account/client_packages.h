@@ -80,6 +80,7 @@ class ClientPackages final : public IServiceLocator {
 
  private:
   base::Task<> attemptLogin();
+  base::Task<> renewToken();
   void refresh();
   bool mayLogIn();
 
@@ -98,6 +99,7 @@ class ClientPackages final : public IServiceLocator {
   bool untold_ = false;  // nothing more is told of this player
   bool anew_ = false;    // the next login makes a new account
   float cooldown_ = 0;
+  base::TimeSpan renewed_, lasts_;  // since when the token is valid, and how long; 0: nobody knows
   base::Life life_;
 };
 

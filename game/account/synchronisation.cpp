@@ -16,6 +16,8 @@ constexpr base::TimeSpan kSyncPeriod{60 * base::TimeSpan::kSecond};
 constexpr base::TimeSpan kPullPeriod{20 * base::TimeSpan::kMinute};  // when the server names none
 constexpr base::TimeSpan kFilesPeriod{5 * base::TimeSpan::kSecond};
 constexpr base::TimeSpan kToldPeriod{base::TimeSpan::kMinute};
+constexpr base::TimeSpan kFilesPatience{5 * base::TimeSpan::kSecond};
+constexpr double kFilesPause = 0.2;
 }  // namespace
 
 Synchronisation::Synchronisation(ModelRoot& root, PlayerSave& save, ClientPackages& packages,
@@ -53,9 +55,27 @@ base::Task<> Synchronisation::newPlayer(bool freshBlobsOnly) {
   co_await base::within(life_, committing);
 }
 
+// A device that is out of file handles for a moment has lost nothing.
+base::Task<> Synchronisation::readFiles(std::function<base::Task<bool>()> tryAgain) {
+  base::TimeSpan end = base::steadyNow() + kFilesPatience;
+  while (!processor_.ReadFiles()) {
+    if (base::steadyNow() < end) {
+      const auto pause = base::delay(kFilesPause);
+      co_await base::within(life_, pause);
+      continue;
+    }
+    const auto asking = tryAgain();
+    const bool again = co_await base::within(life_, asking);
+    if (!again) save_.GiveUpUnread();
+    end = base::steadyNow() + kFilesPatience;
+  }
+}
+
 base::Task<> Synchronisation::PerformStartupBlobCheckAsync(std::function<base::Task<>()> showCity,
                                                            std::function<base::Task<bool>()> tryAgain) {
   const PlayerBlob& blob = processor_.PrimaryPlayerBlob;
+  const auto reading = readFiles(tryAgain);
+  co_await base::within(life_, reading);
   save_.Blob.TryLoad();
   for (;;) {
     const auto recovering = processor_.RecoverBlobIfCorruptAsync();
@@ -131,6 +151,7 @@ base::Task<> Synchronisation::onLoggedIn() {
 
 // What fails here is tried again with the next round.
 base::Task<> Synchronisation::scheduledSync() {
+  if (!packages_.LoggedIn.Value()) co_return;  // nobody would be answered
   const auto synchronising = processor_.SynchronizeAsync();
   const SyncResult result = co_await base::within(life_, synchronising);
   checkForMissingBlobsDeadlock(result);
@@ -155,6 +176,10 @@ void Synchronisation::schedulePull(const PullResult* last) {
 }
 
 base::Task<> Synchronisation::scheduledPull() {
+  if (!packages_.LoggedIn.Value()) {
+    schedulePull(nullptr);
+    co_return;
+  }
   const auto pulling = processor_.PullAsync();
   pulling.onEnd([alive = life_.ref(), this, pulling] {
     if (alive) schedulePull(pulling.done() ? &pulling.value() : nullptr);

@@ -17,9 +17,9 @@ class Synchronisation {
                   Scheduler& scheduler);
   ~Synchronisation();
 
-  // Loads the save, mends it or begins a new one, and lets its city be shown. While a damaged save can be had neither
-  // here nor from the server, `tryAgain` asks the player; when he would rather play, he begins a new city, which makes
-  // way for his own as soon as the server sends that.
+  // Loads the save, mends it or begins a new one, and lets its city be shown. While the device cannot read it, or a
+  // damaged save can be had neither here nor from the server, `tryAgain` asks the player; when he would rather play, he
+  // begins a new city, which makes way for his own as soon as the server sends that.
   base::Task<> PerformStartupBlobCheckAsync(std::function<base::Task<>()> showCity,
                                             std::function<base::Task<bool>()> tryAgain);
 
@@ -32,6 +32,7 @@ class Synchronisation {
  private:
   void lookAfterFiles();
   void tell(SaveTrouble trouble);
+  base::Task<> readFiles(std::function<base::Task<bool>()> tryAgain);
   base::Task<> newPlayer(bool freshBlobsOnly);
   base::Task<> onLoggedIn();
   base::Task<> scheduledSync();

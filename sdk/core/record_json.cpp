@@ -23,13 +23,20 @@ struct RecordJson {
 constexpr std::array<std::string_view, 8> kSecrets{"secret",    "token",        "password",  "sso_token",
                                                    "auth_code", "access_token", "qis_token", "refresh_token"};
 
+// Who can be written to can be found.
+bool isMailAddress(const Value& json) {
+  if (!json.isText()) return false;
+  const size_t at = json.asText().find('@');
+  return at != std::string_view::npos && json.asText().find('.', at) != std::string_view::npos;
+}
+
 Value masked(const Value& json) {
   if (json.isList()) {
     base::ValueList items;
     for (const Value& item : json.asList()) items.push_back(masked(item));
     return items;
   }
-  if (!json.isMap()) return json;
+  if (!json.isMap()) return isMailAddress(json) ? Value("***") : json;
   base::ValueMap items;
   for (const auto& [key, value] : json.asMap()) {
     const std::string_view name(key);

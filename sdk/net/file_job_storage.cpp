@@ -26,6 +26,8 @@ Registry& registry() {
 constexpr const char* kSafe = ".safe";
 constexpr size_t kSafeBytes = 256 * 1024;  // some hundred jobs: what may arrive while the disk is slow
 constexpr size_t kJobsInFrame = 100;
+constexpr int64_t kMostLeft =
+    1 << 20;  // bytes of earlier runs: who plays for weeks without a net needs his disk himself
 
 // Of all storages: jobs that no file has taken.
 std::atomic<int64_t> unstored{0};
@@ -47,6 +49,12 @@ bool isFull(const std::exception_ptr& error) {
   } catch (...) {
     return false;
   }
+}
+
+// It was made larger than what it holds.
+void trim(const std::string& safe) {
+  const std::string bytes = base::readFile(safe);
+  if (const size_t end = bytes.find('\0'); end != std::string::npos) std::filesystem::resize_file(safe, end);
 }
 
 // The last ones, if there are more than are wanted.
@@ -138,6 +146,7 @@ void JobFiles::findLeft() {
     std::string file = base::joinPath(path_, name);
     try {
       if (!name.ends_with(".old")) file = putAside(file, name);
+      if (base::fileSize(file) == static_cast<int64_t>(kSafeBytes)) trim(file);
       found.emplace_back(name.starts_with(fileName_ + kSafe), std::filesystem::last_write_time(file), file.size(),
                          file);
     } catch (...) {
@@ -145,7 +154,16 @@ void JobFiles::findLeft() {
     }
   }
   std::ranges::sort(found, std::greater());
-  for (auto& [safe, time, length, file] : found) left_.files.push_back(std::move(file));
+  int64_t held = 0;
+  for (auto& [safe, time, length, file] : found) {
+    held += base::fileSize(file);
+    if (held <= kMostLeft) {
+      left_.files.push_back(std::move(file));
+    } else {
+      StorageLog::Info("Dropped {0}: too much waits already.", file);
+      base::removeFile(file);
+    }
+  }
 }
 
 void JobFiles::readLeft() {

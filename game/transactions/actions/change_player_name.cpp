@@ -1,5 +1,6 @@
 #include "game/transactions/actions/change_player_name.h"
 
+#include "base/tasks/end_of.h"
 #include "game/transactions/actions/turn.h"
 
 namespace game {
@@ -24,11 +25,17 @@ base::Task<TransactionResultPtr> ChangeNameHelper::ValidateName(const Transactio
   co_return Outcome(TransactionResultType::Success).result();
 }
 
+base::Task<> ChangePlayerName::RequestData(OperationContext& operation) {
+  const auto primary = Transaction::RequestData(operation);
+  co_await base::within(operation.Life(), primary);
+  verdict_ = ChangeNameHelper::ValidateName(&operation.TransactionContext(), ChangeNameHelper::NameCategory::PlayerName,
+                                            Name, LanguageCode, operation.Life());
+  const auto judged = base::endOf(verdict_);
+  co_await base::within(operation.Life(), judged);
+}
+
 base::Task<TransactionResultPtr> ChangePlayerName::ProcessAsync(OperationContext& operation) {
-  auto validation =
-      ChangeNameHelper::ValidateName(&operation.TransactionContext(), ChangeNameHelper::NameCategory::PlayerName, Name,
-                                     LanguageCode, operation.Life());
-  const TransactionResultPtr verdict = co_await validation;
+  const TransactionResultPtr verdict = co_await base::within(operation.Life(), verdict_);
   if (!verdict->IsSuccess()) co_return verdict;
 
   Turn turn(*this, operation);

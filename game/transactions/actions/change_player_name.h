@@ -24,11 +24,15 @@ struct ChangePlayerName final : Transaction {
   ChangePlayerName(std::string name, std::string languageCode)
       : Name(needed(std::move(name), "Name is invalid!")), LanguageCode(std::move(languageCode)) {}
 
+  base::Task<> RequestData(OperationContext& operation) override;  // with what the filter says
   base::Task<TransactionResultPtr> ProcessAsync(OperationContext& operation) override;
   ProgressLossInfo GetProgressLossInfo(const TransactionResult&) const override {
     return ProgressLossInfo(Loss::Trivial);
   }
   std::string ToString() const override { return shown("ChangePlayerName", Name, LanguageCode); }
+
+ private:
+  base::Task<TransactionResultPtr> verdict_;
 };
 
 }  // namespace game

@@ -5,12 +5,15 @@
 //   auto committing = processor.CommitAsync(std::make_shared<PaintBuilding>(...));
 //   const TransactionResultPtr result = co_await committing;
 //
-// One operation runs at a time, the others wait; also for the server's answer. Never await one of these calls from
-// inside an action, or from the work given to a hard sync or a change of label: it would wait for itself.
+// Whoever works on the save has it for himself, and lets go of it while he waits for an answer from outside: an action
+// never waits for the server, so what the player has seen is in the files, whenever the game ends. Of the operations
+// that talk to the server one runs at a time. Never await one of these calls from inside an action, or from the work
+// given to a hard sync or a change of label: it would wait for itself.
 //
 // commit.cpp, push.cpp, pull.cpp and synchronize.cpp hold its parts.
 #pragma once
 
+#include "base/tasks/end_of.h"
 #include "base/tasks/life.h"
 #include "base/tasks/lock.h"
 #include "game/transactions/processor/operation_context.h"
@@ -32,6 +35,9 @@ class ClientTransactionProcessor {
                              PlayerBlob& primaryPlayerBlob, PlayerSave& save, base::OptText initLabel);
 
   using Work = std::function<base::Task<>()>;
+
+  // Whether the device could read what it keeps; if not, that is tried again. Until then nothing is written.
+  bool ReadFiles();
 
   // ---- the player's actions ----
   // Once, after the save was loaded, repaired or created. Throws when save and batches do not fit; the next action
@@ -86,23 +92,34 @@ class ClientTransactionProcessor {
   bool LogBlobContents = false, LogFailedResponses = false;
 
  private:
+  void load();
   struct Push;
+  struct Operation : OperationContext {
+    using OperationContext::OperationContext;
+    base::Hold Turn;  // to work on the save
+  };
   template <class T>
-  using Body = std::function<base::Task<T>(OperationContext&)>;
+  using Body = std::function<base::Task<T>(Operation&)>;
+  enum class With { Save, Server };  // what an operation needs for itself: the save alone, or also the server
 
   // Every operation: its turn, its log, its end.
   template <class T>
-  base::Task<T> operate(std::string title, Body<T> body);
+  base::Task<T> operate(With needs, std::string title, Body<T> body);
+
+  // Waits for what comes from outside, and lets actions run meanwhile. Behind it there may be more of them.
+  template <class T>
+  base::Task<T> outside(Operation& operation, base::Task<T> answer);
 
   // Ends an operation with its result remembered and the files written.
   template <class T>
-  base::Task<T> saved(OperationContext& operation, base::Task<T> running);
+  base::Task<T> saved(Operation& operation, base::Task<T> running);
 
   // The rest is for whoever has the turn.
-  base::Task<TransactionResultPtr> commitAndSave(OperationContext& operation, TransactionPtr transaction);
-  base::Task<TransactionResultPtr> commit(OperationContext& operation, TransactionPtr transaction);
+  base::Task<TransactionResultPtr> commitAndSave(Operation& operation, TransactionPtr transaction, int32_t player);
+  base::Task<TransactionResultPtr> commit(Operation& operation, TransactionPtr transaction, int32_t player);
   // Reads all that the actions need. Throws before any of them has changed something.
-  base::Task<> prepare(OperationContext& operation, std::vector<TransactionPtr> transactions);
+  base::Task<> prepare(Operation& operation, std::vector<TransactionPtr> transactions);
+  base::Task<> preparePending(Operation& operation, std::vector<TransactionPtr> others = {});  // and these
   base::Task<std::vector<TransactionResultPtr>> runLocally(OperationContext& operation,
                                                            std::vector<TransactionPtr> transactions);
   base::Task<TransactionResultPtr> runOne(OperationContext& operation, TransactionPtr transaction, int32_t& checksum);
@@ -110,21 +127,21 @@ class ClientTransactionProcessor {
   void stageAndCommit(OperationLog& log);
   void checkConsecutiveChecksums(OperationContext& operation) const;
 
-  base::Task<PushResult> push(OperationContext& operation);
-  base::Task<bool> giveBack(OperationContext& operation);
-  base::Task<bool> pushBatch(OperationContext& operation, Push& state, TransactionBatchPtr batch);
+  base::Task<PushResult> push(Operation& operation);
+  base::Task<bool> giveBack(Operation& operation);
+  base::Task<bool> pushBatch(Operation& operation, Push& state, TransactionBatchPtr batch);
   base::Task<> settle(OperationContext& operation, Push& state, TransactionBatch& batch, BatchResult& answer);
   Pushability aggregatedPushability(const OperationContext& operation) const;
 
   void noteTaken(const TransactionBatch& batch, std::vector<TransactionPtr> transactions);
-  void keepTaken();
+  void keepOpen();
   void forgetSyncedSum();
   void forgetServer();
   void handOver();
 
-  base::Task<PullResult> pull(OperationContext& operation, bool forceTakeRemoteBlob);
+  base::Task<PullResult> pull(Operation& operation, bool forceTakeRemoteBlob);
   void useLabel(const base::OptText& version, OperationLog& log);
-  base::Task<PullResult> take(OperationContext& operation, std::shared_ptr<InitResult> answer, const PlayerBlob& remote,
+  base::Task<PullResult> take(Operation& operation, std::shared_ptr<InitResult> answer, const PlayerBlob& remote,
                               std::vector<TransactionBatchPtr> settled);
   base::Task<InitEndpointResponse> callInit();
   bool isBehind(const InitResult& answer) const;
@@ -133,10 +150,10 @@ class ClientTransactionProcessor {
   std::vector<TransactionPtr> takenTransactions() const;
   void rememberSynced(int32_t checksum, std::optional<sdk::Cas> cas, std::string blob);
   base::Task<RebaseResult> rebase(OperationContext& operation, bool dropRefused);
-  base::Task<bool> rebaseOnLastSynced(OperationContext& operation, std::string* common = nullptr);
+  base::Task<bool> rebaseOnLastSynced(Operation& operation, std::string* common = nullptr);
 
-  base::Task<SyncResult> synchronize(OperationContext& operation);
-  base::Task<HardSyncResult> hardSynchronize(OperationContext& operation, Work taskFunction);
+  base::Task<SyncResult> synchronize(Operation& operation);
+  base::Task<HardSyncResult> hardSynchronize(Operation& operation, Work taskFunction);
   ResumeResultType resume(OperationContext& operation, ResumeType type);
   base::OrderedSet<std::string> activeVariantHashes() const;
 
@@ -156,17 +173,22 @@ class ClientTransactionProcessor {
   std::optional<sdk::Pid> knownAsNew_;  // the server has said that he has no save
   int32_t players_ = 0;                 // who have had their saves here one after the other
   TransactionBatchList taken_;          // by the server, since both sides last agreed
-  base::AsyncLock lock_;
+  base::AsyncLock server_, turns_;      // taken in this order
   base::Life life_;
 };
 
 template <class T>
-base::Task<T> ClientTransactionProcessor::operate(std::string title, Body<T> body) {
-  // Locals go in reverse order: first the log is written, then the next operation may begin, then the context goes.
+base::Task<T> ClientTransactionProcessor::operate(With needs, std::string title, Body<T> body) {
+  // Locals go in reverse order: first the log is written, then the next operation may begin.
   OperationLog log;
-  OperationContext operation(log, context_, PrimaryPlayerBlob);
-  auto turn = lock_.take();
-  const base::Hold held = co_await base::within(life_, turn);
+  base::Hold server;
+  if (needs == With::Server) {
+    const auto taking = server_.take();
+    server = co_await base::within(life_, taking);
+  }
+  Operation operation(log, context_, PrimaryPlayerBlob);
+  const auto turn = turns_.take();
+  operation.Turn = co_await base::within(life_, turn);
   const base::Hold written([&log] { log.MakeLogCall(sdk::Log<ClientTransactionProcessor>::Instance()); });
   if (!title.empty()) log.AppendLine(sdk::LogLevel::Info, title);
   const auto running = body(operation);
@@ -179,7 +201,24 @@ base::Task<T> ClientTransactionProcessor::operate(std::string title, Body<T> bod
 }
 
 template <class T>
-base::Task<T> ClientTransactionProcessor::saved(OperationContext& operation, base::Task<T> running) {
+base::Task<T> ClientTransactionProcessor::outside(Operation& operation, base::Task<T> answer) {
+  if (!answer.ended() && !isLeft()) {  // nobody plays on in a save that is about to go
+    operation.Turn = {};
+    const auto waiting = base::endOf(answer);
+    co_await base::within(life_, waiting);
+    const auto turn = turns_.take();
+    operation.Turn = co_await base::within(life_, turn);
+  }
+  if constexpr (std::is_void_v<T>) {
+    co_await base::within(life_, answer);
+  } else {
+    T result = co_await base::within(life_, answer);
+    co_return result;
+  }
+}
+
+template <class T>
+base::Task<T> ClientTransactionProcessor::saved(Operation& operation, base::Task<T> running) {
   T result = co_await running;
   if constexpr (std::is_same_v<T, PushResult> || std::is_same_v<T, PullResult> || std::is_same_v<T, SyncResult>) {
     if (RecentResults) RecentResults->AddResult(result.ToString());

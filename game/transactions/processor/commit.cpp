@@ -32,6 +32,17 @@ ClientTransactionProcessor::ClientTransactionProcessor(const TransactionContext&
       initLabel_(initLabel),
       batchLabel_(std::move(initLabel)) {
   if (context.IsServer()) throw base::BadArgument("Incorrect context");
+  load();
+}
+
+bool ClientTransactionProcessor::ReadFiles() {
+  if (save_.IsRead()) return true;
+  if (!save_.Read()) return false;
+  load();
+  return true;
+}
+
+void ClientTransactionProcessor::load() {
   loadOrForget("The list of pending actions", [&] { Batcher.Load(); });
   Batcher.EndCurrentBatch();  // it may have been sent; the server would take nothing that joins it now
   loadOrForget("The choice of experiments", [&] { Variants.SetValue(save_.Variants.Load()); });
@@ -58,16 +69,16 @@ void ClientTransactionProcessor::InitializeLastProcessedChecksum() {
 
 base::Task<TransactionResultPtr> ClientTransactionProcessor::CommitAsync(TransactionPtr transaction) {
   const int32_t player = players_;
-  return operate<TransactionResultPtr>("Starting Commit Operation", [=, this](OperationContext& operation) {
-    if (player == players_) return commitAndSave(operation, transaction);
-    operation.OperationLog().AppendLine(Warn, "The action was meant for the city of the player before.");
-    return base::finished(std::make_shared<TransactionResult>(TransactionResultType::NotProcessed));
+  // A new save must not begin while the server's answer to the old one is on its way.
+  const With needs = transaction && transaction->BeginsNewSave() ? With::Server : With::Save;
+  return operate<TransactionResultPtr>(needs, "Starting Commit Operation", [=, this](Operation& operation) {
+    return commitAndSave(operation, transaction, player);
   });
 }
 
-base::Task<TransactionResultPtr> ClientTransactionProcessor::commitAndSave(OperationContext& operation,
-                                                                           TransactionPtr transaction) {
-  const auto committing = commit(operation, transaction);
+base::Task<TransactionResultPtr> ClientTransactionProcessor::commitAndSave(Operation& operation,
+                                                                           TransactionPtr transaction, int32_t player) {
+  const auto committing = commit(operation, transaction, player);
   const TransactionResultPtr result = co_await committing;
   if (RecentResults)
     RecentResults->AddResult((transaction ? transaction->ToString() : "null") + ": " + result->ToString());
@@ -75,15 +86,19 @@ base::Task<TransactionResultPtr> ClientTransactionProcessor::commitAndSave(Opera
   co_return result;
 }
 
-base::Task<TransactionResultPtr> ClientTransactionProcessor::commit(OperationContext& operation,
-                                                                    TransactionPtr transaction) {
+base::Task<TransactionResultPtr> ClientTransactionProcessor::commit(Operation& operation, TransactionPtr transaction,
+                                                                    int32_t player) {
   OperationLog& log = operation.OperationLog();
+  const auto preparing = prepare(operation, {transaction});
+  co_await preparing;
+  if (player != players_) {
+    log.AppendLine(Warn, "The action was meant for the city of the player before.");
+    co_return std::make_shared<TransactionResult>(TransactionResultType::NotProcessed);
+  }
   if (Batcher.WouldStartNewBatch(variantHash_, batchLabel_)) {
     log.AppendLine(Info, "Starting a new batch");
     if (LogBlobContents) log.AppendLineFormat(Info, "BatchStartBlob = {0}", PrimaryPlayerBlob.Serialize());
   }
-  const auto preparing = prepare(operation, {transaction});
-  co_await preparing;
   const auto running = runLocally(operation, {transaction});
   const std::vector<TransactionResultPtr> results = co_await running;
   if (results.front()->IsSuccess()) {
@@ -96,15 +111,26 @@ base::Task<TransactionResultPtr> ClientTransactionProcessor::commit(OperationCon
   co_return results.front();
 }
 
-base::Task<> ClientTransactionProcessor::prepare(OperationContext& operation,
-                                                 std::vector<TransactionPtr> transactions) {
+base::Task<> ClientTransactionProcessor::prepare(Operation& operation, std::vector<TransactionPtr> transactions) {
   for (const TransactionPtr& transaction : transactions) {
     if (!transaction) continue;
-    const auto requesting = transaction->RequestData(operation);
-    co_await base::within(life_, requesting);
+    const auto requesting = outside(operation, transaction->RequestData(operation));
+    co_await requesting;
   }
-  const auto fetching = operation.FetchRequestedData();
-  co_await base::within(life_, fetching);
+  const auto fetching = outside(operation, operation.FetchRequestedData());
+  co_await fetching;
+}
+
+// The player goes on while they are read.
+base::Task<> ClientTransactionProcessor::preparePending(Operation& operation, std::vector<TransactionPtr> others) {
+  size_t known = 0;
+  do {
+    std::vector<TransactionPtr> more = Batcher.AllTransactions();
+    more.erase(more.begin(), more.begin() + static_cast<std::ptrdiff_t>(std::exchange(known, more.size())));
+    std::ranges::move(std::exchange(others, {}), std::back_inserter(more));
+    const auto preparing = prepare(operation, std::move(more));
+    co_await preparing;
+  } while (Batcher.AllTransactions().size() > known);
 }
 
 base::Task<std::vector<TransactionResultPtr>> ClientTransactionProcessor::runLocally(

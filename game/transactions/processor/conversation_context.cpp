@@ -3,7 +3,7 @@
 namespace game {
 
 base::Task<> ConversationContext::FetchRequestedData() {
-  if (conversations_.empty()) co_return;
+  if (std::exchange(known_, conversations_.size()) == conversations_.size()) co_return;
   sdk::IConversationService* service = session_.ServiceLocator().Conversation();
   if (!service) {
     log_.AppendLine(sdk::LogLevel::Error, "Failed to fetch conversations (result == null)");

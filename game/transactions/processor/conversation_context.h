@@ -23,6 +23,7 @@ class ConversationContext {
   const TransactionContext& session_;
   OperationLog& log_;
   sdk::Conversations conversations_;
+  size_t known_ = 0;  // that were asked for
   base::Life life_;
 };
 

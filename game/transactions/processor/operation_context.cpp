@@ -50,25 +50,30 @@ base::Task<> BlobContext::FetchRequestedData() {
 base::Task<> BlobContext::fetchRegularBlobs() {
   std::vector<sdk::BlobId> wanted;
   for (const auto& [id, blob] : regular_) {
-    if (blob->ShouldFetch(session_.ClientServer(), GetPrimaryPlayerBlobOrNull())) wanted.push_back(id);
+    if (!regularRead_.contains(id) && blob->ShouldFetch(session_.ClientServer(), GetPrimaryPlayerBlobOrNull()))
+      wanted.push_back(id);
   }
   if (wanted.empty()) co_return;
-  const auto reading = session_.ServiceLocator().Storage().GetBlobs(std::move(wanted), false, false);
+  const auto reading = session_.ServiceLocator().Storage().GetBlobs(wanted, false, false);
   const sdk::MultiBlobDataResult read = co_await base::within(life_, reading);
   if (!read.IsSuccessful()) throw base::Error("Failed to fetch blobs");
+  for (sdk::BlobId& id : wanted) regularRead_.add(std::move(id));
   for (const auto& [id, result] : read.SuccessValue()) {
     if (const auto* blob = regular_.find(id)) (*blob)->HandleFetchResult(result);
   }
 }
 
 base::Task<> BlobContext::fetchAppendBlobs() {
-  if (append_.empty()) co_return;
-  const auto reading = session_.ServiceLocator().Storage().GetBlobs(idsOf(append_), true, false);
+  std::vector<sdk::BlobId> wanted = idsOf(append_);
+  std::erase_if(wanted, [&](const sdk::BlobId& id) { return appendRead_.contains(id); });
+  if (wanted.empty()) co_return;
+  const auto reading = session_.ServiceLocator().Storage().GetBlobs(wanted, true, false);
   const sdk::MultiBlobDataResult read = co_await base::within(life_, reading);
   if (!read.IsSuccessful()) {
     log_.AppendLine(sdk::LogLevel::Error, "Failed to fetch append blobs");
     throw base::Error("Failed to fetch append blobs");
   }
+  for (sdk::BlobId& id : wanted) appendRead_.add(std::move(id));
   for (const auto& [id, result] : read.SuccessValue()) {
     if (result.IsSuccessful() && result.SuccessValue().Blob) append_.set(id, result.SuccessValue().Blob);
   }

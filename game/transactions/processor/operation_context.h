@@ -42,7 +42,7 @@ class BlobContext {
     return made;
   }
 
-  base::Task<> FetchRequestedData();
+  base::Task<> FetchRequestedData();  // what was asked for since the last time
 
   // ---- what came ----
   PlayerBlob* GetPrimaryPlayerBlobOrNull() const { return local_ ? local_ : fetched_.get(); }
@@ -71,6 +71,7 @@ class BlobContext {
   std::shared_ptr<PlayerBlob> fetched_;
   base::OrderedMap<sdk::BlobId, std::shared_ptr<IRegularBlob>> regular_;
   base::OrderedMap<sdk::BlobId, base::OptText> append_;
+  base::OrderedSet<sdk::BlobId> regularRead_, appendRead_;  // once an operation is enough
   std::vector<std::pair<std::shared_ptr<IRegularBlob>, std::function<void()>>> retries_;
   base::Life life_;
 };

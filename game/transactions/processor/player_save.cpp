@@ -20,10 +20,28 @@ PlayerSave::PlayerSave(PlayerBlob& blob, const std::string& folder, std::shared_
             return files ? std::make_unique<BackingStoreFile>(files, base::joinPath(folder, FileNames()[name]))
                          : nullptr;
           },
-          std::move(flushed)) {
-  if (!files) return;
-  folder_ = folder;
-  Group.Open(files, folder);
+          flushed) {
+  folder_ = folder, files_ = std::move(files), flushed_ = std::move(flushed);
+  Read();
+}
+
+bool PlayerSave::Read() {
+  if (!isRead_) isRead_ = !files_ || ((!flushed_ || flushed_->Restore()) && Group.Open(files_, folder_));
+  return isRead_;
+}
+
+void PlayerSave::GiveUpUnread() const {
+  std::vector<std::string> names = FileNames();
+  names.emplace_back(FlushedCopy::kFileName);
+  std::erase_if(names, [this](const std::string& name) {
+    try {
+      ReadIfThere(*files_, base::joinPath(folder_, name));
+      return true;
+    } catch (const base::IoError&) {
+      return false;
+    }
+  });
+  MoveAside(folder_, names);
 }
 
 void PlayerSave::SetAside() const {

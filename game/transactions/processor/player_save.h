@@ -15,6 +15,13 @@ class PlayerSave {
              std::shared_ptr<SaveFiles> files = std::make_shared<SaveFiles>(),
              std::shared_ptr<FlushedCopy> flushed = nullptr);
 
+  // Reads the files anew when that has failed before. False: the device cannot read them now, as when it is out of file
+  // handles. They may be whole, so nothing is written to them.
+  bool Read();
+  bool IsRead() const { return isRead_; }
+  // What cannot be read goes to the folder for replaced saves, and counts as gone.
+  void GiveUpUnread() const;
+
   static const std::vector<std::string>& FileNames();
   // Before another save takes the place of this one.
   void SetAside() const;
@@ -33,6 +40,9 @@ class PlayerSave {
   using FileMaker = std::function<std::unique_ptr<BackingStoreFile>(size_t name)>;
   PlayerSave(PlayerBlob& blob, const FileMaker& file, std::shared_ptr<FlushedCopy> flushed);
   std::string folder_;
+  std::shared_ptr<SaveFiles> files_;
+  std::shared_ptr<FlushedCopy> flushed_;
+  bool isRead_ = false;
 };
 
 }  // namespace game

@@ -19,10 +19,11 @@ bool isDue(const base::OptText& version) {
 }  // namespace
 
 base::Task<PullResult> ClientTransactionProcessor::PullAsync(bool forceTakeRemoteBlob) {
-  return operate<PullResult>("Starting Pull Operation", [this, forceTakeRemoteBlob](OperationContext& operation) {
-    if (isLeft()) return base::finished(PullResult{PullResultType::Suspended});
-    return saved<PullResult>(operation, pull(operation, forceTakeRemoteBlob));
-  });
+  return operate<PullResult>(With::Server, "Starting Pull Operation",
+                             [this, forceTakeRemoteBlob](Operation& operation) {
+                               if (isLeft()) return base::finished(PullResult{PullResultType::Suspended});
+                               return saved<PullResult>(operation, pull(operation, forceTakeRemoteBlob));
+                             });
 }
 
 // The first call of a start often meets a connection that is just coming up: a second one follows at once.
@@ -52,7 +53,7 @@ base::Task<int32_t> ClientTransactionProcessor::ReadMarkAtServer() {
   co_return 0;
 }
 
-base::Task<PullResult> ClientTransactionProcessor::pull(OperationContext& operation, bool forceTakeRemoteBlob) {
+base::Task<PullResult> ClientTransactionProcessor::pull(Operation& operation, bool forceTakeRemoteBlob) {
   OperationLog& log = operation.OperationLog();
   if (suspended_) {
     log.AppendLine(Info, "Pull: Suspended");
@@ -60,7 +61,7 @@ base::Task<PullResult> ClientTransactionProcessor::pull(OperationContext& operat
   }
   InitEndpointResponse response;
   try {
-    const auto calling = callInit();
+    const auto calling = outside(operation, callInit());
     response = co_await calling;
   } catch (...) {
     const std::string message = base::messageOf(std::current_exception());
@@ -71,7 +72,7 @@ base::Task<PullResult> ClientTransactionProcessor::pull(OperationContext& operat
   const auto answer = response.InitResult;
   if (!answer) {
     log.AppendLine(Error, "Pull: the answer holds no state");
-    if (response.IsDamaged && PrimaryPlayerBlob.Initialized) serverIsBehind_ = lastSyncedCas_.has_value();
+    if (response.IsDamaged && PrimaryPlayerBlob.Initialized) serverIsBehind_ = !isLeft();  // also of one just begun
     co_return PullResult{PullResultType::Exception, nullptr, {}, "The server's answer holds no state."};
   }
   const auto end = [&](PullResultType type, base::OptText message = {}) {
@@ -147,7 +148,7 @@ void ClientTransactionProcessor::useLabel(const base::OptText& version, Operatio
 }
 
 // The server's save takes the place of ours, and what waits runs again on top of it.
-base::Task<PullResult> ClientTransactionProcessor::take(OperationContext& operation, std::shared_ptr<InitResult> answer,
+base::Task<PullResult> ClientTransactionProcessor::take(Operation& operation, std::shared_ptr<InitResult> answer,
                                                         const PlayerBlob& remote,
                                                         std::vector<TransactionBatchPtr> settled) {
   OperationLog& log = operation.OperationLog();
@@ -162,7 +163,7 @@ base::Task<PullResult> ClientTransactionProcessor::take(OperationContext& operat
     Batcher.Clear();
   }
   try {
-    const auto preparing = prepare(operation, Batcher.AllTransactions());
+    const auto preparing = returns ? base::finished() : preparePending(operation);
     co_await preparing;
   } catch (...) {  // what is pending could not run again, and would vanish from the screen
     const std::string message = base::messageOf(std::current_exception());
@@ -295,18 +296,16 @@ std::vector<TransactionPtr> ClientTransactionProcessor::takenTransactions() cons
 }
 
 base::Task<bool> ClientTransactionProcessor::LoadLastSyncedBlobAndRebaseAsync() {
-  return operate<bool>(
-      "", [this](OperationContext& operation) { return saved<bool>(operation, rebaseOnLastSynced(operation)); });
+  return operate<bool>(With::Server, "",
+                       [this](Operation& operation) { return saved<bool>(operation, rebaseOnLastSynced(operation)); });
 }
 
-base::Task<bool> ClientTransactionProcessor::rebaseOnLastSynced(OperationContext& operation, std::string* common) {
+base::Task<bool> ClientTransactionProcessor::rebaseOnLastSynced(Operation& operation, std::string* common) {
   OperationLog& log = operation.OperationLog();
   log.AppendLine(Info, "LoadLastSyncedBlobAndRebaseAsyncInternal");
   const BlobLoadState before = PrimaryPlayerBlob.LoadState.Value();
   try {
-    std::vector<TransactionPtr> all = takenTransactions();
-    std::ranges::copy(Batcher.AllTransactions(), std::back_inserter(all));
-    const auto preparing = prepare(operation, std::move(all));
+    const auto preparing = preparePending(operation, takenTransactions());
     co_await preparing;
   } catch (const base::Error& error) {
     log.Warn("Some pending work lacks its data: " + error.message());

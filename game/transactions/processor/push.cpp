@@ -12,9 +12,8 @@ struct ClientTransactionProcessor::Push {
 };
 
 base::Task<PushResult> ClientTransactionProcessor::PushAsync() {
-  return operate<PushResult>("Starting Push Operation", [this](OperationContext& operation) {
-    return saved<PushResult>(operation, push(operation));
-  });
+  return operate<PushResult>(With::Server, "Starting Push Operation",
+                             [this](Operation& operation) { return saved<PushResult>(operation, push(operation)); });
 }
 
 Pushability ClientTransactionProcessor::aggregatedPushability(const OperationContext& operation) const {
@@ -27,7 +26,7 @@ Pushability ClientTransactionProcessor::aggregatedPushability(const OperationCon
   return worst;
 }
 
-base::Task<PushResult> ClientTransactionProcessor::push(OperationContext& operation) {
+base::Task<PushResult> ClientTransactionProcessor::push(Operation& operation) {
   OperationLog& log = operation.OperationLog();
   if (suspended_) {
     log.AppendLine(Info, "Push: Suspended");
@@ -74,6 +73,7 @@ base::Task<PushResult> ClientTransactionProcessor::push(OperationContext& operat
   try {
     bool goOn = true;
     for (size_t i = 0; goOn && i < batches.size();) {
+      Batcher.EndCurrentBatch();  // the player goes on while the server thinks
       const TransactionBatchPtr batch = batches[i];
       const auto pushing = pushBatch(operation, state, batch);
       goOn = co_await pushing;
@@ -81,25 +81,22 @@ base::Task<PushResult> ClientTransactionProcessor::push(OperationContext& operat
         Batcher.RemoveBatch(batch, false);
       else
         ++i;
+      keepOpen();
     }
   } catch (...) {
-    Batcher.Save();
-    keepTaken();
+    keepOpen();
     throw;
   }
-  Batcher.Save();
   if (state.result.ResultType == PushResultType::PushedAllChanges) {
     rememberSynced(PrimaryPlayerBlob.ComputeChecksum(), lastSyncedCas_, PrimaryPlayerBlob.Serialize());
     log.AppendLine(Info, "Push: PushedAllChanges");
-  } else {
-    keepTaken();
   }
   co_return state.result;
 }
 
 // What both sides last had in common, with the work that the server had taken since. What waits is sent behind it, to
 // be judged like any other.
-base::Task<bool> ClientTransactionProcessor::giveBack(OperationContext& operation) {
+base::Task<bool> ClientTransactionProcessor::giveBack(Operation& operation) {
   if (!lastSyncedCas_ || lastSyncedCas_->Value == 0 || !MayGiveBack()) co_return false;
   std::string common;
   if (taken_.Batches.empty()) {
@@ -110,15 +107,14 @@ base::Task<bool> ClientTransactionProcessor::giveBack(OperationContext& operatio
     if (!rebased) co_return false;
   }
   if (common.empty()) co_return false;
-  const auto giving = endpoints_.CallGiveBackEndpointAsync({std::move(common), lastSyncedCas_});
-  const bool there = co_await base::within(life_, giving);
+  const auto giving = outside(operation, endpoints_.CallGiveBackEndpointAsync({std::move(common), lastSyncedCas_}));
+  const bool there = co_await giving;
   if (there) serverIsBehind_ = false;
   co_return there;
 }
 
 // Answers whether the next batch may follow.
-base::Task<bool> ClientTransactionProcessor::pushBatch(OperationContext& operation, Push& state,
-                                                       TransactionBatchPtr batch) {
+base::Task<bool> ClientTransactionProcessor::pushBatch(Operation& operation, Push& state, TransactionBatchPtr batch) {
   OperationLog& log = operation.OperationLog();
   const auto end = [&](PushResultType type, base::OptText message) {
     state.result.ResultType = type;
@@ -137,9 +133,9 @@ base::Task<bool> ClientTransactionProcessor::pushBatch(OperationContext& operati
   BatchEndpointResponse response;
   base::OptText failure;
   try {
-    const auto calling =
-        endpoints_.CallBatchEndpointAsync({batch, state.activeVariantHashes, lastSyncedCas_, context_.DeviceId()});
-    response = co_await base::within(life_, calling);
+    const auto calling = outside(operation, endpoints_.CallBatchEndpointAsync({batch, state.activeVariantHashes,
+                                                                               lastSyncedCas_, context_.DeviceId()}));
+    response = co_await calling;
   } catch (...) {
     failure = base::messageOf(std::current_exception());
   }
@@ -256,7 +252,9 @@ void ClientTransactionProcessor::noteTaken(const TransactionBatch& batch, std::v
       TransactionBatch{std::move(transactions), batch.VariantHash, batch.ServerLabel, batch.Guid}));
 }
 
-void ClientTransactionProcessor::keepTaken() {
+// Behind each answer, as the player's next action writes all of it.
+void ClientTransactionProcessor::keepOpen() {
+  Batcher.Save();
   for (const TransactionPtr& transaction : takenTransactions()) transaction->ClientProcessLog = {};
   save_.Taken.TakeSnapshot(taken_);
 }

@@ -25,12 +25,12 @@ void ClientTransactionProcessor::handOver() {
 }
 
 base::Task<SyncResult> ClientTransactionProcessor::SynchronizeAsync() {
-  return operate<SyncResult>("Starting Sync Operation", [this](OperationContext& operation) {
+  return operate<SyncResult>(With::Server, "Starting Sync Operation", [this](Operation& operation) {
     return saved<SyncResult>(operation, synchronize(operation));
   });
 }
 
-base::Task<SyncResult> ClientTransactionProcessor::synchronize(OperationContext& operation) {
+base::Task<SyncResult> ClientTransactionProcessor::synchronize(Operation& operation) {
   OperationLog& log = operation.OperationLog();
   SyncResult result;
   for (int retries = 1; retries >= 0;) {
@@ -63,12 +63,12 @@ base::Task<SyncResult> ClientTransactionProcessor::synchronize(OperationContext&
 
 base::Task<HardSyncResult> ClientTransactionProcessor::HardSynchronizeAsync(Work taskFunction) {
   if (!taskFunction) throw base::BadArgument("taskFunction");
-  return operate<HardSyncResult>("HardSynchronizeAsync", [this, taskFunction](OperationContext& operation) {
+  return operate<HardSyncResult>(With::Server, "HardSynchronizeAsync", [this, taskFunction](Operation& operation) {
     return saved<HardSyncResult>(operation, hardSynchronize(operation, taskFunction));
   });
 }
 
-base::Task<HardSyncResult> ClientTransactionProcessor::hardSynchronize(OperationContext& operation, Work taskFunction) {
+base::Task<HardSyncResult> ClientTransactionProcessor::hardSynchronize(Operation& operation, Work taskFunction) {
   const auto synchronizing = synchronize(operation);
   const SyncResult synced = co_await synchronizing;
   const PushResultType pushed = synced.GetLastPush().ResultType;
@@ -96,16 +96,17 @@ base::Task<HardSyncResult> ClientTransactionProcessor::hardSynchronize(Operation
 }
 
 base::Task<SuspendState> ClientTransactionProcessor::SuspendAsync() {
-  const auto turn = lock_.take();
-  const base::Hold held = co_await base::within(life_, turn);
-  const SuspendState state = std::exchange(suspended_, true) ? SuspendState::AlreadySuspended : SuspendState::Suspended;
-  Log::Warn(state == SuspendState::Suspended ? "Suspend: Suspended" : "Suspend: AlreadySuspended");
-  co_return state;
+  return operate<SuspendState>(With::Server, "", [this](Operation&) {
+    const SuspendState state =
+        std::exchange(suspended_, true) ? SuspendState::AlreadySuspended : SuspendState::Suspended;
+    Log::Warn(state == SuspendState::Suspended ? "Suspend: Suspended" : "Suspend: AlreadySuspended");
+    return base::finished(state);
+  });
 }
 
 base::Task<ResumeResultType> ClientTransactionProcessor::ResumeAsync(ResumeType type) {
   return operate<ResumeResultType>(
-      "", [this, type](OperationContext& operation) { return base::finished(resume(operation, type)); });
+      With::Server, "", [this, type](Operation& operation) { return base::finished(resume(operation, type)); });
 }
 
 ResumeResultType ClientTransactionProcessor::resume(OperationContext& operation, ResumeType type) {
@@ -130,19 +131,16 @@ ResumeResultType ClientTransactionProcessor::resume(OperationContext& operation,
 }
 
 base::Task<SuspendState> ClientTransactionProcessor::GetSuspendStateAsync() {
-  const auto turn = lock_.take();
-  const base::Hold held = co_await base::within(life_, turn);
-  co_return GetSuspendStateWithoutWaiting();
+  return operate<SuspendState>(With::Server, "",
+                               [this](Operation&) { return base::finished(GetSuspendStateWithoutWaiting()); });
 }
 
 base::Task<> ClientTransactionProcessor::SwitchServerLabelAsync(base::OptText serverLabel, Work additionalWork) {
-  const auto turn = lock_.take();
-  const base::Hold held = co_await base::within(life_, turn);
-  Log::Info("SwitchServerLabelAsync({0})", serverLabel.value_or("null"));
-  initLabel_ = batchLabel_ = serverLabel;
-  if (!additionalWork) co_return;
-  const auto working = additionalWork();
-  co_await base::within(life_, working);
+  return operate<void>(With::Server, "", [this, serverLabel, additionalWork](Operation&) {
+    Log::Info("SwitchServerLabelAsync({0})", serverLabel.value_or("null"));
+    initLabel_ = batchLabel_ = serverLabel;
+    return additionalWork ? additionalWork() : base::finished();
+  });
 }
 
 base::OrderedSet<std::string> ClientTransactionProcessor::activeVariantHashes() const {
@@ -152,9 +150,8 @@ base::OrderedSet<std::string> ClientTransactionProcessor::activeVariantHashes() 
 }
 
 base::Task<base::OrderedSet<std::string>> ClientTransactionProcessor::GetActiveVariantHashesAsync() {
-  const auto turn = lock_.take();
-  const base::Hold held = co_await base::within(life_, turn);
-  co_return activeVariantHashes();
+  return operate<base::OrderedSet<std::string>>(With::Server, "",
+                                                [this](Operation&) { return base::finished(activeVariantHashes()); });
 }
 
 }  // namespace game

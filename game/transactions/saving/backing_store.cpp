@@ -76,6 +76,7 @@ void BackingStoreFile::DeleteStagedData(OperationLog* log) {
 }
 
 void Storage::Open(const std::optional<SaveSeal>& seal) {
+  unreadable_ = nullptr;
   try {
     if (file_) snapshot_ = {file_->Read(seal)};
     summed_ = {};
@@ -103,22 +104,22 @@ void StageAndCommitGroup::AddValidBackingStores(std::initializer_list<Storage*> 
   }
 }
 
-void StageAndCommitGroup::Open(std::shared_ptr<SaveFiles> files, std::string folder) {
+bool StageAndCommitGroup::Open(std::shared_ptr<SaveFiles> files, std::string folder) {
   files_ = std::move(files), folder_ = std::move(folder);
-  std::optional<SaveSeal> seal;
-  try {
-    seal = SaveSeal::Open(*files_, folder_);
-  } catch (const base::Error& error) {
-    sdk::Log<StageAndCommitGroup>::Error(error, "The seal of the save cannot be read.");
-  }
-  for (Storage* child : children_) {
+  isRead_ = true;
+  const auto guarded = [this](const auto& read) {
     try {
-      child->Open(seal);
+      read();
     } catch (const base::Error& error) {
       sdk::Log<StageAndCommitGroup>::Error(error, "A part of the save cannot be read.");
+      isRead_ = isRead_ && !dynamic_cast<const base::IoError*>(&error);
     }
-  }
+  };
+  std::optional<SaveSeal> seal;
+  guarded([&] { seal = SaveSeal::Open(*files_, folder_); });
+  for (Storage* child : children_) guarded([&] { child->Open(seal); });
   seal_ = seal ? *seal : SaveSeal::New();
+  return isRead_;
 }
 
 bool StageAndCommitGroup::IsDirty() const {
@@ -146,6 +147,7 @@ void StageAndCommitGroup::writeSeal() {
 
 void StageAndCommitGroup::StageAndCommit(OperationLog* log) {
   if (!IsDirty()) return;
+  if (!isRead_) throw base::IoError(base::IoKind::Other, "What the files hold was never read.");
   std::unique_lock<std::mutex> whole;
   try {
     for (Storage* child : children_) child->Stage(log);

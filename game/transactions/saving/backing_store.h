@@ -98,8 +98,9 @@ class StageAndCommitGroup {
  public:
   explicit StageAndCommitGroup(std::shared_ptr<FlushedCopy> flushed = nullptr) : flushed_(std::move(flushed)) {}
   void AddValidBackingStores(std::initializer_list<Storage*> storages);
-  // Once all are there: ends an interrupted save, then reads the files.
-  void Open(std::shared_ptr<SaveFiles> files, std::string folder);
+  // Once all are there: ends an interrupted save, then reads the files. False: the device cannot read one of them now,
+  // and it may be whole. Until all were read, nothing is written.
+  bool Open(std::shared_ptr<SaveFiles> files, std::string folder);
   // A failure while staging leaves every file as it was; afterwards what could not be written stays dirty.
   void StageAndCommit(OperationLog* log);
   bool IsDirty() const;
@@ -113,6 +114,7 @@ class StageAndCommitGroup {
   std::shared_ptr<SaveFiles> files_;  // none: in memory only
   std::string folder_;
   SaveSeal seal_;
+  bool isRead_ = true;
 };
 
 }  // namespace game

@@ -47,8 +47,7 @@ void MoveAside(const std::string& folder, const std::vector<std::string>& names)
 std::shared_ptr<FlushedCopy> FlushedCopy::In(std::string folder, std::vector<std::string> names,
                                              std::string deviceStart) {
   std::shared_ptr<FlushedCopy> copy(new FlushedCopy(std::move(folder), std::move(names), std::move(deviceStart)));
-  copy->restore();
-  copy->Saved();  // the last session may have been killed before its last save was copied
+  copy->Restore();
   return copy;
 }
 
@@ -84,6 +83,7 @@ void FlushedCopy::Flush() {
     const std::lock_guard lock(state_);
     if (!std::exchange(changed_, false)) return;
   }
+  if (!restored_) return;
   try {
     FlushedSet set{deviceStart_, {}, {}, {}};
     {
@@ -131,24 +131,37 @@ bool FlushedCopy::mend(const FlushedSet& copy) const {
 }
 
 void FlushedCopy::restore() {
-  try {
-    if (!base::fileExists(base::joinPath(folder_, kFileName))) return;
-    FlushedSet copy = file_.Read();
-    if (mend(copy)) return;
-    SetAside(folder_, names_);
-    for (const std::string& name : names_) {
-      const std::string file = base::joinPath(folder_, name);
-      if (const auto bytes = copy.Bytes(name)) {
-        base::replaceFile(file, *bytes);
-      } else {
-        base::removeFile(file);
-      }
+  if (!base::fileExists(base::joinPath(folder_, kFileName))) return;
+  FlushedSet copy = file_.Read();
+  if (mend(copy)) return;
+  SetAside(folder_, names_);
+  for (const std::string& name : names_) {
+    const std::string file = base::joinPath(folder_, name);
+    if (const auto bytes = copy.Bytes(name)) {
+      base::replaceFile(file, *bytes);
+    } else {
+      base::removeFile(file);
     }
-    copy.DeviceStart = deviceStart_;  // last: until then a restart begins anew
-    file_.Write(copy);
-  } catch (const base::Error& error) {
-    Log::Error(error, "The copy of the save cannot be used; the save stays as it is.");
   }
+  copy.DeviceStart = deviceStart_;  // last: until then a restart begins anew
+  file_.Write(copy);
+}
+
+bool FlushedCopy::Restore() {
+  {
+    const std::lock_guard one(flushing_);
+    if (restored_) return true;
+    try {
+      restore();
+    } catch (const base::Error& error) {
+      Log::Error(error, "The copy of the save cannot be used; the save stays as it is.");
+      const auto* io = dynamic_cast<const base::IoError*>(&error);
+      if (io && io->kind() != base::IoKind::NoSpace) return false;
+    }
+    restored_ = true;
+  }
+  Saved();  // the last session may have been killed before its last save was copied
+  return true;
 }
 
 }  // namespace game

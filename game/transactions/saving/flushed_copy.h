@@ -28,6 +28,8 @@ class FlushedCopy : public std::enable_shared_from_this<FlushedCopy> {
 
   static std::string DeviceStart();  // empty when it cannot be known
 
+  // Once more what `In` has begun. False while the device cannot read the files: the copy then stays as it is.
+  bool Restore();
   void Saved();  // the save files have changed
   void Flush();  // at a pause: the next moment may not come
   std::unique_lock<std::mutex> PauseCopying() { return std::unique_lock(files_); }
@@ -43,8 +45,9 @@ class FlushedCopy : public std::enable_shared_from_this<FlushedCopy> {
   const std::string deviceStart_;
   std::mutex files_;     // taken while the save files change
   std::mutex flushing_;  // one at a time
-  FlushedFile file_;     // guarded by it
-  std::mutex state_;     // guards what follows
+  FlushedFile file_;     // guarded by it, and so is the next
+  bool restored_ = false;
+  std::mutex state_;  // guards what follows
   bool changed_ = false;
   base::Timer timer_;
 };

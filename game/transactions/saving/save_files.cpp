@@ -2,17 +2,18 @@
 
 #include "base/io/files.h"
 #include "base/io/growing_file.h"
+#include "base/io/in_place.h"
 
 namespace game {
 
 bool SaveFiles::Exists(const std::string& path) { return base::fileExists(path); }
 std::string SaveFiles::Read(const std::string& path) { return base::readFile(path); }
 std::string SaveFiles::ReadFrom(const std::string& path, size_t start) { return base::readFileFrom(path, start); }
-void SaveFiles::Write(const std::string& path, std::string_view bytes) { base::writeFile(path, bytes); }
+void SaveFiles::Write(const std::string& path, std::string_view bytes) { base::overwriteFile(path, bytes); }
 void SaveFiles::Extend(const std::string& path, size_t length, std::string_view bytes) {
   base::extendFile(path, length, bytes);
 }
-void SaveFiles::Rename(const std::string& from, const std::string& to) { base::moveFile(from, to); }
+void SaveFiles::Rename(const std::string& from, const std::string& to) { base::exchangeFile(from, to); }
 void SaveFiles::Remove(const std::string& path) { base::removeFile(path); }
 
 }  // namespace game

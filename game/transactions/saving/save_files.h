@@ -12,10 +12,11 @@ class SaveFiles {
   virtual bool Exists(const std::string& path);
   virtual std::string Read(const std::string& path);
   virtual std::string ReadFrom(const std::string& path, size_t start);
-  virtual void Write(const std::string& path, std::string_view bytes);
+  virtual void Write(const std::string& path, std::string_view bytes);  // over what is there: no new file each time
   virtual void Extend(const std::string& path, size_t length, std::string_view bytes);  // behind that many bytes
-  virtual void Rename(const std::string& from, const std::string& to);                  // over an old file, in one step
-  virtual void Remove(const std::string& path);                                         // if it is there
+  // Over an old file, in one step. That may live on in the place of the new one, to be written over the next time.
+  virtual void Rename(const std::string& from, const std::string& to);
+  virtual void Remove(const std::string& path);  // if it is there
 };
 
 }  // namespace game

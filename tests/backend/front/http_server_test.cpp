@@ -8,6 +8,7 @@
 
 #include <thread>
 
+#include "backend/front/fair_share.h"
 #include "tests/kit/ask.h"
 
 namespace backend {
@@ -74,17 +75,45 @@ TEST(HttpServer, TakesNoMoreThanItHasRoomFor) {
   Loop loop;
   HttpServer server(loop, 0, kAnswer,
                     [](const Request& head) {
-                      return BodyLimits{head.path == "large" ? 1000u : 10u, 1000};
+                      return BodyLimits{head.path == "large" ? 1000u : 10u, 1000, {}};
                     },
                     {.openBodies = 1500});
-  const auto post = [&](const std::string& path) {
-    return "POST /" + path + " HTTP/1.1\r\nHost: localhost\r\nContent-Length: 900\r\nExpect: 100-continue\r\n\r\n";
+  const auto post = [&](const std::string& path, size_t sent = 0, size_t size = 900) {
+    return "POST /" + path + " HTTP/1.0\r\nHost: localhost\r\nContent-Length: " + std::to_string(size) +
+           "\r\nExpect: 100-continue\r\n\r\n" + std::string(sent, 'x');
   };
   EXPECT_TRUE(Stranger(server.port(), post("small")).hear().starts_with("HTTP/1.1 413"));
-  Stranger first(server.port(), post("large"));
-  EXPECT_TRUE(first.hearSome().starts_with("HTTP/1.1 100")) << "it may send, so its room is kept";
-  EXPECT_TRUE(Stranger(server.port(), post("large")).hear().starts_with("HTTP/1.1 503"));
+  std::vector<std::unique_ptr<Stranger>> promises;
+  for (int i = 0; i < 5; ++i) promises.push_back(std::make_unique<Stranger>(server.port(), post("large")));
+  for (const auto& one : promises) EXPECT_TRUE(one->hearSome().starts_with("HTTP/1.1 100")) << "words take no room";
+  Stranger first(server.port(), post("large", 899));
+  EXPECT_TRUE(first.hearSome().starts_with("HTTP/1.1 100"));
+  EXPECT_TRUE(Stranger(server.port(), post("large", 700, 700)).hear().ends_with("large"));
+  EXPECT_EQ(first.hear(), "") << "who holds the most makes room";
   EXPECT_EQ(ask(server), "question");
+}
+
+// Whatever one of them wants done, of eleven seconds the others have ten.
+TEST(FairShare, KeepsOneFromTakingTheTimeOfAll) {
+  constexpr base::TimeSpan kMillisecond{base::TimeSpan::kMillisecond};
+  for (const int64_t piece : {1, 5, 20, 300}) {
+    FairShare shares;
+    base::TimeSpan now = kMillisecond, greedy, free;
+    while (now < kMillisecond * 60'000) {
+      shares.used("others", now, kMillisecond / 20);
+      if (now >= free && (free = now + shares.wait("greedy", now)) == now) {
+        now = now + kMillisecond * piece;
+        greedy = greedy + kMillisecond * piece;
+        shares.used("greedy", now, kMillisecond * piece);
+      }
+      now = now + kMillisecond;
+    }
+    EXPECT_LT(greedy, kMillisecond * (60'000 / 11 + 20 + piece)) << piece;
+    EXPECT_GT(greedy, kMillisecond * 4'000) << piece;
+    EXPECT_EQ(shares.wait("others", now), base::TimeSpan());
+    shares.used("greedy", now, kMillisecond * 5'000);
+    EXPECT_EQ(shares.wait("greedy", now + kMillisecond * 1'001), base::TimeSpan()) << "nobody else is there";
+  }
 }
 
 TEST(HttpServer, ServesOthersWhileALongAnswerIsMade) {
@@ -93,7 +122,7 @@ TEST(HttpServer, ServesOthersWhileALongAnswerIsMade) {
   HttpServer server(loop, 0, [&](const Request& request) {
     asked = asked || request.path == "question";
     if (request.path == "question") return Reply{200, "short"};
-    return Reply{.more = [&]() { return asked ? std::optional(Reply{200, "long"}) : std::nullopt; }};
+    return Reply{.more = [&](bool) { return asked ? std::optional(Reply{200, "long"}) : std::nullopt; }};
   });
   Stranger patient(server.port(), "GET /long HTTP/1.0\r\nHost: localhost\r\n\r\n");
   EXPECT_EQ(ask(server), "short");

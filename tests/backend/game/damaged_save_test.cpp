@@ -88,5 +88,25 @@ TEST(DamagedSave, IsMadeWholeFromWhatIsLeft) {
   EXPECT_EQ(phone.Blob().ComputeChecksum(), world.StoredSum());
 }
 
+// A device that is out of file handles for a moment has lost nothing, and must not write over what it could not read.
+TEST(UnreadableSave, IsReadAgain) {
+  kit::World world({.seedCitizens = false});
+  sdk::Config::SetCurrent(std::make_shared<sdk::Config>());
+  play(world);
+  kit::Device& phone = world.Phone;
+  const auto files = std::make_shared<kit::ShakyFiles>();
+  phone.Files = files;
+  for (int blind = 0; blind < 100; ++blind) {
+    SCOPED_TRACE(blind);
+    phone.Kill();
+    files->Blind = blind;
+    EXPECT_TRUE(phone.Start());
+    ASSERT_EQ(world.MarksOf(phone), 5);
+    ASSERT_EQ(phone.Processor().Batcher.AllTransactions().size(), 2);
+  }
+  phone.Processor().SynchronizeAsync().value();
+  EXPECT_EQ(phone.Blob().ComputeChecksum(), world.StoredSum());
+}
+
 }  // namespace
 }  // namespace backend

@@ -69,6 +69,20 @@ TEST_F(GivenBack, AlsoWhenTheAnswerIsLost) {
   expectAgreed(4);
 }
 
+// On another device the player has begun anew meanwhile. What he does there cannot be sent, and he shall know it.
+TEST_F(GivenBack, ComesBackAlsoToWhoHasBegunAnew) {
+  for (const char* copy : {"", ".twin"}) base::writeFile(saveFile() + copy, "%whole");
+  kit::Device& tablet = world.Tablet;
+  world.Begin(tablet);
+  sync(tablet);
+  EXPECT_TRUE(tablet.Processor().ServerIsBehind());
+  world.Phone.Processor().PullAsync().value();
+  expectAgreed(3);
+  sync(tablet);
+  EXPECT_FALSE(tablet.Processor().ServerIsBehind());
+  EXPECT_EQ(world.MarksOf(tablet), 3);
+}
+
 TEST_F(GivenBack, OnlyWhereItIsNewerAndASave) {
   const game::SaveGivenBack own{world.Players.save(world.Player).User, sdk::Cas{1}};
   mark(1);

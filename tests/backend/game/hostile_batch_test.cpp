@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "game/data/wire/generated_serializer.h"
+#include "game/transactions/actions/set_blob_flag.h"
 #include "sdk/tasks/logging/config.h"
 #include "tests/kit/line/random_player.h"
 #include "tests/kit/line/world.h"
@@ -52,6 +53,31 @@ TEST(HostileBatches, NeverHarmTheServer) {
   world.Phone.Processor().PullAsync(true).value();
   world.Mark(world.Phone);
   EXPECT_EQ(world.Phone.Processor().PushAsync().value().ResultType, game::PushResultType::PushedAllChanges);
+}
+
+// Every name in a save is summed behind every action, for as long as the player has it.
+TEST(HostileBatches, CannotFillASave) {
+  kit::World world;
+  world.Begin(world.Phone);
+  world.Phone.Processor().SynchronizeAsync().value();
+  const auto flags = [&] {
+    int32_t count = 0;
+    world.Server.Edit(world.Player, [&](game::PlayerBlob& blob) { count = blob.Flags.Count(); });
+    return count;
+  };
+  world.Server.Edit(world.Player, [&](game::PlayerBlob& blob) {
+    for (int i = 0; i < 2900; ++i) blob.Flags.Set("flag" + std::to_string(i), 1);
+  });
+  game::BatchEndpointArgs args;
+  args.Batch = std::make_shared<game::TransactionBatch>();
+  args.Batch->Guid = base::Guid::random();
+  for (int i = 0; i < 300; ++i)
+    args.Batch->Transactions.push_back(std::make_shared<game::SetBlobFlag>("more" + std::to_string(i), 1));
+  const int32_t before = flags();
+  const game::BatchResult result = world.Server.Batch(world.Player, args);
+  EXPECT_TRUE(result.TransactionResults.front()->IsSuccess());
+  EXPECT_FALSE(result.TransactionResults.back()->IsSuccess());
+  EXPECT_LT(flags(), before + 200);
 }
 
 }  // namespace

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "backend/players/accounts.h"
 #include "backend/services/table.h"
 #include "base/data/json.h"
 #include "base/io/files.h"
@@ -36,6 +37,20 @@ class PlayersServices : public testing::Test {
     return std::string(answer["data"]["game_account"]["player_id"].asText());
   }
   static std::string_view category(const Value& answer) { return answer["error_data"]["category"].asText(); }
+
+  std::string codeFor(const std::string& address) {
+    testing::internal::CaptureStdout();
+    identity("POST", "auth_code/request", mail(address));
+    const std::string console = testing::internal::GetCapturedStdout();
+    return console.substr(console.rfind(" is ") + 4, 6);
+  }
+  Value prove(const Value& created, const std::string& address) {
+    const Value install = created["data"]["install_credentials"];
+    return identity("POST", "token/refresh",
+                    Value::map({{"install_credentials", install},
+                                {"token", token(created)},
+                                {"security_challenge_login", mail(address, codeFor(address))["login"]}}));
+  }
 
   void restart() {
     backend.reset();
@@ -78,27 +93,27 @@ TEST_F(PlayersServices, StillTakeWhatWasSentBeforeTheTokenWasReplaced) {
 }
 
 TEST_F(PlayersServices, GiveAnAccountOnlyToWhoHasTheCode) {
-  testing::internal::CaptureStdout();
-  const Value first = identity("POST", "account/create", mail("a@b"));
+  const auto newCode = [&] { return codeFor("a@b"); };
+  const Value first = prove(identity("POST", "account/create", mail("a@b")), "a@b");
   EXPECT_EQ(category(identity("POST", "account/create", mail("a@b"))), "qis.qua.exists");
   EXPECT_EQ(category(identity("POST", "account/recover", mail("a@b", "123456"))), "qis.auth.codeInvalid");
-  identity("POST", "auth_code/request", mail("a@b"));
-  const std::string console = testing::internal::GetCapturedStdout();
-  const std::string code = console.substr(console.rfind(" is ") + 4, 6);
+  const std::string code = newCode();
   EXPECT_EQ(player(identity("POST", "account/recover", mail("a@b", code))), player(first));
   EXPECT_EQ(category(identity("POST", "account/recover", mail("a@b", code))),
             "qis.auth.codeInvalid");  // it served once
 
-  const auto newCode = [&] {
-    testing::internal::CaptureStdout();
-    identity("POST", "auth_code/request", mail("a@b"));
-    const std::string console = testing::internal::GetCapturedStdout();
-    return console.substr(console.find(" is ") + 4, 6);
+  clock->advance(601);
+  const auto guess = [&](int times) {
+    while (times-- > 0) identity("POST", "account/recover", mail("a@b", "guess"));
   };
   newCode();
-  for (int i = 0; i < 5; ++i) identity("POST", "account/recover", mail("a@b", "guess"));
+  guess(5);
+  EXPECT_EQ(player(identity("POST", "account/recover", mail("a@b", newCode()))), player(first))
+      << "a stranger's guesses keep nobody out";
+  newCode();
+  guess(20);
   EXPECT_EQ(category(identity("POST", "account/recover", mail("a@b", newCode()))), "qis.auth.codeInvalid")
-      << "a new code brings no new guesses";
+      << "new codes are few, and so are the guesses";
   clock->advance(601);
   const std::string old = newCode();
   clock->advance(601);
@@ -110,8 +125,11 @@ TEST_F(PlayersServices, GiveAnAccountOnlyToWhoHasTheCode) {
   const Value second = identity("POST", "account/create", Value::map());
   Value attach = mail("a@b");
   attach.asMap().set("install_credentials", second["data"]["install_credentials"]);
-  const Value conflict = identity("PUT", "account/attach", attach, token(second));
+  Value conflict = identity("PUT", "account/attach", attach, token(second));
   EXPECT_EQ(category(conflict), "qis.account.extLoginAttachedToDifferentAccount");
+  EXPECT_TRUE(conflict["error_data"]["detail"].isNull()) << "whose it is concerns only him";
+  attach.asMap().set("login", mail("a@b", newCode())["login"]);
+  conflict = identity("PUT", "account/attach", attach, token(second));
   EXPECT_EQ(conflict["error_data"]["detail"]["game_account_id"].asText(), player(first));
   attach.asMap().set("login", mail("a@b", newCode())["login"]);
   EXPECT_EQ(category(identity("POST", "user_account/email/confirm_update", attach, token(second))),
@@ -121,6 +139,41 @@ TEST_F(PlayersServices, GiveAnAccountOnlyToWhoHasTheCode) {
   clock->advance(86401);
   identity("PUT", "account/attach", attach, token(second));
   EXPECT_EQ(status, 403) << "the token has ended";
+}
+
+TEST_F(PlayersServices, LetNobodyTakeAnAddressThatIsNotHis) {
+  const Value stranger = identity("POST", "account/create", mail("mina@example.org"));
+  const Value mina = identity("POST", "account/create", Value::map());
+  EXPECT_EQ(category(identity("PUT", "account/info", mail("mina@example.org"))), "qis.account.accountNotFound");
+  Value attach = mail("mina@example.org", codeFor("mina@example.org"));
+  attach.asMap().set("install_credentials", mina["data"]["install_credentials"]);
+  EXPECT_EQ(player(identity("PUT", "account/attach", attach, token(mina))), player(mina));
+  EXPECT_EQ(player(identity("POST", "account/recover", mail("mina@example.org", codeFor("mina@example.org")))),
+            player(mina));
+  const Value told = identity("PUT", "account/info", mail("mina@example.org"));
+  EXPECT_EQ(base::writeJson(told["data"]).find(player(mina)), std::string::npos) << "without a proof";
+
+  const std::string code = codeFor("mina@example.org");
+  backend->loop().call([&] {
+    for (int i = 0; i < 11'000; ++i) backend->find<Accounts>()->newCode("invented" + std::to_string(i), true);
+  });
+  EXPECT_EQ(player(identity("POST", "account/recover", mail("mina@example.org", code))), player(mina));
+}
+
+TEST_F(PlayersServices, MakeWhoGuessesPasswordsRest) {
+  const auto login = [](const std::string& secret) {
+    return Value::map({{"login", Value::map({{"type", "FB"}, {"id", ""}, {"secret", secret}})}});
+  };
+  const Value alice = identity("POST", "account/create", login("alice/summer2026"));
+  int refused = 0;
+  for (int i = 0; i < 1000; ++i) {
+    clock->advance(1.0);
+    refused += category(identity("POST", "account/recover", login("alice/summer" + std::to_string(i)))) ==
+               "qis.request.denied";
+  }
+  EXPECT_GT(refused, 970);
+  clock->advance(601);
+  EXPECT_EQ(player(identity("POST", "account/recover", login("alice/summer2026"))), player(alice));
 }
 
 TEST_F(PlayersServices, KeepTextsByPlayerAndName) {

@@ -75,5 +75,26 @@ TEST(Realtime, ReachesTwoThousandPlayers) {
   EXPECT_TRUE(guess.hear().starts_with("isys close:0 error:{\"cmd\":\"session\",\"errorCode\":1100"));
 }
 
+// Tokens cost nothing, and each line takes a descriptor that others need.
+TEST(Realtime, GivesNoPlayerMoreThanTenLines) {
+  Backend backend({}, allServices());
+  Realtime& realtime = *backend.find<Realtime>();
+  std::vector<std::unique_ptr<Line>> lines;
+  for (int i = 0; i < 30; ++i) {
+    const std::string token = "t" + std::to_string(i);
+    backend.loop().call([&] { backend.tokens().allow(token, "20000000001"); });
+    lines.push_back(std::make_unique<Line>(realtime.port()));
+    lines.back()->say("5 session access_token:nat|47|7|" + token + " cid:3\r\n");
+    ASSERT_EQ(lines.back()->hear(), "session gid:7 uid:20000000001");
+  }
+  for (int i = 0; i < 20; ++i) EXPECT_EQ(lines[static_cast<size_t>(i)]->hear(), "");
+  lines.back()->say("5 ping\r\n");
+  EXPECT_EQ(lines.back()->hear(), "pong");
+  backend.loop().call([&] {
+    EXPECT_FALSE(backend.tokens().playerOf("t19"));
+    EXPECT_TRUE(backend.tokens().playerOf("t20"));
+  });
+}
+
 }  // namespace
 }  // namespace backend

@@ -101,6 +101,8 @@ void Device::LosePower() {
 
 bool Device::Start() {
   session_ = std::make_unique<Session>(*this);
+  while (!session_->processor.ReadFiles()) {
+  }
   session_->save.Blob.TryLoad();
   session_->processor.RecoverBlobIfCorruptAsync().value();
   try {

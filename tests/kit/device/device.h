@@ -42,10 +42,14 @@ class ShakyFiles final : public game::SaveFiles {
   bool Dies = false;  // and takes none afterwards
   bool Lies = false;
   bool Full = false;  // nothing can be written
+  int Blind = 0;      // so many readings fail: the device has no file handles left
   bool Dead() const { return dead_; }
 
   bool Exists(const std::string& path) override { return step(), SaveFiles::Exists(path); }
-  std::string Read(const std::string& path) override { return step(), SaveFiles::Read(path); }
+  std::string Read(const std::string& path) override {
+    if (Blind > 0 && Blind--) throw base::IoError(base::IoKind::Other, "too many open files");
+    return step(), SaveFiles::Read(path);
+  }
   std::string ReadFrom(const std::string& path, size_t start) override {
     return step(), SaveFiles::ReadFrom(path, start);
   }

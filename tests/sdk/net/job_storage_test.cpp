@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <atomic>
+#include <filesystem>
 #include <thread>
 
 #include "base/io/files.h"
@@ -186,6 +187,23 @@ TEST_F(FileJobs, BelongToTheirBatchUntilItHasEnded) {
   run.storage.Dispose();
   EXPECT_EQ(base::readFile(file("TrackCalls3.txt")), "job3,1\n");
   EXPECT_EQ(base::listFiles(files).size(), 2u);
+}
+
+// Who plays for weeks without a net keeps the newest megabyte.
+TEST_F(FileJobs, TakeUpLittleRoomHoweverOftenTheGameStarts) {
+  base::makeFolder(files);
+  const std::string line = std::string(999, 'x') + ",1\n";
+  for (int i = 0; i < 8; ++i) {
+    std::string jobs = "job" + std::to_string(i) + ",1\n";
+    for (int k = 0; k < 300; ++k) jobs += line;
+    const std::string name = file("TrackCalls0.txt." + std::to_string(i + 2) + ".old");
+    base::writeFile(name, jobs);
+    std::filesystem::last_write_time(name, std::filesystem::file_time_type::clock::now() - std::chrono::hours(8 - i));
+  }
+  Launch run(folder);
+  start(run, 3 * 301);
+  EXPECT_EQ(run.loaded.front(), "job5");
+  EXPECT_EQ(base::listFiles(files).size(), 4u);
 }
 
 TEST_F(FileJobs, LeaveNothingWhenThereIsNothing) {

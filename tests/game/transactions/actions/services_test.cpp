@@ -30,6 +30,21 @@ TEST(ChangePlayerName, AsksTheFilterAndTheForbiddenWords) {
   EXPECT_EQ(town.blob.PlayerName.Value(), "Berta");
 }
 
+// A slow filter holds up neither other actions nor the screen: it is asked before the action runs.
+TEST(ChangePlayerName, KnowsTheFiltersAnswerWhenItRuns) {
+  Town town;
+  ChangePlayerName change("Anna", "en");
+  town.blob.LoadState.SetValue(BlobLoadState::LoadedExisting);
+  change.ChecksumAtBeginning = town.blob.ComputeChecksum();
+  OperationLog log;
+  OperationContext operation(log, town.session, town.blob);
+  const auto fetched = Town::fetch(change, operation);
+  fetched.value();
+  town.services.profane = true;
+  const auto changing = change.ProcessAsync(operation);
+  EXPECT_TRUE(changing.value()->IsSuccess());
+}
+
 TEST(GrantPurchasedGoods, GrantsEachPurchaseOnce) {
   Town town([](ContentMaker& content) {
     content.add<ProtoInventoryItem>("gold");

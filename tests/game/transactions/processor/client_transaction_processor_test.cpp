@@ -74,6 +74,7 @@ class Server final : public IEndpointCaller {
  public:
   base::Task<InitEndpointResponse> CallInitEndpointAsync(base::OptText) override {
     ++Inits;
+    if (InitLine) return InitLine->task();
     if (Fail-- > 0) return base::faulted<InitEndpointResponse>(base::Error("no line"));
     return base::finished(InitEndpointResponse{200, std::make_shared<InitResult>(Init), Settled});
   }
@@ -95,6 +96,7 @@ class Server final : public IEndpointCaller {
   std::vector<std::string> Sent;
   std::vector<BatchResult> Answers;
   std::optional<base::TaskSource<BatchEndpointResponse>> Line;  // answers when the test wants
+  std::optional<base::TaskSource<InitEndpointResponse>> InitLine;
   InitResult Init{.VariantHash = "0"};
   base::OrderedSet<std::string> Settled;
   int Inits = 0, Fail = 0;
@@ -597,20 +599,62 @@ TEST_F(Processor, ForgetsReadsThatOutliveTheirAction) {
   EXPECT_EQ(coins(), 5);
 }
 
+// However slow the server is: what the player does counts at once, and is there when the game is closed meanwhile.
 TEST_F(Processor, MayGoWhileTheServerThinks) {
   give(5);
   server.Line.emplace();
   const auto pushing = device.Processor().PushAsync();
-  const auto waiting = device.Processor().CommitAsync(std::make_shared<Give>(1));
-  EXPECT_FALSE(waiting.ended());
+  EXPECT_EQ(give(1), Success);
   device.Kill();
   server.Line->tryDone();
   base::MainThread::queue()->run();
   EXPECT_FALSE(pushing.ended());
   server.Line.reset();
   EXPECT_TRUE(device.Start());
-  EXPECT_EQ(coins(), 5);
+  EXPECT_EQ(coins(), 6);
+
+  server.InitLine.emplace();
+  const auto pulling = device.Processor().PullAsync(true);
+  for (int i = 0; i < 5; ++i) EXPECT_EQ(give(1), Success);
+  device.Kill();
+  server.InitLine.reset();
+  EXPECT_TRUE(device.Start());
+  EXPECT_FALSE(pulling.ended());
+  EXPECT_EQ(coins(), 11);
   EXPECT_EQ(device.Processor().PushAsync().value().ResultType, PushResultType::PushedAllChanges);
+}
+
+TEST_F(Processor, SendsAlsoWhatWasDoneWhileTheServerThought) {
+  give(5);
+  server.Line.emplace();
+  const auto pushing = device.Processor().PushAsync();
+  give(1);
+  give(2);
+  const auto line = *std::exchange(server.Line, std::nullopt);
+  line.tryDone(BatchEndpointResponse{
+      200, std::make_shared<BatchResult>(BatchResult{BatchResultType::Success, {}, {answer(Success)}, sdk::Cas{1}})});
+  base::MainThread::queue()->run();
+  EXPECT_EQ(pushing.value().ResultType, PushResultType::PushedAllChanges);
+  EXPECT_EQ(pushing.value().TransactionResults.size(), 3);
+  EXPECT_EQ(server.Sent.size(), 2);
+  EXPECT_TRUE(restart());
+  EXPECT_EQ(coins(), 8);
+  EXPECT_EQ(pending(), 0);
+}
+
+TEST_F(Processor, RepeatsOnTheServersSaveWhatWasDoneBeforeItCame) {
+  give(5);
+  server.InitLine.emplace();
+  const auto pulling = device.Processor().PullAsync();
+  give(1);
+  const auto line = *std::exchange(server.InitLine, std::nullopt);
+  server.Init.Blob = savedWith(100);
+  line.tryDone(InitEndpointResponse{200, std::make_shared<InitResult>(server.Init), {}});
+  base::MainThread::queue()->run();
+  EXPECT_EQ(pulling.value().ResultType, PullResultType::Rebased);
+  EXPECT_EQ(coins(), 106);
+  EXPECT_TRUE(restart());
+  EXPECT_EQ(coins(), 106);
 }
 
 }  // namespace

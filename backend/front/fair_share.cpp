@@ -1,0 +1,45 @@
+#include "backend/front/fair_share.h"
+
+namespace backend {
+
+using base::TimeSpan;
+
+namespace {
+constexpr TimeSpan kFree{20 * TimeSpan::kMillisecond};  // what a usual call needs, and more
+constexpr TimeSpan kStrangersFree{200 * TimeSpan::kMillisecond};
+constexpr TimeSpan kAlone{TimeSpan::kSecond};  // after so much silence nobody else is there
+constexpr int64_t kPart = 11;                  // of it one is his, and ten are the others'
+constexpr int64_t kStrangersPart = 2;
+}  // namespace
+
+static int64_t partOf(const std::string& who) { return who.empty() ? kStrangersPart : kPart; }
+
+bool FairShare::isAlone(const std::string& who, TimeSpan now) const {
+  const Caller& other = last_.who == who ? other_ : last_;
+  return other.when.ticks == 0 || now - other.when > kAlone;
+}
+
+FairShare::Account& FairShare::account(const std::string& who, TimeSpan now) {
+  if (accounts_.size() >= sweepAt_) {
+    std::erase_if(accounts_, [now](const auto& entry) { return now - entry.second.since > kAlone * 60; });
+    sweepAt_ = 1000 + 2 * accounts_.size();
+  }
+  Account& account = accounts_[who];
+  account.owes = std::max(TimeSpan(), account.owes - (now - account.since) / partOf(who));
+  account.since = now;
+  return account;
+}
+
+TimeSpan FairShare::wait(const std::string& who, TimeSpan now) {
+  const TimeSpan more = account(who, now).owes - (who.empty() ? kStrangersFree : kFree);
+  return more.ticks <= 0 || isAlone(who, now) ? TimeSpan() : more * partOf(who);
+}
+
+void FairShare::used(const std::string& who, TimeSpan now, TimeSpan time) {
+  if (!isAlone(who, now)) account(who, now).owes = account(who, now).owes + time;
+  if (who.empty()) return;
+  if (last_.who != who) other_ = std::exchange(last_, {who, now});
+  last_.when = now;
+}
+
+}  // namespace backend
