@@ -13,6 +13,7 @@
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/quest_helper.h"
 #include "game/data/records/building.h"
+#include "game/data/records/city.h"
 #include "game/data/records/quest.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
@@ -63,17 +64,6 @@ std::optional<int32_t> wayOn() {
   return best;
 }
 
-// Beside a road, as near to the middle of the village as there is one. The way to new land stays free.
-std::optional<int32_t> plot() {
-  const auto far = [](int32_t tile) { return stepsBetween(kMiddle, TileCoordinates(tile)); };
-  const std::optional<int32_t> way = wayOn();
-  std::optional<int32_t> best;
-  for (const int32_t one : board().empty) {
-    if (isFree(one) && nearRoad(one) && one != way && (!best || far(one) < far(*best))) best = one;
-  }
-  return best;
-}
-
 std::string toolOf(ZoneType zone) {
   const std::string name = base::nameOf(zone);
   return "Tools/" + name.substr(0, 1) + base::lowerInvariant(name.substr(1));
@@ -95,6 +85,19 @@ bool Mayor::HasComeTo(const std::string& quest) {
   return one || now.empty();
 }
 
+// Beside a road, as near to the middle of the village as there is one. The way to new land stays free, and what his
+// finger could not reach is left out.
+std::optional<int32_t> Mayor::plot() const {
+  const auto far = [](int32_t tile) { return stepsBetween(kMiddle, TileCoordinates(tile)); };
+  const std::optional<int32_t> way = wayOn();
+  std::optional<int32_t> best;
+  for (const int32_t one : board().empty) {
+    if (!isFree(one) || !nearRoad(one) || one == way || tried_.contains("plot " + at(one))) continue;
+    if (!best || far(one) < far(*best)) best = one;
+  }
+  return best;
+}
+
 // ---- what he does --------------------------------------------------------------------------------------------------
 
 bool Mayor::does(const std::string& steps) {
@@ -113,7 +116,7 @@ bool Mayor::does(const std::string& steps) {
 
 void Mayor::Act() {
   leaveScreens();
-  if (fetch() || placeGift() || openBook(true) || followQuest()) return;
+  if (fetch() || openLand() || placeGift() || openBook(true) || followQuest()) return;
   for (const ZoneType zone : kZones) {
     if (build(zone)) return;
   }
@@ -142,7 +145,20 @@ bool Mayor::fetch() {
     if (ready && tries("gift " + at(site), 6)) return does("look " + at(site) + "; tap WrappedGuitarPick; wait 2s");
   }
   for (const auto& [tile, held] : board().City()->TapToCollect) {
-    if (!held->Payload.empty() && tries("fetch " + at(tile), 200)) return does("tap " + at(tile) + "; wait 1s");
+    int32_t sum = 0;
+    for (const auto& [id, amount] : held->Payload) sum += amount;
+    constexpr int32_t kWorthIt = 10;  // fewer have no bubble yet
+    if (sum >= kWorthIt && tries("fetch " + at(tile), 200)) return does("tap " + at(tile) + "; wait 1s");
+  }
+  return false;
+}
+
+// A town that is known well enough unfolds the next piece of the map.
+bool Mayor::openLand() {
+  for (const ProtoSubdivision* part : ModelRoot::Instance().LandSubdivisionSystem->GetActiveSignSubdivisions()) {
+    if (!part->SignCoordinate || board().CityScore.Value() < part->UnlockAmount) continue;
+    const TileCoordinates sign(part->SignCoordinate->X, part->SignCoordinate->Z);
+    if (tries("open " + part->SubdivisionId, 3)) return does("tap " + at(sign) + "; wait 5s");
   }
   return false;
 }
@@ -175,7 +191,9 @@ bool Mayor::playBall() {
   if (!stadium || !does("look " + at(*stadium) + "; tap MinigameGuitarPick; wait 1s; tap \"Play\"; wait 2s"))
     return false;
   while (engine::World::current().find("Evening") && tries("ball", 99))
-    does("try tap Evening; wait 13s; try tap \"Once more\"; try tap \"Into the purse\"; wait 2s");
+    does(
+        "try tap Evening; wait 13s; try tap \"Once more\"; try tap \"Open the chest\"; wait 2s; try tap \"Into the "
+        "purse\"; wait 2s");
   return true;
 }
 
@@ -208,7 +226,10 @@ bool Mayor::build(Zone zone) {
   if (!room || ProtoBuilding::GetCake2(db(), zone, 0)->GetCost(db(), save()) > coins()) return false;
   const std::optional<int32_t> place = plot();
   if (!place) return layRoad(2);
-  return does("tap Build; wait 0.5s; tap " + toolOf(zone) + "; tap " + at(*place) + "; tap Tools/Apply; wait 2s");
+  const bool built =
+      does("tap Build; wait 0.5s; tap " + toolOf(zone) + "; tap " + at(*place) + "; tap Tools/Apply; wait 2s");
+  if (!built) tried_["plot " + at(*place)] = 1;
+  return built;
 }
 
 // The twins that stand nearest to each other.

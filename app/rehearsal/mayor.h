@@ -4,6 +4,7 @@
 
 #include <functional>
 #include <map>
+#include <optional>
 #include <string>
 
 #include "app/rehearsal/script.h"
@@ -19,14 +20,17 @@ class Mayor {
   static std::string Quest();                       // that he is asked for now; empty behind the last
   static bool HasComeTo(const std::string& quest);  // or beyond
   void Act();                                       // one deed, or he waits a moment
+  void ComeBack() { tried_.clear(); }               // after a while: what did not work then may work now
 
  private:
   using Zone = game::ZoneType;
   bool does(const std::string& steps);  // one after the other, apart by ";", as long as they can be done
   bool tries(const std::string& deed, int times) { return tried_[deed]++ < times; }
 
+  std::optional<int32_t> plot() const;
   void leaveScreens();
   bool fetch();
+  bool openLand();
   bool placeGift();
   bool openBook(bool onlyReady);
   bool playBall();
@@ -37,7 +41,7 @@ class Mayor {
   bool followQuest();
 
   const std::function<void(const Step&)> hand_;
-  std::map<std::string, int> tried_;  // what never works is given up
+  std::map<std::string, int> tried_;  // what does not work is given up for now
 };
 
 }  // namespace app

@@ -5,6 +5,7 @@
 #include "base/error/error.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/data/definitions/proto_database.h"
+#include "game/data/progress/buff_helper.h"
 #include "game/data/records/project.h"
 #include "game/data/records/quest.h"
 #include "game/neighbours/players/player_name_cache.h"
@@ -36,15 +37,48 @@ static void growPoor() {
   board.AddCurrency("Coin", 3 - board.GetInventoryObservable("Coin").Value());
 }
 
-// As somebody who has won hearts in the last contest. The server knows nothing of them: for the end of a script.
+// What the server knows nothing of: for the end of a script.
+static void accept() {
+  try {
+    ModelRoot::Instance().TransactionProcessor->InitializeLastProcessedChecksum();
+  } catch (const base::Error&) {  // it complains of the change, and goes on from there
+  }
+}
+
+// Whatever comes now finds no room.
+static void fillPurse() {
+  const ModelRoot& root = ModelRoot::Instance();
+  PlayerBlob& save = root.LocalPlayerInfo->Blob;
+  save.Inventory.Set(PlayerBlob::Inventory_Gold_ID, BuffHelper::GetMaxGold(*root.ProtoDB, save));
+  accept();
+}
+
+// As somebody who has won hearts in the last contest.
 static void endContest() {
   const ModelRoot& root = ModelRoot::Instance();
   root.LocalPlayerInfo->Blob.Rep.Set(root.PlayerNameCache->CurrentContestNum.Value() - 1, 40);
-  try {
-    root.TransactionProcessor->InitializeLastProcessedChecksum();
-  } catch (const base::Error&) {  // it complains of the change, and goes on from there
-  }
+  accept();
   ShowContestResults();
+}
+
+// The purse, the books and the story of the fourth week, over the town of now.
+static void passWeeks() {
+  const ModelRoot& root = ModelRoot::Instance();
+  PlayerBlob& save = root.LocalPlayerInfo->Blob;
+  const auto quests = root.ProtoDB->GetDataByType<ProtoQuest>();
+  for (const ProtoQuest& quest : quests) {
+    for (const ProtoQuestReward& reward : quest.Rewards) {
+      if (!reward.flag.empty()) save.Flags.Set(reward.flag, 1);
+    }
+  }
+  for (const ProtoProjectSchedule& book : root.ProtoDB->GetDataByType<ProtoProjectSchedule>()) {
+    save.ProjectScheduleProgress.Set(book.id, static_cast<int32_t>(book.ProjectChoices.size()) - 1);
+    save.DiscoveredIds.Add(book.ItemId);
+    save.Inventory.Set(book.ItemId, 212'345);
+  }
+  save.Inventory.Set(PlayerBlob::Inventory_Gold_ID, 4'612'345);
+  save.CompletedQuest.SetValue("Quest058");
+  accept();
 }
 
 static void openBook() {
@@ -68,6 +102,8 @@ void showMoment(const std::string& name) {
   static const std::map<std::string, std::function<void()>> moments{
       {"Billions", growRich},
       {"LastCoins", growPoor},
+      {"FourthWeek", passWeeks},
+      {"FullPurse", fillPurse},
       {"Poor", [] { ShowOutOfCurrency(1'234'567'890); }},
       {"Roads", [] { ShowDiagram("ROAD_BUILDING"); }},
       {"Cars", [] { ShowDiagram("CAR_ECONOMY"); }},

@@ -161,6 +161,7 @@ void Player::follow(const std::string& quest, double seconds) {
     if (told != Mayor::Quest()) told = Mayor::Quest(), since = now();
     if (now() > since + base::TimeSpan::exact(kBored)) {
       leaveFor(kAway);
+      mayor.ComeBack();
       since = now();
     }
     mayor.Act();

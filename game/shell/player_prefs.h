@@ -29,7 +29,7 @@ struct PlayerPrefsManager {
       DoneWithBlackBackground{"DoneWithBlackBackground"}, PreferredName{"_prefName"};
   static constexpr PrefKey<int32_t> SoftPromptViews{"softPromptTotalViews"};
   static constexpr PrefKey<int64_t> SoftPromptTimeLastViewed{"softPromptLastViewed"},
-      NotifD1LaunchTime{"notifD1LaunchTime"};
+      NotifD1LaunchTime{"notifD1LaunchTime"}, LastQuestion{"lastQuestion"};
 };
 
 struct PlayerPrefsUtils {

@@ -1,6 +1,7 @@
 #include "game/shell/short_number.h"
 
 #include <algorithm>
+#include <cstdlib>
 
 #include "base/text/number.h"
 #include "game/shell/words.h"
@@ -25,6 +26,24 @@ std::string ShortNumber(int64_t number) {
   const Form& form = *std::ranges::find_if(kForms, [&](const Form& f) { return number >= f.from; });
   const double shown = static_cast<double>(number) / form.unit;
   return T("Dialogs", form.key, {{"num", base::Any(base::toText(shown, form.form, playersCulture()))}});
+}
+
+// Never more than there is: whoever reads "1.2M" can pay that.
+std::string BriefNumber(int64_t number) {
+  struct Unit {
+    int64_t size;
+    const char* key;
+  };
+  constexpr Unit kUnits[] = {{1'000'000'000, "NumBillions"}, {1'000'000, "NumMillions"}, {1'000, "NumThousands"}};
+  constexpr int64_t kShortEnough = 10'000;
+  if (number > -kShortEnough && number < kShortEnough) return base::toText(number, "N0", playersCulture());
+  const int64_t size = std::abs(number);
+  const Unit& unit = *std::ranges::find_if(kUnits, [&](const Unit& one) { return size >= one.size; });
+  const int64_t tenths = number / (unit.size / 10);
+  const bool isRound = tenths % 10 == 0 || std::abs(tenths) >= 1000;
+  const std::string shown = isRound ? base::toText(tenths / 10, "N0", playersCulture())
+                                    : base::toText(static_cast<double>(tenths) / 10, "N1", playersCulture());
+  return T("Dialogs", unit.key, {{"num", base::Any(shown)}});
 }
 
 }  // namespace game

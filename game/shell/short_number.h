@@ -8,4 +8,7 @@ namespace game {
 
 std::string ShortNumber(int64_t number);
 
+// Where there is still less room, and for round sums: 45,000 becomes "45K", 3,500,000 "3.5M".
+std::string BriefNumber(int64_t number);
+
 }  // namespace game

@@ -58,7 +58,7 @@ void EmojiHandleViewModel::setState(State state) {
   state_ = state;
   if (state != State::MOVING) engine::destroy(std::exchange(marker_, {}));
   if (state == State::IDLE && home_) transform().setLocalPosition(*home_);
-  NotifyPropertyChanged("GetState");
+  for (const char* name : {"GetState", "GetTint"}) NotifyPropertyChanged(name);
 }
 
 // Since the last likes that the host was sent, or since the smile was let go.

@@ -2,6 +2,7 @@
 // above the building where it was let go. One for each host and hour.
 #pragma once
 
+#include "engine/motion/color.h"
 #include "engine/ui/pointer/roles.h"
 #include "game/data/records/tile_coordinates.h"
 #include "game/ui/binding/view_model.h"
@@ -29,6 +30,8 @@ class EmojiHandleViewModel final : public ViewModelBase,
 
   State GetState() const { return state_; }
   int32_t GetCooldownSeconds() const { return cooldown_; }
+  // Its outline lies in its place while the next one is not ready.
+  engine::Color32 GetTint() const { return {255, 255, 255, static_cast<uint8_t>(state_ == State::COOLDOWN ? 0 : 255)}; }
 
   void OnPointerPressed(engine::PointerEvent&) override {}
   void OnDragStarted(engine::PointerEvent& event) override;
@@ -66,4 +69,5 @@ struct base::Names<game::EmojiHandleViewModel::State> {
   static constexpr EnumName list[] = {
       {"IDLE", E::IDLE}, {"MOVING", E::MOVING}, {"PLACED", E::PLACED}, {"COOLDOWN", E::COOLDOWN}};
 };
-BINDABLE(EmojiHandleViewModel, ViewModelBase, footprint, MergeEffectPrefab, emojiSoundId, GetState, GetCooldownSeconds);
+BINDABLE(EmojiHandleViewModel, ViewModelBase, footprint, MergeEffectPrefab, emojiSoundId, GetState, GetCooldownSeconds,
+         GetTint);

@@ -1,12 +1,14 @@
 #include "game/social/social_systems.h"
 
 #include "base/io/files.h"
+#include "base/tasks/clock.h"
 #include "engine/device/facts.h"
 #include "engine/scene/safely.h"
 #include "game/account/client_packages.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/play/quests/show.h"
 #include "game/shell/model_root.h"
+#include "game/shell/player_prefs.h"
 #include "game/shell/words.h"
 #include "game/social/app_rating.h"
 #include "game/social/show.h"
@@ -54,14 +56,20 @@ SocialSystems::SocialSystems(ModelRoot& root, ClientPackages& packages, engine::
   following_ += root.GameboardModel->ScoreReported.on(engine::safely([this] { sdk::LogExceptions(tellScore()); }));
   following_ += root.GameboardModel->ContestResultsDue.on(engine::safely(ShowContestResults));
   following_ += AskForName().on(engine::safely(ShowNameSet));
-  following_ +=
-      Celebrated().on(engine::safely([this] {  // one question at a time, and none to somebody who has just begun
-        if (!root_.IsFirstLoad && !TryPromptForMessages()) AppRatingHelper::TryPromptUserForAppRating(root_);
-      }));
+  following_ += Celebrated().on(engine::safely([this] { askSomething(); }));
   following_ += root.GameboardModel->VisitFound.on(
       engine::safely([](sdk::Pid host, const std::string& city, const std::string& minigame) {
         ShowVisit(host.Value(), city, minigame);
       }));
+}
+
+// One question after a joy, none to somebody who has just begun, and the next not before two days have passed.
+void SocialSystems::askSomething() const {
+  constexpr int64_t kRest = 2 * 86400;
+  const auto now = static_cast<int64_t>(base::utcNow().unixSeconds());
+  if (root_.IsFirstLoad || now - PlayerPrefsManager::LastQuestion.Value() < kRest) return;
+  if (TryPromptForMessages() || AppRatingHelper::TryPromptUserForAppRating(root_))
+    PlayerPrefsManager::LastQuestion.Set(now);
 }
 
 SocialSystems::~SocialSystems() {

@@ -17,6 +17,7 @@ class SocialSystems {
 
  private:
   base::Task<> tellScore();
+  void askSomething() const;
 
   ModelRoot& root_;
   ChatManager chats_;

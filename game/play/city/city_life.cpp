@@ -173,7 +173,10 @@ void CityLife::Touch(const Agent& agent) {
 void CityLife::answer(Agent& agent, SceneObject& shown) {
   if (auto* mover = shown.get<Mover>()) mover->Touch(agent.TapSound());
   agent.OnTap();
-  if (agent.Kind() == AgentKind::Hero) return root_->GameboardInputSystem->InspectCitizen(agent.shared_from_this());
+  if (const auto* hero = agent.Kind() == AgentKind::Hero ? dynamic_cast<const Citizen*>(&agent) : nullptr) {
+    if (hero->IsPicked()) root_->GameboardInputSystem->InspectCitizen(agent.shared_from_this());
+    return;  // who wants nothing is glad, and goes on
+  }
   auto* car = dynamic_cast<Car*>(&agent);
   if (!car) return;
   if (car->VisualState() == Car::State::MONEY) root_->City->CarTapReminder->ConsumeCarTapReminder();

@@ -5,6 +5,7 @@
 #include "game/city/planning/build_mode_model.h"
 #include "game/city/rates/city_sim_fast.h"
 #include "game/data/definitions/proto_database.h"
+#include "game/play/hud/hud_root.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
@@ -12,6 +13,7 @@
 namespace game {
 
 static const std::string kCoins = PlayerBlob::Inventory_Gold_ID;
+static constexpr float kPaidAtOnce = 0.3f;  // seconds
 
 void CoinWalletViewModel::onStarted() {
   root_ = ModelRoot::Current();
@@ -21,6 +23,7 @@ void CoinWalletViewModel::onStarted() {
         engine::safely([this](const auto& change) { coinsChanged(change.OldValue, change.NewValue); }));
     following_ +=
         board.GetAverageCurrencyPerHourObservable(kCoins).Changed.on(engine::safely([this] { rateChanged(); }));
+    following_ += board.TilesChanged.on(engine::safely([this] { NotifyPropertyChanged("GetFullKey"); }));
     if (ratesShown()) visibleSpeed_ = GetBankSpeed();
   }
   if (root_ && root_->CitySimFast) {
@@ -71,13 +74,33 @@ void CoinWalletViewModel::UpdatePlanningCosts() {
 void CoinWalletViewModel::coinsChanged(int32_t before, int32_t now) {
   for (const char* name : {"GetGoldAmount", "GetTotalPercent"}) NotifyPropertyChanged(name);
   UpdatePlanningCosts();
-  if (now <= before) return;
+  if (now < before) {
+    paid_ = before - now + (paidTime_ < kPaidAtOnce ? paid_ : 0);
+    paidTime_ = 0;
+    for (const char* name : {"GetPaid", "GetPaidTime"}) NotifyPropertyChanged(name);
+    return tick(true, false);
+  }
+  if (now == before) return;
+  if (paidTime_ < kPaidAtOnce && now - before >= paid_) {  // a save was read anew: nothing was paid
+    paidTime_ = kPaidShown;
+    NotifyPropertyChanged("GetPaidTime");
+  }
   // What comes while coins still sparkle keeps them going, without another burst.
   const float rate = GetCoinParticleRate();
   coinEffectMaxPerSecond_ = rate <= 0 ? coinEffectMaxBurstPerSecond : std::max(rate, coinEffectMaxNormalPerSecond);
   effectTime_ = 0;
   NotifyPropertyChanged("GetCoinParticleRate");
   tick(true, false);
+}
+
+bool CoinWalletViewModel::hasRoom() const {
+  const UIRootViewModel* hud = UIRootViewModel::Instance();
+  return !hud || hud->NotAtZoneLimitAny();
+}
+
+void CoinWalletViewModel::OnFullPressed() {
+  UIRootViewModel* hud = UIRootViewModel::Instance();
+  if (hud) hasRoom() ? hud->OnBuildPressed() : hud->TwinsAsked.raise();
 }
 
 float CoinWalletViewModel::GetCoinParticleRate() const {
@@ -143,7 +166,12 @@ void CoinWalletViewModel::onUpdate() {
     NotifyPropertyChanged("GetBankSpeedHighlightTime");
     if (before != GetBankSpeedHighlightingParticles()) NotifyPropertyChanged("GetBankSpeedHighlightingParticles");
   }
-  if (!sparkles && !shines) tick(false, false);
+  const bool paid = paidTime_ < kPaidShown;
+  if (paid) {
+    paidTime_ += passed;
+    NotifyPropertyChanged("GetPaidTime");
+  }
+  if (!sparkles && !shines && !paid) tick(false, false);
 }
 
 }  // namespace game

@@ -30,7 +30,11 @@ class CoinWalletViewModel final : public ViewModelBase {
   bool IsRecalculatingBankSpeed() const { return GetRecalculatingPercent() > 0; }
   BankRateState GetBankRateState() const;
   float GetCoinParticleRate() const;
-
+  int32_t GetPaid() const { return paid_; }  // what has just left it, and how long ago
+  float GetPaidTime() const { return paidTime_; }
+  // Full: there is room for more buildings, or only for better ones.
+  std::string GetFullKey() const { return hasRoom() ? "PurseFull" : "PurseFullMerge"; }
+  void OnFullPressed();
   void UpdatePlanningCosts();
   void onStarted() override;
   void onUpdate() override;
@@ -40,6 +44,7 @@ class CoinWalletViewModel final : public ViewModelBase {
   bool ratesShown() const;
   void coinsChanged(int32_t before, int32_t now);
   void rateChanged();
+  bool hasRoom() const;
   void announceRate();
 
   const ModelRoot* root_ = nullptr;
@@ -47,6 +52,9 @@ class CoinWalletViewModel final : public ViewModelBase {
   int32_t visibleSpeed_ = 0;
   float speedDelta_ = 0, highlightTime_ = 1e9f;
   float effectTime_ = -1, coinEffectMaxPerSecond_ = 0;
+  static constexpr float kPaidShown = 2;  // seconds
+  int32_t paid_ = 0;
+  float paidTime_ = kPaidShown;
 };
 
 }  // namespace game
@@ -67,4 +75,5 @@ BINDABLE(CoinWalletViewModel, ViewModelBase, highlightDurationSeconds, highlight
          coinEffectMaxBurstPerSecond, coinEffectMaxNormalPerSecond, GetGoldAmount, maxGold, GetTotalPercent,
          GetPlanningSpendPercent, GetPlanningGainPercent, GetSpendState, GetBankSpeed, GetSpeedDelta,
          GetBankSpeedHighlightTime, GetBankSpeedHighlightingParticles, GetRecalculatingPercent,
-         IsRecalculatingBankSpeed, GetBankRateState, GetCoinParticleRate);
+         IsRecalculatingBankSpeed, GetBankRateState, GetCoinParticleRate, GetPaid, GetPaidTime, GetFullKey,
+         OnFullPressed);

@@ -38,16 +38,11 @@ class CollectViewModel final : public ScreenModel {
   void InitializeFor(Mode mode, DooberWorker::Winnings winnings, std::function<void()> book) {
     mode_ = mode;
     book_ = std::move(book);
+    keepWhatFits(winnings);
     worker_ = std::make_shared<DooberWorker>(std::move(winnings));
     const auto original = engine::load<SceneObject>(scorePrefab);
     if (!original || !scoreAnchor) return;
-    const ModelRoot& root = ModelRoot::Instance();
     for (const auto& [id, amount] : worker_->Amounts()) {
-      if (id == PlayerBlob::Inventory_Gold_ID) {
-        const int32_t room = BuffHelper::GetMaxGold(*root.ProtoDB, root.LocalPlayerInfo->Blob) -
-                             root.GameboardModel->GetInventoryObservable(id).Value();
-        SetProperty(tooMuch_, amount / 2 > room, "IsTooMuch");
-      }
       const Observable<float>* left = worker_->Left(id);
       if (!left) continue;  // nothing that a counter shows
       SceneObject& row = engine::copy(*original, scoreAnchor.get(), engine::Attach::Fresh);
@@ -73,6 +68,16 @@ class CollectViewModel final : public ScreenModel {
   }
 
  private:
+  // No promise that the purse would break.
+  void keepWhatFits(DooberWorker::Winnings& winnings) {
+    int32_t* coins = winnings.find(PlayerBlob::Inventory_Gold_ID);
+    if (!coins) return;
+    const ModelRoot& root = ModelRoot::Instance();
+    const int32_t room = BuffHelper::GetMaxGold(*root.ProtoDB, root.LocalPlayerInfo->Blob) -
+                         root.GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Value();
+    SetProperty(tooMuch_, *coins > room, "IsTooMuch");
+    *coins = std::clamp(room, 0, *coins);
+  }
   void count(const char* what) const {
     if (mode_ != Mode::OFFLINE) return;
     const ModelRoot& root = ModelRoot::Instance();
@@ -82,7 +87,7 @@ class CollectViewModel final : public ScreenModel {
   }
   State state_ = State::READY;
   Mode mode_ = Mode::OFFLINE;
-  bool tooMuch_ = false;  // for the purse: most of it will be lost
+  bool tooMuch_ = false;  // for the purse: it is full afterwards
   std::function<void()> book_;
   std::shared_ptr<DooberWorker> worker_;
   std::unordered_map<std::string, engine::Ref<SceneObject>> anchors_;
@@ -140,9 +145,14 @@ class CollectOfflineDialogController final : public CollectDialogController {
   }
   void fill(CollectViewModel& model) override {
     const ModelRoot& root = ModelRoot::Instance();
-    const auto bank =
-        CollectBank::GetBank(*root.ProtoDB, root.LocalPlayerInfo->Blob, *root.GameboardModel->City(), now());
-    model.InitializeFor(CollectViewModel::Mode::OFFLINE, bank, [screen = weak_from_this(), city = cityId_] {
+    const PlayerBlob& save = root.LocalPlayerInfo->Blob;
+    // Points arrive as well, also those that wait for a tap by day; only what he has never seen stays a secret.
+    DooberWorker::Winnings bank;
+    for (const auto& [id, amount] : CollectBank::GetEarned(*root.GameboardModel->City(), now())) {
+      if (save.DiscoveredIds.Contains(id) || CollectBank::IsAutoCollectEnabled(*root.ProtoDB, save, id))
+        bank.set(id, amount);
+    }
+    model.InitializeFor(CollectViewModel::Mode::OFFLINE, std::move(bank), [screen = weak_from_this(), city = cityId_] {
       book(city);
       const auto open = std::static_pointer_cast<CollectOfflineDialogController>(screen.lock());
       if (!open) return;

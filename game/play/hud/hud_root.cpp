@@ -331,6 +331,7 @@ void UIRootViewModel::OnPopulationPressed() {
   if (busy_) return;
   countClick("population");
   if (!MeetsPopultationThreshold() || !hasBookedMilestone()) return ShowPopulationInfo();
+  if (ShowPurseFullFor(milestones(root_).second->GoldReward)) return;
   advancePopulation().onEnd([life = engine::Ref<UIRootViewModel>(this)] {
     if (life) life->busy_ = false;  // however it ended
   });
@@ -338,6 +339,7 @@ void UIRootViewModel::OnPopulationPressed() {
 
 base::Task<> UIRootViewModel::advancePopulation() {
   busy_ = true;
+  const base::Hold frozen = root_->GameboardModel->FreezeInventory();  // until whoever celebrates it lets the gift fly
   const auto committing = root_->TransactionProcessor->CommitAsync(
       std::make_shared<AdvancePopulation>(root_->GameboardModel->CityId.Value()));
   const TransactionResultPtr result = co_await base::within(life_, committing);

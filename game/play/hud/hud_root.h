@@ -64,6 +64,7 @@ class UIRootViewModel final : public ViewModelBase {
   void ExitVisit() { VisitExit.raise(); }
   void OpenDebugMenu() { DebugAsked.raise(); }
   base::Event<> BuildAsked, MergeAsked, TeamAsked, VisitExit, DebugAsked, MilestoneReached;
+  base::Event<> TwinsAsked;   // which two shall he merge?
   bool BlockStorage = false;  // the quest wants something else first
 
   // ---- a finger that rests on the board ----

@@ -11,9 +11,11 @@
 #include "game/play/markers/collect_marker.h"
 #include "game/play/markers/guitar_pick.h"
 #include "game/shell/model_root.h"
+#include "game/shell/sound.h"
 #include "game/transactions/actions/collect_citizen_action.h"
 #include "game/transactions/processor/detached.h"
 #include "game/ui/binding/view_model.h"
+#include "game/ui/motion/kit.h"
 #include "game/ui/pickups/flyoff.h"
 #include "game/ui/pickups/reward_run.h"
 #include "sdk/tasks/logging/log.h"
@@ -35,9 +37,12 @@ class CitizenActionDataController final : public engine::Component, public engin
     data_ = data;
     if (same && ActionState.Value() == State::COLLECTING) return;
     kind_ = ModelRoot::Instance().ProtoDB->GetDataByTypeAndId<ProtoCitizenAction>(data->Id.value_or(""));
-    if (!same) ActionState.SetValue(State::WAITING), waited_ = 0;
+    if (!same) ActionState.SetValue(State::WAITING), waited_ = 0, arrived_.reset();
   }
   const ProtoCitizenAction* Kind() const { return kind_; }
+  // While the hero is on the way there is nothing to be seen here.
+  bool IsThere() const { return ActionState.Value() != State::WAITING || (kind_ && kind_->Duration <= 0); }
+  base::Event<> TappedTooEarly;
 
   void onUpdate() override {
     if (!data_ || !kind_ || ActionState.Value() >= State::READY) return;
@@ -46,10 +51,16 @@ class CitizenActionDataController final : public engine::Component, public engin
       return;
     }
     if (ActionState.Value() == State::WAITING) {
-      if (ModelRoot::Instance().CitySim->Heroes.IsWandering(data_->Number)) return;
+      if (ModelRoot::Instance().CitySim->Heroes.IsWandering(data_->Number)) {
+        arrived_ = engine::frameTime().now;
+        return;
+      }
       ActionState.SetValue(State::COOLDOWN);
     }
-    const double left = std::max((data_->EndTime - base::OffsetDate::utc(base::utcNow())).totalSeconds(), 0.0);
+    // Whoever saw the hero set out sees the whole errand; the way there has taken its time from it.
+    const double since = arrived_ ? engine::frameTime().now - *arrived_ : kind_->Duration;
+    const double left = std::max({(data_->EndTime - base::OffsetDate::utc(base::utcNow())).totalSeconds(),
+                                  static_cast<double>(kind_->Duration) - since, 0.0});
     TimerSeconds.SetValue(static_cast<int32_t>(left));
     TimerProgress.SetValue(std::clamp(1 - static_cast<float>(left) / kind_->Duration, 0.0f, 1.0f));
     if (TimerProgress.Value() >= 0.99999f) ActionState.SetValue(State::READY);
@@ -57,6 +68,7 @@ class CitizenActionDataController final : public engine::Component, public engin
 
   void OnPointerClicked(engine::PointerEvent&) override { HandleClick(); }
   bool HandleClick() {
+    if (ActionState.Value() == State::COOLDOWN) tellBusy();
     if (ActionState.Value() != State::READY) return false;
     collect();
     return true;
@@ -66,6 +78,11 @@ class CitizenActionDataController final : public engine::Component, public engin
   using Log = sdk::Log<CitizenActionDataController>;
   static constexpr double kInstantSeconds = 0.75;
 
+  void tellBusy() {
+    RaiseAudio("No");
+    TappedTooEarly.raise();
+    SpawnFlyoff<FlyoffTextSimple>("ui/refusal", object()).Initialize("StillBusy", TimerSeconds.Value());
+  }
   void collect() {
     ActionState.SetValue(State::COLLECTING);
     const auto levels = ProtoSetting::ParseStringToIntArray(kind_->Levels, kind_->id + ".Levels");
@@ -92,6 +109,7 @@ class CitizenActionDataController final : public engine::Component, public engin
   std::shared_ptr<CitizenActionData> data_;
   const ProtoCitizenAction* kind_ = nullptr;
   double waited_ = 0;
+  std::optional<double> arrived_;  // when the hero was last seen on the way
 };
 
 class CitizenActionViewModel final : public ViewModelBase {
@@ -106,6 +124,8 @@ class CitizenActionViewModel final : public ViewModelBase {
     tell(controller.ActionState.Changed, "GetState");
     tell(controller.TimerProgress.Changed, "GetTimerProgress");
     tell(controller.TimerSeconds.Changed, "GetTimerSeconds");
+    following_ += controller.TappedTooEarly.on(
+        engine::safely([this] { object().each<Swells>([](Swells& face) { face.Swell(); }, engine::Search::All); }));
     NotifyAllPropertiesChanged();
   }
   int32_t GetState() const { return controller_ ? static_cast<int32_t>(controller_->ActionState.Value()) : 0; }
@@ -148,6 +168,7 @@ class CitizenActionPicks final : public IBuildingPickType {
     if (!controller) return nullptr;
     GuitarPick& pick = GuitarPick::Spawn("CitizenActionGuitarPick");
     if (auto* shown = pick.object().below<CitizenActionViewModel>(engine::Search::All)) shown->Initialize(*controller);
+    pick.isVisible = [here = engine::Ref<CitizenActionDataController>(controller)] { return here && here->IsThere(); };
     return &pick;
   }
   bool HandleClick(SceneObject& handle) override {

@@ -25,7 +25,8 @@ using engine::SceneObject;
 
 namespace {
 
-constexpr size_t kMost = 6;  // at once, the richest first: more would hide the city
+constexpr size_t kMost = 4;         // at once, the richest first: more would hide the city
+constexpr int32_t kLeastCoins = 8;  // fewer are not worth the way there
 constexpr const char* kTemplate = "BuildingCollectGuitarPick";
 
 using Waiting = std::shared_ptr<ObservableDictionary<std::string, int32_t>>;
@@ -157,11 +158,13 @@ class BuildingCollectPicks final : public IBuildingPickType {
   bool CanSpawn() const override { return !board_.visiting(); }
 
   std::vector<int32_t> GetTileIndices() const override {
+    const bool all = board_.IsAutoCollectEnabled(PlayerBlob::Inventory_Gold_ID);  // they come without a tap
     std::vector<std::pair<int32_t, int32_t>> rich;
     for (const auto& [tile, waiting] : board_.TapToCollectData) {
       int32_t sum = 0;
       for (const auto& [id, amount] : waiting->Items()) sum += amount;
-      if (sum > 0) rich.emplace_back(-sum, tile);
+      const int32_t coins = waiting->Items().valueOr(PlayerBlob::Inventory_Gold_ID, 0);
+      if (sum > coins || coins >= (all ? 1 : kLeastCoins)) rich.emplace_back(-sum, tile);
     }
     std::ranges::sort(rich);
     std::vector<int32_t> tiles;

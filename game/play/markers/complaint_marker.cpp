@@ -1,5 +1,8 @@
 // A building has a sad face over it. A tap lets it say why; another one sends it away.
+#include <glm/geometric.hpp>
+
 #include "base/data/per_run.h"
+#include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
 #include "game/city/city_systems.h"
 #include "game/city/complaints/complaint_system.h"
@@ -9,6 +12,8 @@
 #include "game/shell/model_root.h"
 #include "game/shell/statistics.h"
 #include "game/ui/binding/view_model.h"
+#include "game/ui/context/ui_context.h"
+#include "game/view/camera/gameboard_camera_system.h"
 
 namespace game {
 
@@ -28,6 +33,7 @@ class ComplaintDataController final : public engine::Component, public engine::I
     if (expanded.Value()) return;
     CollapseAll.raise();
     expanded.SetValue(true);
+    showWhole();
     track("click");
   }
   void HandleHidden() {
@@ -38,6 +44,16 @@ class ComplaintDataController final : public engine::Component, public engine::I
   static inline base::Event<> CollapseAll;
 
  private:
+  // Its words stand above the house: below the middle of the screen nothing covers them.
+  void showWhole() const {
+    constexpr float kBehind = 1.2f, kSeconds = 0.4f;
+    const auto& eye = UIContext::Instance().CityCamera;
+    const glm::vec3 ahead = eye ? eye->transform().forward() : glm::vec3(0);
+    const glm::vec2 flat(ahead.x, ahead.z);
+    const TileCoordinates at(tileIndex);
+    const glm::vec2 behind = glm::length(flat) > 0 ? glm::normalize(flat) * kBehind : flat;
+    ModelRoot::Instance().GameboardCameraSystem->LookAtMe(glm::vec2(at.x, at.y) + 0.5f + behind, kSeconds);
+  }
   void track(const char* what) const {
     const GameboardModel& board = *ModelRoot::Instance().GameboardModel;
     const TilePtr tile = board.Get(tileIndex);
@@ -59,11 +75,14 @@ class ComplaintViewModel final : public ViewModelBase {
     close_ = std::move(close);
     ViewModelBase::Initialize();
     controller.Initialize();
-    following_ += controller.expanded.Changed.on(engine::safely([this] {
+    auto* pick = object().get<GuitarPick>();
+    const float fromAfar = pick ? pick->MinZoomScale : 0;
+    following_ += controller.expanded.Changed.on(engine::safely([this, pick, fromAfar] {
+      if (pick) pick->MinZoomScale = IsExpanded() ? std::max(fromAfar, pick->MaxZoomScale) : fromAfar;  // to be read
       NotifyPropertyChanged("IsExpanded");
       NotifyPropertyChanged("IsBlighted");
     }));
-    if (auto* pick = object().get<GuitarPick>())
+    if (pick)
       following_ += pick->OnHidden.on(engine::safely([this] {
         if (controller_) controller_->HandleHidden();
       }));
@@ -73,7 +92,7 @@ class ComplaintViewModel final : public ViewModelBase {
   bool IsBlighted() const {
     return controller_ && ModelRoot::Instance().HappinessSystem->IsBlighted(controller_->tileIndex);
   }
-  void Close() {
+  void Close() {  // answered
     if (!controller_) return;
     controller_->OnClose();
     close_(controller_->tileIndex);
@@ -91,13 +110,28 @@ class ComplaintViewModel final : public ViewModelBase {
 
 namespace {
 
+// Two are heard at a time, whatever they complain about, and nobody right after an answer. All others stand in the view
+// of happiness.
+struct Hearing {
+  static constexpr int kMost = 2;
+  static constexpr double kRest = 60;  // seconds
+  int heard = 0;
+  double answered = -kRest;
+  bool hasTime() const { return heard < kMost && engine::frameTime().now - answered >= kRest; }
+};
+
 class ComplaintPicks final : public IBuildingPickType {
  public:
   ComplaintPicks(GameboardModel& board, ComplaintSystem& system, std::string phylum, std::string bubble,
-                 std::function<void()> changed)
-      : board_(board), phylum_(std::move(phylum)), bubble_(std::move(bubble)), changed_(std::move(changed)) {
+                 std::shared_ptr<Hearing> hearing, std::function<void()> changed)
+      : board_(board),
+        phylum_(std::move(phylum)),
+        bubble_(std::move(bubble)),
+        hearing_(std::move(hearing)),
+        changed_(std::move(changed)) {
     following_ += system.SpawnComplaint.on(engine::safely([this](int32_t tile) {
-      complaints_.insert(tile);
+      if (!hearing_->hasTime() || !complaints_.insert(tile).second) return;
+      ++hearing_->heard;
       changed_();
     }));
     following_ += system.CloseComplaint.on(engine::safely([this](int32_t tile) { close(tile); }));
@@ -116,7 +150,10 @@ class ComplaintPicks final : public IBuildingPickType {
     const bool cutOff = phylum_ == "isolated" && !nearRoad(TileCoordinates(controller->tileIndex));
     GuitarPick& pick = GuitarPick::Spawn(cutOff ? "ComplaintGuitarPickRoads" : bubble_);
     if (auto* shown = pick.object().below<ComplaintViewModel>(engine::Search::All))
-      shown->Initialize(*controller, [this](int32_t tile) { close(tile); });
+      shown->Initialize(*controller, [this](int32_t tile) {
+        hearing_->answered = engine::frameTime().now;
+        close(tile);
+      });
     return &pick;
   }
   bool HandleClick(SceneObject&) override { return false; }
@@ -124,7 +161,9 @@ class ComplaintPicks final : public IBuildingPickType {
 
  private:
   void close(int32_t tile) {
-    if (complaints_.erase(tile) > 0) changed_();
+    if (complaints_.erase(tile) == 0) return;
+    --hearing_->heard;
+    changed_();
   }
   bool nearRoad(TileCoordinates tile) const {
     for (int32_t x = -1; x <= 1; ++x)
@@ -135,6 +174,7 @@ class ComplaintPicks final : public IBuildingPickType {
 
   GameboardModel& board_;
   const std::string phylum_, bubble_;
+  const std::shared_ptr<Hearing> hearing_;
   const std::function<void()> changed_;
   std::set<int32_t> complaints_;
   base::Subscriptions following_;
@@ -144,8 +184,9 @@ class ComplaintPicks final : public IBuildingPickType {
 
 void addComplaintMarkers(const CitySystems& city, const std::function<void()>& changed,
                          std::vector<std::unique_ptr<IBuildingPickType>>& types) {
+  const auto hearing = std::make_shared<Hearing>();
   const auto add = [&](ComplaintSystem& system, const char* phylum, const char* bubble) {
-    types.push_back(std::make_unique<ComplaintPicks>(*city.GameboardModel, system, phylum, bubble, changed));
+    types.push_back(std::make_unique<ComplaintPicks>(*city.GameboardModel, system, phylum, bubble, hearing, changed));
   };
   add(*city.ComplaintSystemHappiness, "happyness", "ComplaintGuitarPickHappiness");
   add(*city.ComplaintSystemCrowded, "crowded", "ComplaintGuitarPickCrowded");

@@ -76,11 +76,12 @@ struct Lawns {
   }
 };
 
-void flyOff(const char* key, int32_t amount, const glm::vec3& over, SceneObject& board) {
+void flyOff(const char* key, int32_t amount, const glm::vec3& over, SceneObject& board,
+            const char* look = "ui/flyoff") {
   SceneObject& anchor = engine::makeObject("flyoffAnchor", &board);
   anchor.transform().setLocalPosition(over);
   engine::destroyLater(&anchor, 3);
-  SpawnFlyoff<FlyoffTextSimple>("ui/flyoff", anchor).Initialize(key, amount);
+  SpawnFlyoff<FlyoffTextSimple>(look, anchor).Initialize(key, amount);
 }
 
 struct Merge {
@@ -90,15 +91,18 @@ struct Merge {
   base::Hold done;
 };
 
-// What there is to tell of it, one after the other. The gift is told where it has just landed.
+// What there is to tell of it, one after the other: what was won stands on the house, the price leaves at the purse.
+// The gift is told where it has just landed.
 struct News {
-  int32_t gifts = 0, score = 0;
+  int32_t gifts = 0, score = 0, perHour = 0;  // the last before it
   std::string discovered;
   glm::vec3 over{0}, overGift{0};
 };
 engine::Routine tellResult(Ref<SceneObject> board, News news) {
-  const auto& [gifts, score, discovered, over, overGift] = news;
-  co_yield engine::Seconds{0.9};  // after the cost
+  const auto& [gifts, score, perHour, discovered, over, overGift] = news;
+  co_yield engine::Seconds{0.1};
+  if (score > 0 && board) flyOff("CityScoreFlyoff", score, over, *board, "ui/flyoff_won");
+  co_yield engine::Seconds{0.8};
   if (gifts > 0 && board) {
     flyOff("CityMergeBonusFlyoff", gifts, overGift, *board);
     RaiseAudio("FireworkCheer");
@@ -112,7 +116,16 @@ engine::Routine tellResult(Ref<SceneObject> board, News news) {
         .Initialize("DiscoveryFlyoff", TK("Dialogs", discovered + "_name"));
     co_yield engine::Seconds{1.9};
   }
-  if (score > 0 && board) flyOff("CityScoreFlyoff", score, over, *board);
+  // The town is reckoned anew meanwhile; a large one takes a while.
+  constexpr double kPatience = 12;
+  const double until = engine::frameTime().now + kPatience;
+  const auto rate = [] {
+    const ModelRoot* root = ModelRoot::Current();
+    return root ? root->GameboardModel->GetAverageCurrencyPerHourObservable(PlayerBlob::Inventory_Gold_ID).Value() : 0;
+  };
+  const engine::Wait reckoned([&] { return rate() != perHour || engine::frameTime().now > until; });
+  co_yield reckoned;
+  if (rate() > perHour && board) flyOff("RateFlyoff", rate() - perHour, over, *board);
 }
 
 // A plot that the merge frees, and the colours of the house that stood there.
@@ -142,7 +155,8 @@ engine::Routine play(std::shared_ptr<Merge> merge) {
   const ProtoBuilding& building = ProtoBuilding::Find(db, id);
   const ProtoBuilding* better = building.GetUpgradeTo(db);
   if (!better) co_return;
-  const int32_t cost = held.MergeCost();
+  const int32_t perHour =
+      root.GameboardModel->GetAverageCurrencyPerHourObservable(PlayerBlob::Inventory_Gold_ID).Value();
   const bool isFirst = !root.LocalPlayerInfo->Blob.DiscoveredIds.Contains(better->id);
   const base::Hold quiet =
       isFirst && better->ConstructionData.Celebrate ? InputDisablerSystem::GetHandle() : base::Hold();
@@ -223,13 +237,13 @@ engine::Routine play(std::shared_ptr<Merge> merge) {
   }
   offerPlots(root, freed, building.ZoneData ? building.ZoneData->Type : ZoneType::EMPTY, held.Rotation());
   const glm::vec3 over = middle + glm::vec3(0, 1, 0);
-  flyOff("CostFlyoff", cost, over, board.root);
   const std::string discovered = isFirst && !better->ConstructionData.Celebrate ? better->id : "";
   const int32_t gifts = results.all - results.plain;
   const TileCoordinates gift(group[static_cast<size_t>(gifts > 0 ? results.plain : 0)]);
   board.root.start(tellResult(
       &board.root, {.gifts = gifts,
                     .score = better->CityScore * results.all - building.CityScore * static_cast<int32_t>(group.size()),
+                    .perHour = perHour,
                     .discovered = discovered,
                     .over = over,
                     .overGift = footprintCentre(gift, building, held.Rotation()) + glm::vec3(0, 1, 0)}));

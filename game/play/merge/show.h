@@ -10,6 +10,7 @@ struct ProtoSubdivision;
 
 void ShowBuildTools();  // the tool box; a tool that the plan names already is in the hand
 void ShowMerge();       // for the building that the plan targets
+void ShowTwins();       // the cheapest pair that can be merged
 void ShowStorage();     // what waits in the store for a place
 void ShowSubdivisionPurchase(const ProtoSubdivision& land);
 

@@ -95,6 +95,7 @@ engine::Routine MinigamePachinko::showResult(engine::Ref<MinigameTriggerCylinder
   const Show reveal = [&](float u) { scale(revealScale.at(u)); };
   co_yield phase(resultDurationSeconds, reveal);
   scale(1);
+  while (GetBalls() < 1 && !hurry_) co_yield engine::NextFrame{};  // the chest is opened by hand
   if (resultsNode && resultsOffscreen) {
     resultPlace_ = resultsNode->transform().localPosition();
     const glm::vec3 away = resultsOffscreen->transform().localPosition();

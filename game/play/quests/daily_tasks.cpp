@@ -2,6 +2,7 @@
 
 #include "base/tasks/clock.h"
 #include "engine/scene/safely.h"
+#include "game/city/agents/car.h"
 #include "game/city/agents/city_sim.h"
 #include "game/city/board/footprint.h"
 #include "game/city/projects/project_monitoring_system.h"
@@ -12,10 +13,12 @@
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/hud/hud_root.h"
 #include "game/play/hud/hud_tween.h"
+#include "game/play/quests/quest_card.h"
 #include "game/play/quests/quest_radial.h"
 #include "game/play/quests/show.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
+#include "game/shell/short_number.h"
 #include "game/shell/sound.h"
 #include "game/shell/statistics.h"
 #include "game/shell/words.h"
@@ -26,6 +29,7 @@
 #include "game/transactions/processor/detached.h"
 #include "game/ui/pickups/flyoff.h"
 #include "game/ui/pickups/reward_run.h"
+#include "game/ui/screens/show.h"
 #include "game/view/camera/gameboard_camera_system.h"
 
 namespace game {
@@ -34,6 +38,8 @@ using engine::SceneObject;
 using Goal = DailyTaskGoalType;
 
 namespace {
+
+constexpr int32_t kCrateCoins = 1000;
 
 const ModelRoot& root() { return ModelRoot::Instance(); }
 PlayerBlob& save() { return root().LocalPlayerInfo->Blob; }
@@ -93,8 +99,7 @@ std::string DailyTaskCellViewModel::GetRewards() const {
   for (const ProtoDailyTaskRewardPair& grant : reward ? reward->grant : std::vector<ProtoDailyTaskRewardPair>()) {
     const auto* item = root().ProtoDB->GetDataByTypeAndId<ProtoCityItem>(grant.item);
     if (item)
-      line +=
-          (line.empty() ? "" : "  ") + ("<sprite name=\"" + item->FontSprite + "\"> " + std::to_string(grant.amount));
+      line += (line.empty() ? "" : "  ") + ("<sprite name=\"" + item->FontSprite + "\"> " + BriefNumber(grant.amount));
   }
   return line;
 }
@@ -102,10 +107,18 @@ std::string DailyTaskCellViewModel::GetRewards() const {
 void DailyTaskCellViewModel::Collect() {
   if (!dialog_ || GetState() != State::READY) return;
   const ProtoDailyTaskReward* reward = TaskText::Reward(task_.get());
+  for (const ProtoDailyTaskRewardPair& grant : reward ? reward->grant : std::vector<ProtoDailyTaskRewardPair>()) {
+    if (grant.item == PlayerBlob::Inventory_Gold_ID && ShowPurseFullFor(grant.amount)) return;
+  }
   dialog_->HandleDailyTaskCollect(index);
   if (!reward || !flyOffAnchor) return;
   for (const ProtoDailyTaskRewardPair& grant : reward->grant)
     dialog_->ShowFlyOff(*flyOffAnchor, "DailyTaskFlyoff_" + grant.item, grant.amount);
+}
+
+void DailyTaskCellViewModel::Go() {
+  const ProtoDailyTaskGoal* goal = TaskText::Goal(task_.get());
+  if (dialog_ && goal) dialog_->GoTo(*goal);
 }
 
 void DailyTaskCellViewModel::OpenRewardTooltip() {
@@ -228,12 +241,11 @@ void DynamicQuestDialogViewModel::HandleDailyTaskCollect(int32_t index) {
 }
 
 void DynamicQuestDialogViewModel::collectCrate() {
-  constexpr int32_t kCoins = 1000;
   crateAsked_ = true;
   RaiseAudio("DailyQuestRewardCollect");
   const auto frozen =
       std::make_shared<base::Hold>(root().GameboardModel->FreezeInventory({PlayerBlob::Inventory_Gold_ID}));
-  const auto run = std::make_shared<DooberWorker>(DooberWorker::Winnings{{PlayerBlob::Inventory_Gold_ID, kCoins}});
+  const auto run = std::make_shared<DooberWorker>(DooberWorker::Winnings{{PlayerBlob::Inventory_Gold_ID, kCrateCoins}});
   run->Run([from = DooberAnchor](const std::string&) { return from.get(); }, {.least = 1, .after = 0.25f},
            [frozen, screen = Controller] {
              if (const auto open = screen.lock()) open->Close();
@@ -242,7 +254,7 @@ void DynamicQuestDialogViewModel::collectCrate() {
 }
 
 void DynamicQuestDialogViewModel::DailyTaskCollectCrate() {
-  if (dailyState_ == DailyTaskState::READY && !crateAsked_) collectCrate();
+  if (dailyState_ == DailyTaskState::READY && !crateAsked_ && !ShowPurseFullFor(kCrateCoins)) collectCrate();
 }
 
 void DynamicQuestDialogViewModel::ShowFlyOff(const SceneObject& at, const std::string& key, int32_t amount) const {
@@ -381,23 +393,56 @@ bool DynamicQuestDialogViewModel::CanShowTooltipCTA() const {
 
 void DynamicQuestDialogViewModel::TooltipConfirm() {
   const ProtoDailyTaskGoal* goal = row_ ? TaskText::Goal(row_->Task().get()) : nullptr;
-  if (!goal) return HideToolTip();
-  if (isAny(goal->goalType, {Goal::VISIT_LIKE, Goal::VISIT, Goal::PLAY_MINIGAME_VISIT})) {
-    Close();
-    if (UIRootViewModel* hud = UIRootViewModel::Instance()) hud->OnTeamButtonPressed();
-  } else if (goal->goalType == Goal::FUND_PROJECT) {
-    goToProject();
-  } else if (isAny(goal->goalType, kAtBuilding)) {
-    const auto tile = placeOf(*goal);
-    if (!tile) return;
-    Close();
-    if (goal->goalType != Goal::PLAY_MINIGAME) return root().GameboardInputSystem->Inspect(*tile);
-    const TilePtr stadium = root().GameboardModel->Get(*tile);
-    const Footprint ground(ProtoBuilding::Find(*root().ProtoDB, stadium->Id.value_or("")), stadium->Rotation);
-    root().GameboardCameraSystem->LookAtMe(glm::vec2(tile->x, tile->y) + glm::vec2(ground.centreX(), ground.centreZ()),
-                                           0.5f);
-  } else {
-    HideToolTip();
+  goal ? GoTo(*goal) : HideToolTip();
+}
+
+// The eye goes along with a car that rings, until the player touches something.
+static void followRingingCar() {
+  const QuestViewModel* city = QuestViewModel::Instance();
+  for (const CitySim::AgentPtr& agent : root().CitySim->Agents()) {
+    const auto* car = dynamic_cast<const Car*>(&*agent);
+    const bool rings = car && !car->IsHidden() && car->VisualState() == Car::State::MONEY;
+    SceneObject* shown = rings && city && city->ViewOfAgent ? city->ViewOfAgent(*car) : nullptr;
+    if (!shown) continue;
+    root().GameboardCameraSystem->followTransform = engine::Ref<SceneObject>(shown);
+    return;
+  }
+}
+
+void DynamicQuestDialogViewModel::GoTo(const ProtoDailyTaskGoal& goal) {
+  if (goal.goalType == Goal::FUND_PROJECT) return goToProject();
+  Close();
+  UIRootViewModel* hud = UIRootViewModel::Instance();
+  switch (goal.goalType) {
+    case Goal::VISIT_LIKE:
+    case Goal::VISIT:
+    case Goal::PLAY_MINIGAME_VISIT:
+      if (hud) hud->OnTeamButtonPressed();
+      break;
+    case Goal::MERGE:
+      if (hud) hud->TwinsAsked.raise();
+      break;
+    case Goal::GAIN_CITY_SCORE:
+    case Goal::GAIN_POPULATION:
+      if (hud) hud->NotAtZoneLimitAny() ? hud->OnBuildPressed() : hud->TwinsAsked.raise();
+      break;
+    case Goal::COLLECT_FROM_CARS:
+      followRingingCar();
+      break;
+    case Goal::PAINT:
+    case Goal::UPGRADE_BUILDING:
+      if (const auto tile = placeOf(goal)) root().GameboardInputSystem->Inspect(*tile);
+      break;
+    case Goal::PLAY_MINIGAME:
+      if (const auto tile = placeOf(goal)) {
+        const TilePtr stadium = root().GameboardModel->Get(*tile);
+        const Footprint ground(ProtoBuilding::Find(*root().ProtoDB, stadium->Id.value_or("")), stadium->Rotation);
+        const glm::vec2 middle = glm::vec2(tile->x, tile->y) + glm::vec2(ground.centreX(), ground.centreZ());
+        root().GameboardCameraSystem->LookAtMe(middle, 0.5f);
+      }
+      break;
+    default:  // they come by themselves, and are to be seen over the city
+      break;
   }
 }
 

@@ -38,6 +38,7 @@ class DailyTaskCellViewModel final : public ViewModelBase {
   void SetDialog(DynamicQuestDialogViewModel& dialog) { dialog_ = engine::Ref<DynamicQuestDialogViewModel>(&dialog); }
   void Collect();
   void OpenRewardTooltip();
+  void Go();  // where it can be done
   void onStarted() override;
 
  private:
@@ -93,6 +94,7 @@ class DynamicQuestDialogViewModel final : public ScreenModel {
   void ShowTaskTooltip(DailyTaskCellViewModel& row);
   void HideToolTip();
   void TooltipConfirm();
+  void GoTo(const ProtoDailyTaskGoal& goal);
 
   void OnClose() { Close(); }
   void Begin();
@@ -152,7 +154,7 @@ struct base::Names<game::DynamicQuestDialogViewModel::TooltipState> {
 };
 BINDABLE(DailyTaskCellViewModel, ViewModelBase, index, flyOffAnchor, GetTargetProgress, GetCurrentProgress, GetDone,
          GetAsked, GetRatio, IsReady, IsComplete, GetState, GetTitle, GetDetails, GetTipCTA, GetTitleText, GetIcon,
-         GetRewards, FullTitle, FullDetails, Collect, OpenRewardTooltip);
+         GetRewards, FullTitle, FullDetails, Collect, OpenRewardTooltip, Go);
 BINDABLE(DynamicQuestDialogViewModel, ScreenModel, DooberAnchor, flyoffPrefab, RadialAnchor, Radials, GetDailyTaskState,
          GetDailyTaskSeconds, GetTaskLabelKey, GetCollected, HasOne, HasTwo, HasThree, RefreshDailyTasks,
          DailyTaskCollectCrate, GetState, GetCombinedState, GetReward, GetTitleKey, GetBodyKey, GetBanner, OnComplete,

@@ -9,6 +9,7 @@
 #include "game/play/quests/show.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
+#include "game/shell/short_number.h"
 #include "game/shell/statistics.h"
 #include "game/shell/words.h"
 
@@ -74,7 +75,8 @@ class HUDProjectCardViewModel final : public ViewModelBase {
     SliderProgress = none ? (CurrentState == ProjectScheduleState::LOCKED ? 0.0f : 1.0f)
                           : std::min(1.0f, static_cast<float>(state->Current) / static_cast<float>(state->Max));
     ProgressText = T("Dialogs", "Ratio",
-                     {{"num1", base::Any(std::min(state->Current, state->Max))}, {"num2", base::Any(state->Max)}});
+                     {{"num1", base::Any(BriefNumber(std::min(state->Current, state->Max)))},
+                      {"num2", base::Any(BriefNumber(state->Max))}});
     ShowIcon = CurrentState == ProjectScheduleState::ACTIVE;
     MeetsGoldRequirements = state->MeetsGoldRequirement;
     NotifyAllPropertiesChanged();

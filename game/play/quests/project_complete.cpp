@@ -2,7 +2,9 @@
 // project is there for: its building wants a place, or the next book opens.
 #include <set>
 
+#include "base/data/hold.h"
 #include "engine/scene/assets.h"
+#include "engine/scene/world.h"
 #include "game/city/agents/city_sim.h"
 #include "game/city/city_systems.h"
 #include "game/city/critters/critter_system.h"
@@ -29,6 +31,7 @@
 #include "game/shell/sound.h"
 #include "game/shell/statistics.h"
 #include "game/shell/words.h"
+#include "game/ui/context/ui_context.h"
 #include "game/ui/pickups/reward_run.h"
 #include "game/ui/screens/screen.h"
 #include "game/view/camera/gameboard_camera_system.h"
@@ -56,7 +59,8 @@ class ProjectCompleteViewModel final : public ScreenModel {
  public:
   Type type = Type::ProjectComplete;
   const ProtoProject* project = nullptr;
-  std::string subject;  // what was discovered, or the buff
+  std::string subject;                 // what was discovered, or the buff
+  std::shared_ptr<base::Hold> frozen;  // the purse, until a gift of coins has landed there
   engine::Ref<engine::SceneObject> _buildingAnchor, _capRaiseAnchor;
   RewardCells cells;
 
@@ -81,7 +85,7 @@ class ProjectCompleteViewModel final : public ScreenModel {
   void CloseDialog() { Close(); }
 
   void Begin();
-  void Leave();   // while it is still there
+  void Leave();   // while it is still there; a gift of coins flies
   void Finish();  // once it is closed
 
  private:
@@ -96,6 +100,7 @@ class ProjectCompleteViewModel final : public ScreenModel {
     return type == Type::CityPopulationMilestone && record && at < record->Milestones.size() ? &record->Milestones[at]
                                                                                              : nullptr;
   }
+  int32_t gift() const { return milestone() ? milestone()->GoldReward : 0; }
 };
 
 std::string ProjectCompleteViewModel::Title1() const {
@@ -232,6 +237,11 @@ void ProjectCompleteViewModel::Begin() {
   if (type == Type::CityPopulationMilestone && !milestone()) return;  // it was the last: nothing to celebrate aloud
   const auto* buff = type == Type::CapRaise ? root().ProtoDB->GetDataByTypeAndId<ProtoBuff>(subject) : nullptr;
   if (buff && _capRaiseAnchor) cells.ShowRoom(*_capRaiseAnchor, *buff);
+  if (gift() > 0 && _capRaiseAnchor) {
+    ProtoQuestReward coins;
+    coins.coinAmount = gift();
+    cells.Show(*_capRaiseAnchor, {coins});
+  }
   RaiseAudio(type == Type::EPDiscovered              ? "EPDiscovered"
              : type == Type::CityPopulationMilestone ? "PopulationLevelUp"
                                                      : "ProjectComplete");
@@ -327,8 +337,16 @@ base::Event<>& Celebrated() {
   return celebrated;
 }
 
-// New points show where they belong: to their book.
+// New points show where they belong: to their book. Coins fly into the purse.
 void ProjectCompleteViewModel::Leave() {
+  if (frozen && gift() > 0 && _capRaiseAnchor) {
+    engine::SceneObject& from = engine::makeObject("gift", UIContext::Instance().DooberRoot.get());
+    from.transform().setPosition(_capRaiseAnchor->transform().position());  // it outlives the sheet
+    engine::destroyLater(&from, 5);
+    std::make_shared<DooberWorker>(DooberWorker::Winnings{{PlayerBlob::Inventory_Gold_ID, gift()}})
+        ->Run([place = engine::Ref<engine::SceneObject>(&from)](const std::string&) { return place.get(); },
+              {.least = 1}, [held = std::exchange(frozen, nullptr)] {});
+  }
   if (type != Type::EPDiscovered) return;
   if (UIRootViewModel* hud = UIRootViewModel::Instance()) hud->ShowCityPanel();
   const auto run = std::make_shared<DooberWorker>(DooberWorker::Winnings{{subject, 1}}, subject + "Unlock");
@@ -354,6 +372,7 @@ class ProjectCompleteDialogController final : public Screen<ProjectCompleteViewM
       : Screen({"ProjectCompleteDialog"},
                [this](ProjectCompleteViewModel& model) {
                  model.type = type_, model.project = project_, model.subject = subject_;
+                 model.frozen = std::exchange(frozen_, nullptr);
                  model_ = engine::Ref<ProjectCompleteViewModel>(&model);
                  model.Begin();
                  count("view");
@@ -361,7 +380,10 @@ class ProjectCompleteDialogController final : public Screen<ProjectCompleteViewM
                }),
         type_(type),
         project_(project),
-        subject_(std::move(subject)) {}
+        subject_(std::move(subject)),
+        frozen_(type == Type::CityPopulationMilestone
+                    ? std::make_shared<base::Hold>(root().GameboardModel->FreezeInventory())
+                    : nullptr) {}
 
   void Exit() override {
     const bool shown = model_.untilBuried() != nullptr;
@@ -395,6 +417,7 @@ class ProjectCompleteDialogController final : public Screen<ProjectCompleteViewM
   const Type type_;
   const ProtoProject* const project_;
   const std::string subject_;
+  std::shared_ptr<base::Hold> frozen_;  // until it is shown
   engine::Ref<ProjectCompleteViewModel> model_;
   bool finished_ = false;
 };

@@ -11,6 +11,7 @@
 #include "game/play/quests/show.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
+#include "game/shell/short_number.h"
 #include "game/shell/statistics.h"
 #include "game/shell/words.h"
 #include "game/transactions/actions/complete_project.h"
@@ -61,7 +62,8 @@ std::string ProjectPointsViewModel::EPRatio() const {
   const auto* state = stateOf(schedule_);
   if (!state) return "0/0";
   return T("Dialogs", "RatioBold",
-           {{"num1", base::Any(std::min(state->Current, state->Max))}, {"num2", base::Any(state->Max)}});
+           {{"num1", base::Any(BriefNumber(std::min(state->Current, state->Max)))},
+            {"num2", base::Any(BriefNumber(state->Max))}});
 }
 float ProjectPointsViewModel::SliderProgress() const {
   const auto* state = stateOf(schedule_);

@@ -105,6 +105,7 @@ class QuestViewModel final : public ViewModelBase {
 
   engine::Routine waitIntro();
   engine::Routine intro();
+  const ProtoQuest& nextReached();
   engine::Routine outros();
   engine::Routine outro(const ProtoQuest& quest);
   engine::Routine remindOfZones();
@@ -129,7 +130,8 @@ class QuestViewModel final : public ViewModelBase {
   bool cameraLocked_ = false, completePending_ = false;
   bool introWaits_ = false, introRuns_ = false, outroRuns_ = false;
   std::vector<std::function<void()>> onceTold_;
-  std::deque<const ProtoQuest*> reached_;  // goals whose end is still to be told
+  std::deque<const ProtoQuest*> reached_;            // goals whose end is still to be told
+  std::vector<std::unique_ptr<ProtoQuest>> joined_;  // several that were told as one; screens may still show them
   // A save that comes from the server repeats what has happened since: nobody hears the same story twice.
   std::set<std::string> celebrated_;
   std::string introduced_;

@@ -169,15 +169,39 @@ void QuestViewModel::goalReached(const ProtoQuest& quest) {
   if (!outroRuns_) start(outros());
 }
 
+// What was done before anybody asked for it has no end of its own: its gifts, and what its end does in the city, come
+// with the quest that the player was asked for.
+const ProtoQuest& QuestViewModel::nextReached() {
+  const ProtoQuest* asked = reached_.front();
+  reached_.pop_front();
+  if (reached_.empty()) return *asked;
+  ProtoQuest& all = *joined_.emplace_back(std::make_unique<ProtoQuest>(*asked));
+  for (; !reached_.empty(); reached_.pop_front()) {
+    const ProtoQuest& more = *reached_.front();
+    all.Rewards.insert(all.Rewards.end(), more.Rewards.begin(), more.Rewards.end());
+    std::ranges::copy_if(more.Outro, std::back_inserter(all.Outro), [](const ProtoQuestSequence& step) {
+      using enum ProtoQuestSequenceType;
+      return step.type != ADVISOR_SCENE && step.type != QUEST_COMPLETE && step.type != QUEST_OFFSCREEN;
+    });
+  }
+  return all;
+}
+
+// Some ends wait anyway until the player has closed what he looks at. He may go on there, and reach the next goal.
+static bool waitsForIdle(const ProtoQuest& quest) {
+  return !quest.Outro.empty() && quest.Outro.front().type == ProtoQuestSequenceType::WAIT_FOR_IDLE;
+}
+
 engine::Routine QuestViewModel::outros() {
   {
     const Running runs(outroRuns_);
     while (!reached_.empty()) {
-      const engine::Wait free([this] { return !introRuns_ && state_ != State::HIDDEN; });
+      const engine::Wait free([this] {
+        const bool seen = !ToDoList::Busy() || !waitsForIdle(*reached_.front());
+        return !introRuns_ && state_ != State::HIDDEN && seen;
+      });
       co_yield free;
-      const ProtoQuest* quest = reached_.front();
-      reached_.pop_front();
-      co_yield outro(*quest);
+      co_yield outro(nextReached());
     }
   }
   setHints();

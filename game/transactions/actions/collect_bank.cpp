@@ -33,13 +33,21 @@ bool CollectBank::IsAutoCollectEnabled(const IProtoDatabase& db, const PlayerBlo
   return true;
 }
 
+base::OrderedMap<std::string, int32_t> CollectBank::GetEarned(const CityData& city, const base::OffsetDate& now) {
+  base::OrderedMap<std::string, int32_t> all;
+  if (city.LastBankTime.Value().isNone()) return all;
+  for (const auto& [currency, perHour] : city.AverageCurrencyPerHour) {
+    const int32_t amount = earned(perHour, city, now);
+    if (amount > 0) all.set(currency, amount);
+  }
+  return all;
+}
+
 base::OrderedMap<std::string, int32_t> CollectBank::GetBank(const IProtoDatabase& db, const PlayerBlob& blob,
                                                             const CityData& city, const base::OffsetDate& now) {
   base::OrderedMap<std::string, int32_t> bank;
-  if (city.LastBankTime.Value().isNone()) return bank;
-  for (const auto& [currency, perHour] : city.AverageCurrencyPerHour) {
-    const int32_t amount = earned(perHour, city, now);
-    if (amount > 0 && IsAutoCollectEnabled(db, blob, currency)) bank.set(currency, amount);
+  for (const auto& [currency, amount] : GetEarned(city, now)) {
+    if (IsAutoCollectEnabled(db, blob, currency)) bank.set(currency, amount);
   }
   return bank;
 }

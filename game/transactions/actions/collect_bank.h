@@ -21,7 +21,9 @@ struct CollectBank final : TimedAction<Loss::Major> {
 
   static constexpr int32_t kMaxGold = BuffHelper::kMaxGold;
 
-  // What the player may collect at this time, without regard to the cap.
+  // What the city has earned until then, of every kind and without regard to the cap.
+  static base::OrderedMap<std::string, int32_t> GetEarned(const CityData& city, const base::OffsetDate& now);
+  // Of that, what the player need not tap.
   static base::OrderedMap<std::string, int32_t> GetBank(const IProtoDatabase& db, const PlayerBlob& blob,
                                                         const CityData& city, const base::OffsetDate& now);
   static bool AnythingToCollect(const IProtoDatabase& db, const PlayerBlob& blob, const CityData& city,

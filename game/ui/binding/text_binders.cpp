@@ -4,6 +4,7 @@
 #include "base/text/format.h"
 #include "engine/scene/messages.h"
 #include "engine/scene/safely.h"
+#include "game/shell/short_number.h"
 #include "game/shell/words.h"
 
 namespace game {
@@ -22,10 +23,13 @@ std::optional<double> numberIn(const Any& value) {
   return number;
 }
 
+static constexpr std::string_view kBrief = "brief";  // a form of our own
+
 static base::FormatArg argumentOf(const Any& value) {
   return {&value, [](const void* held, std::string_view form, const base::Culture& culture) -> std::string {
             const Any& any = *static_cast<const Any*>(held);
             if (!any) return {};
+            if (form == kBrief) return BriefNumber(base::rounded<int64_t>(numberIn(any).value_or(0)));
             const Shape shape = any.type().shape;
             if (shape == Shape::Int) return base::formatted(static_cast<int64_t>(*numberIn(any)), form, culture);
             if (const float* number = any.as<float>()) return base::formatted(*number, form, culture);
@@ -82,8 +86,9 @@ bool UILocLabelBinder::fill(const LocReplacement& place, Any& value) const {
                                        playersCulture().upper(place.stringFormat) != "HMS");
       break;
     case Type::Number:
-      value = place.stringFormat.empty()
-                  ? value.text()
+      value = place.stringFormat.empty() ? value.text()
+              : place.stringFormat == kBrief
+                  ? BriefNumber(base::rounded<int64_t>(numberIn(value).value_or(0)))
                   : base::toText(numberIn(value).value_or(0), place.stringFormat, playersCulture());
       break;
     case Type::Token:

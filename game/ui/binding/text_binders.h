@@ -8,7 +8,8 @@
 
 namespace game {
 
-// "{0:N0}/{1:N0}", or the first value alone. Numbers are written as the player's language does.
+// "{0:N0}/{1:N0}", or the first value alone. Numbers are written as the player's language does; "{0:brief}" writes
+// "1.2M", where seven digits have no room.
 class UILabelBinder : public UIBinderBase {
  public:
   engine::Ref<engine::Label> _target;

@@ -13,6 +13,8 @@ class IProtoDatabase;
 void ShowExitGame();
 void ShowSettings();
 void ShowOutOfCurrency(int32_t missing, std::function<void()> closed = {});
+// True: a gift of so many coins does not fit, and the player has been told.
+bool ShowPurseFullFor(int32_t coins);
 void ShowDiagram(std::string_view name);  // "MERGING", in any case
 void ShowMinigameConfirm(const std::string& minigame, std::function<void()> play);
 // Keys of the package "Dialogs". The callback runs as soon as the player leaves it.

@@ -40,6 +40,7 @@ class Mayor : public kit::World {
     Phone.Files = std::make_shared<kit::FilesInMemory>();
     Phone.Start();
     Begin(Phone);
+    Phone.Processor().SynchronizeAsync().value();  // the first citizens move in, and count
     follow();
     const auto* plan = db.GetDataByTypeAndId<ProtoCity>("city_0");
     const CityDimensions size = plan->GetDimensions();
@@ -75,17 +76,24 @@ class Mayor : public kit::World {
 
   int32_t coins() { return blob().Inventory["Coin"]; }
   int32_t score() { return DailyTaskHelper::CalculateCityScore(db, blob()); }
-  int32_t earnsAnHour() {
-    double all = 0;
-    int32_t shops = 0;
+  // Each car brings its coin, and what the place gives where it has been.
+  struct Traffic {
+    double cars = 0, coins = 0;  // an hour
+  };
+  Traffic traffic() {
+    double cars = 0, gives = 0;
+    int32_t places = 0;
     for (const auto& [index, tile] : city().TileDict) {
       const ProtoBuilding* one = building(*tile);
       if (!one) continue;
-      all += one->Home ? 2.9 * one->CarsPerHour : 0;
-      shops += one->OutingData.OutingTarget;
+      cars += one->Home ? one->CarsPerHour : 0;
+      if (!one->OutingData.OutingTarget) continue;
+      ++places;
+      for (const ProtoCityLootDrop& drop : one->OutingData.LootDrops) gives += drop.ItemId == "Coin" ? drop.Amount : 0;
     }
-    return shops ? static_cast<int32_t>(all) : 0;
+    return places ? Traffic{cars, cars * (1 + gives / places)} : Traffic{};
   }
+  int32_t earnsAnHour() { return static_cast<int32_t>(traffic().coins); }
 
  private:
   void follow() {
@@ -229,7 +237,7 @@ class Mayor : public kit::World {
     Hours += 1;
     const int32_t perHour = earnsAnHour();
     std::vector<CurrencyPair> earned{{"Coin", 1 + perHour}};
-    double guests = perHour / 2.9, targets = 0;
+    double guests = traffic().cars, targets = 0;
     std::map<std::string, double> drops;
     for (const auto& [index, tile] : city().TileDict) {
       const ProtoBuilding* one = building(*tile);

@@ -85,6 +85,7 @@ void Resident::Leave(double seconds) {
   stage_.frame(kFrame);
   world_.Phone.Kill();
   world_.Clock->advance(seconds);
+  sinceBall_ += seconds;
   world_.Phone.Start();
   const int32_t before = Blob().Inventory["Coin"];
   start();

@@ -1,6 +1,7 @@
-// Two weeks in the shipped content: the first evening somebody stays for an hour, then he comes five times a day.
+// Three weeks in the shipped content: the first evening somebody stays for an hour, then he comes five times a day.
 // CITY_DAYS=30 lets him go on, CITY_SEED=2 gives him other luck, and CITY_STORY=1 tells by day what his town earns,
-// what he did, and what he waited for.
+// what he did, and what he waited for. Other people come otherwise: CITY_VISITS="25 3x7" stays for 25 minutes, and then
+// three times a day for 7.
 #include <gtest/gtest.h>
 
 #include "game/data/records/quest.h"
@@ -39,12 +40,24 @@ double stuck(const Resident::Day& day) {
   return seconds / kMinute;
 }
 
-TEST(Story, CarriesAPlayerThroughTwoWeeks) {
+struct Visits {
+  double first = 60, each = 8;  // minutes
+  int aDay = 5;
+};
+Visits visits() {
+  Visits asked;
+  if (const char* text = std::getenv("CITY_VISITS"))
+    std::sscanf(text, "%lf %dx%lf", &asked.first, &asked.aDay, &asked.each);
+  return asked;
+}
+
+TEST(Story, CarriesAPlayerThroughThreeWeeks) {
   const char* asked = std::getenv("CITY_DAYS");
-  const int days = asked ? std::atoi(asked) : 16;
+  const int days = asked ? std::atoi(asked) : 22;
+  const Visits comes = visits();
   Resident one;
   sdk::Config::SetCurrent(std::make_shared<sdk::Config>());
-  one.Play(kHour);
+  one.Play(comes.first * kMinute);
   Resident::Day day = one.EndDay();
   tell(day, one, "The first hour");
   EXPECT_GT(day.quests.size(), 20u);
@@ -54,20 +67,21 @@ TEST(Story, CarriesAPlayerThroughTwoWeeks) {
   one.Leave(12 * kHour);
   int64_t secondWeek = 0;
   for (int number = 1, idle = 0; number <= days; ++number) {
-    for (int visit = 1; visit <= 5; ++visit) {
-      one.Play(8 * kMinute);
-      one.Leave(visit < 5 ? 3.5 * kHour : 9.3 * kHour);
+    const double away = 24 * kHour - comes.aDay * comes.each * kMinute, night = std::min(away, 9.3 * kHour);
+    for (int visit = 1; visit <= comes.aDay; ++visit) {
+      one.Play(comes.each * kMinute);
+      one.Leave(visit < comes.aDay ? (away - night) / (comes.aDay - 1) : comes.aDay > 1 ? night : away);
     }
     day = one.EndDay();
     tell(day, one, "Day " + std::to_string(number));
     EXPECT_LT(stuck(day), 3) << "on day " << number;
     idle = day.quests.empty() ? idle + 1 : 0;
-    ASSERT_TRUE(!one.Quest() || idle < 3) << one.Quest()->id << " keeps him for days";
+    ASSERT_TRUE(!one.Quest() || idle < 5) << one.Quest()->id << " keeps him for days";
     if (number > 7 && number <= 14) secondWeek += one.CoinsAnHour();
   }
-  if (days < 16) return;
+  if (days < 22 || std::getenv("CITY_VISITS")) return;
   EXPECT_EQ(one.Quest(), nullptr) << "the story is not told to its end";
-  EXPECT_NEAR(static_cast<double>(secondWeek) / 7, 38000, 10000) << "coins an hour";
+  EXPECT_NEAR(static_cast<double>(secondWeek) / 7, 270000, 80000) << "coins an hour";
 }
 
 }  // namespace

@@ -2,6 +2,7 @@
 
 #include "engine/scene/safely.h"
 #include "engine/scene/world.h"
+#include "engine/ui/pointer/event_system.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/play/quests/tutorial/ftue_system.h"
 #include "game/reports/stat_manager.h"
@@ -49,14 +50,27 @@ void FTUEController::resumeSaving() {
     sdk::LogExceptions(root_.TransactionProcessor->ResumeAsync(ResumeType::SaveChanges));
 }
 
+// As if the finger had just left it.
+static engine::Routine press(engine::Ref<engine::SceneObject> button) {
+  co_yield engine::NextFrame{};
+  if (!button || !button->active() || ToDoList::Busy() || ToDoList::OuterInstance().Controller()) co_return;
+  engine::PointerEvent event;
+  engine::eachWithRole<engine::IClickHandler>(*button,
+                                              [&](engine::IClickHandler& role) { role.OnPointerClicked(event); });
+}
+
 void FTUEController::Exit() {
   resumeSaving();
   following_.end();
   const bool again = restart_ && !system_.CheckCriteriaAndBucket(data_);
   FTUESystem& system = system_;
   const ProtoFTUE& tutorial = data_;
+  const auto meantFor = std::exchange(MeantFor, {});
   GameController::Exit();
-  if (again) Show(system, tutorial);
+  if (again)
+    Show(system, tutorial);
+  else if (meantFor)
+    StartRoutine(press(meantFor));
 }
 
 void FTUEController::Cleanup() {

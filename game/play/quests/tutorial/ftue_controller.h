@@ -63,6 +63,7 @@ class FTUEController final : public GameController {
   void Undo(const std::string& step, Undone undone);
   std::optional<InputLimits::Roots> enabledUI;
   std::function<bool(InputRole, engine::SceneObject&)> filterInput;
+  engine::Ref<engine::SceneObject> MeantFor;  // what the player has touched; it answers once the tutorial is over
   engine::RoutineRef StartRoutine(engine::Routine body);
 
  private:

@@ -3,6 +3,7 @@
 #include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
 #include "engine/scene/world.h"
+#include "engine/ui/pointer/event_system.h"
 #include "game/data/records/presentation.h"
 #include "game/input/input_system.h"
 #include "game/play/quests/tutorial/focus_rect.h"
@@ -86,7 +87,8 @@ class ShowFocusRectStep final : public ProtoActionController {
   }
 };
 
-// Nothing else can be touched meanwhile, so a touch anywhere takes the bubble away.
+// Nothing else can be touched meanwhile, so a touch anywhere takes the bubble away. One on the thing that it speaks of
+// is meant for that thing.
 class ShowTooltipStep final : public ProtoActionController {
  public:
   void Enter() override {
@@ -99,7 +101,11 @@ class ShowTooltipStep final : public ProtoActionController {
       undone();
     });
     following_ += Tooltip::OnTooltipHidden().on(engine::safely(completes()));
-    following_ += InputSystem::Instance().AnyTouch.on(engine::safely([](const auto&) { Tooltip::Hide(); }));
+    following_ += InputSystem::Instance().AnyTouch.on(
+        engine::safely([this, about = engine::Ref<SceneObject>(target)](const engine::PointerEvent& touch) {
+          if (about) controller_->MeantFor = buttonUnder(touch.position, *about);
+          Tooltip::Hide();
+        }));
   }
   void Finish() override {
     following_.end();
@@ -107,6 +113,14 @@ class ShowTooltipStep final : public ProtoActionController {
   }
 
  private:
+  static engine::Ref<SceneObject> buttonUnder(const glm::vec2& finger, const SceneObject& above) {
+    std::vector<engine::Hit> hits;
+    engine::EventSystem::current().hits(finger, hits);
+    for (const engine::Hit& hit : hits) {
+      if (hit.object && hit.object->isBelow(above) && hit.object->get<engine::IClickHandler>()) return hit.object;
+    }
+    return {};
+  }
   base::Subscriptions following_;
 };
 

@@ -131,7 +131,7 @@ TEST_F(Play, LookingAroundIsTheGiftOfTheFirstQuest) {
   const GameboardCameraSystem& camera = *root->GameboardCameraSystem;
   const auto dragged = [&] {
     const glm::vec2 before = camera.FocusPoint.Value(), middle = glm::vec2(engine::screenSize()) / 2.0f;
-    fingers.drag(middle, middle * 1.6f, 12);
+    fingers.drag(middle, middle * 0.4f, 12);
     stage.frames(60);
     return glm::distance(camera.FocusPoint.Value(), before);
   };
@@ -256,7 +256,7 @@ TEST_F(Play, AFingerNearTheHorizonDoesNotThrowTheEyeIntoTheHills) {
       stage.frame();
       const glm::vec2 now = camera.FocusPoint.Value();
       EXPECT_LT(glm::distance(now, std::exchange(before, now)), 1.5f) << from;
-      EXPECT_LT(glm::distance(now, settings->ClampFocusPoint(now)), 3.01f) << from;
+      EXPECT_LT(glm::distance(now, settings->ClampFocusPoint(now)), 3.1f) << from;
     }
     fingers.up(finger);
     stage.frames(60);

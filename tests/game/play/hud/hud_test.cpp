@@ -8,12 +8,15 @@
 #include "engine/ui/opacity_group.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/city/planning/build_mode_model.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/data/progress/buff_helper.h"
 #include "game/play/hud/coin_wallet.h"
 #include "game/play/hud/collect_score.h"
 #include "game/play/hud/hud_panels.h"
 #include "game/play/hud/hud_root.h"
 #include "game/play/hud/hud_tween.h"
 #include "game/shell/local_player_info.h"
+#include "game/shell/short_number.h"
 #include "game/shell/words.h"
 #include "game/transactions/actions/set_blob_flag.h"
 #include "game/transactions/processor/client_transaction_processor.h"
@@ -113,6 +116,23 @@ TEST_F(Hud, AGiftOfThePeopleCallsUntilItIsTaken) {
   EXPECT_FALSE(gift.active()) << "whoever closes the tools has earned nothing";
   reached.SetValue(0);
   EXPECT_TRUE(gift.active()) << "the server has refused it";
+}
+
+TEST_F(Hud, AGiftThatDoesNotFitIntoThePurseWaits) {
+  const int32_t most = BuffHelper::GetMaxGold(*city.root->ProtoDB, city.root->LocalPlayerInfo->Blob);
+  city.root->GameboardModel->AddCurrency("Coin", most - 50 - coins.Value());
+  EXPECT_FALSE(ShowPurseFullFor(50));
+  EXPECT_TRUE(ShowPurseFullFor(51));
+  EXPECT_TRUE(ToDoList::Busy()) << "he is told";
+  city.root->GameboardModel->AddCurrency("Coin", -coins.Value());
+  EXPECT_FALSE(ShowPurseFullFor(10 * most)) << "it would wait for ever";
+}
+
+TEST_F(Hud, SevenDigitsFitWhereFourDid) {
+  constexpr std::pair<int64_t, const char*> kCases[] = {{0, "0"},          {9'999, "9,999"},    {45'000, "45K"},
+                                                        {45'678, "45.6K"}, {999'999, "999K"},   {1'299'999, "1.2M"},
+                                                        {-10'000, "-10K"}, {3'500'000, "3.5M"}, {2'000'000'000, "2B"}};
+  for (const auto& [number, shown] : kCases) EXPECT_EQ(BriefNumber(number), shown);
 }
 
 TEST_F(Hud, WhatThePlayerHasNotReachedIsNotThere) {

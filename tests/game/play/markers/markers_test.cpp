@@ -52,13 +52,16 @@ TEST_F(Markers, AHeroBringsSomethingHomeOnce) {
   action->EndTime = base::OffsetDate::utc(base::utcNow()).plus(base::TimeSpan::exact(5));
   root->GameboardModel->CitizenActions.Add(action);
   ASSERT_EQ(shown(), std::vector<std::string>{"CitizenActionGuitarPick"});
-  const auto rising = [] { return engine::World::current().all<FlyoffTextSimple>().size(); };
+  const auto rising = [] {
+    return std::ranges::count(engine::World::current().all<FlyoffTextSimple>(), "CitizenActionFlyoff_EPViolet",
+                              &Flyoff::GetLocKey);
+  };
   tap();
-  EXPECT_EQ(rising(), 0u) << "its time is not over";
+  EXPECT_EQ(rising(), 0) << "its time is not over";
   for (int i = 0; i < 60; ++i) stage.frame(0.1);
   tap();
   tap();
-  EXPECT_EQ(rising(), 1u);
+  EXPECT_EQ(rising(), 1);
 }
 
 TEST_F(Markers, EachVisitOfTheSameNeighbourIsTold) {
@@ -81,9 +84,9 @@ TEST_F(Markers, AHouseThatEarnsWhileItsCoinsFlyCanBeTappedAgain) {
   stage.frame();
   const auto city = root->GameboardModel->City();
   const auto more = std::make_shared<TapToCollectData>();
-  more->Payload.set("Coin", 7);
+  more->Payload.set("Coin", 9);
   city->TapToCollect.set(home, more);
-  city->TapToCollectModified.raise(city->TapToCollect, TapToCollectModification::SET, home, "Coin", 7);
+  city->TapToCollectModified.raise(city->TapToCollect, TapToCollectModification::SET, home, "Coin", 9);
   EXPECT_EQ(shown().size(), 0u);
   for (int i = 0; i < 60; ++i) stage.frame(0.1);
   ASSERT_EQ(shown(), bubble);

@@ -23,7 +23,7 @@ TEST(Fair, EveryBallEndsAndEveryDoorIsWorthAiming) {
   EXPECT_LT(doors[""], balls / 7) << "balls that win nothing";
   EXPECT_GT(doors["middle"], balls / 10);
   EXPECT_GT(doors["inner"], doors["middle"]);
-  EXPECT_NEAR(coins / balls, 50, 10);
+  EXPECT_NEAR(coins / balls, 2150, 430);
 }
 
 }  // namespace

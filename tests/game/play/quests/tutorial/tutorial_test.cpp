@@ -1,4 +1,7 @@
+#include "engine/draw/camera.h"
 #include "engine/scene/faults.h"
+#include "engine/scene/layers.h"
+#include "engine/ui/rect.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/play/quests/tutorial/ftue_controller.h"
 #include "game/play/quests/tutorial/ftue_system.h"
@@ -6,6 +9,7 @@
 #include "game/shell/statistics.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/widgets/tooltip.h"
+#include "tests/kit/scene/fingers.h"
 #include "tests/kit/screens/played_city.h"
 
 namespace game {
@@ -55,6 +59,21 @@ TEST_F(Tutorial, SkippedInTheMiddleItTakesAllAwayAndCountsAsDone) {
   EXPECT_EQ(city.root->TransactionProcessor->GetSuspendStateWithoutWaiting(), SuspendState::NotSuspended);
   EXPECT_TRUE(save.CompletedFTUEs.Contains(next.id)) << "the one that waited for it has followed";
   EXPECT_TRUE(system.CheckCriteriaAndBucket(lesson));
+}
+
+TEST_F(Tutorial, ATapOnWhatItSpeaksOfIsMeantForThat) {
+  step(lesson, "ShowTooltip");
+  lesson.actions[0].locator = "Settings";
+  system.TryStart(lesson);
+  city.stage.frames(20);
+  ASSERT_TRUE(Tooltip::Shown());
+  const engine::Box box = city.find("HUD/Safe/TopBar/Settings")->get<engine::Rect>()->box();
+  const glm::vec3 middle = city.find("HUD/Safe/TopBar/Settings")->transform().toWorld({(box.low + box.high) / 2.0f, 0});
+  kit::Fingers(city.stage).tap(engine::Camera::forLayer(engine::Layer::Interface)->worldToScreen(middle));
+  city.stage.frames(30);
+  EXPECT_FALSE(runs());
+  ASSERT_TRUE(ToDoList::Busy());
+  EXPECT_EQ(ToDoList::Instance().Controller()->Name(), "SettingsDialog");
 }
 
 TEST_F(Tutorial, IsNotPlayedAgainWhenTheSaveComesFromTheServer) {
