@@ -19,19 +19,49 @@ HttpFailure failure(CURLcode code, const std::string& url) {
   return HttpFailure(kind, url + ": " + transportError(code));
 }
 
+// What holds the connections of a request. The next one to the same host need not greet it again.
+class Lines {
+ public:
+  static Lines& current() {
+    static auto* const lines = new Lines;  // workers may use it to the very end
+    return *lines;
+  }
+  CURLM* take() {
+    const std::lock_guard guard(lock_);
+    if (idle_.empty()) return curl_multi_init();
+    CURLM* line = idle_.back();
+    idle_.pop_back();
+    return line;
+  }
+  void giveBack(CURLM* line) {
+    constexpr size_t kKept = 6;
+    const std::lock_guard guard(lock_);
+    if (idle_.size() < kKept) return idle_.push_back(line);
+    curl_multi_cleanup(line);
+  }
+
+ private:
+  std::mutex lock_;
+  std::vector<CURLM*> idle_;
+};
+
 }  // namespace
 
 struct HttpAnswer::State {
-  State(const std::string& method, const std::string& url)
-      : url(url), curl(method, url, {}, {}), multi(curl_multi_init()) {}
+  State(const std::string& method, const std::string& url, bool shares)
+      : url(url),
+        curl(method, url, {}, {}),
+        multi(shares ? Lines::current().take() : curl_multi_init()),
+        shares(shares) {}
   ~State() {
     curl_multi_remove_handle(multi, curl.get());
-    curl_multi_cleanup(multi);
+    shares ? Lines::current().giveBack(multi) : void(curl_multi_cleanup(multi));
   }
 
   std::string url;
   CurlEasy curl;
   CURLM* multi;
+  const bool shares;  // its connection; not where somebody vouches for the host, which counts for him alone
   AnswerHead head;
   std::string ahead;
   size_t taken = 0;
@@ -114,7 +144,7 @@ struct HttpAnswer::State {
 };
 
 HttpAnswer::HttpAnswer(const std::string& method, const std::string& url, int64_t from, const HttpWaits& waits)
-    : state_(std::make_unique<State>(method, url)) {
+    : state_(std::make_unique<State>(method, url, !waits.trusts)) {
   auto& curl = state_->curl;
   curl.set(CURLOPT_WRITEFUNCTION, &State::onBody);
   curl.set(CURLOPT_WRITEDATA, state_.get());

@@ -23,9 +23,9 @@ int main(int count, char** arguments) {
         if (!wanted.empty() && !wanted.contains(name.str())) continue;
         try {
           const content::Recording made = content::makeSound(description);
-          const bool packed = made.loops || made.seconds() > 8;
-          const std::string path = base::joinPath(arguments[2], name.str() + (packed ? ".ogg" : ".wav"));
-          base::replaceFile(path, packed ? content::asVorbis(made) : content::asWave(made), base::Flush::Never);
+          const std::string path = base::joinPath(arguments[2], name.str());
+          base::replaceFile(path + ".ogg", content::asVorbis(made), base::Flush::Never);
+          base::removeFile(path + ".wav");  // of an earlier build
         } catch (const base::Error& error) {
           std::fprintf(stderr, "%s: %s: %s\n", file.c_str(), name.str().c_str(), error.what());
           ++faults;

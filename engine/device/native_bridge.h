@@ -12,6 +12,7 @@
 #include <vector>
 
 #include "base/data/any.h"
+#include "base/error/error.h"
 
 namespace engine {
 
@@ -48,6 +49,14 @@ class NativeObject {
     return target_ ? target_->call(method, arguments) : base::Any();
   }
   std::shared_ptr<NativeTarget> target_;
+};
+
+// What a native target throws for an exception of the platform; its text begins with the platform's own name for it.
+class PlatformFault : public base::Error {
+ public:
+  static constexpr std::string_view kName = "PlatformFault";
+  using Error::Error;
+  std::string_view name() const noexcept override { return kName; }
 };
 
 class NativeBridge {

@@ -130,7 +130,9 @@ class Folder final : public AssetSource {
 // ---- everything ---------------------------------------------------------------------------------------------------
 
 Assets::~Assets() {
-  for (const auto& bundle : bundles_) bundle->made_.clear();  // others may still hold the bundle
+  for (const auto* list : {&bundles_, &leaving_}) {
+    for (const auto& bundle : *list) bundle->made_.clear();  // others may still hold the bundle
+  }
 }
 
 Assets& Assets::current() { return App::current().assets(); }
@@ -169,7 +171,39 @@ void Assets::close(const std::shared_ptr<Bundle>& bundle, Unload how) {
   }
   bundle->made_.clear();
   bundle->files_.clear();
-  std::erase(bundles_, std::shared_ptr(bundle));
+  const std::shared_ptr closed = bundle;  // it may be an element of these lists
+  std::erase(bundles_, closed);
+  std::erase(leaving_, closed);
+}
+
+void Assets::makeWay(const std::shared_ptr<Bundle>& bundle) {
+  const std::shared_ptr leaving = bundle;
+  if (std::erase(bundles_, leaving) > 0) leaving_.push_back(leaving);
+}
+
+bool Assets::findNamed(std::string_view name, int tier, const AssetCache::Accept& accept) {
+  if (cache.find(name, accept)) return true;
+  const auto take = [&](Asset& asset) {
+    if (!accept(asset)) return false;
+    cache.keep(name, asset, tier);
+    return true;
+  };
+  for (const auto* list : {&bundles_, &leaving_}) {
+    for (size_t i = 0; i < list->size(); ++i) {
+      if (std::shared_ptr((*list)[i])->loadAny(name, take)) return true;
+    }
+  }
+  const std::string_view bare = name.substr(0, name.size() - base::extension(name).size());
+  for (const auto& folder : folders_) {
+    if (folder->loadAny(name, take) || (bare != name && folder->loadAny(bare, take))) return true;
+  }
+  return false;
+}
+
+bool Assets::find(std::string_view path, int tier, const AssetCache::Accept& accept) {
+  if (findNamed(path, tier, accept)) return true;
+  const std::string_view last = base::fileName(path);
+  return last != path && !last.empty() && findNamed(last, tier, accept);
 }
 
 std::vector<std::string> Assets::builtInPaths() const {
@@ -198,14 +232,7 @@ static bool accept(Asset& asset, const RefAccess& ref, void* to) {
 }
 
 bool Assets::resolve(std::string_view path, const RefAccess& ref, void* to) {
-  const auto take = [&](Asset& asset) { return accept(asset, ref, to); };
-  for (size_t i = 0; i < bundles_.size(); ++i) {
-    if (std::shared_ptr(bundles_[i])->loadAny(path, take)) return true;
-  }
-  for (const auto& folder : folders_) {
-    if (folder->loadAny(path, take)) return true;
-  }
-  return false;
+  return find(path, 0, [&](Asset& asset) { return accept(asset, ref, to); });
 }
 
 }  // namespace engine

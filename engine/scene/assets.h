@@ -1,5 +1,6 @@
-// Where assets are found: bundles in the order of their opening, then what is built in. A path has no extension; which
-// of several files is meant follows from the type that is asked for.
+// Where assets are found: what was found before, bundles in the order of their opening, then what is built in. A path
+// needs no extension; which of several files is meant follows from the type that is asked for. Who moves a file to
+// another folder breaks no older reference: where nothing has the whole path, its last part is looked for.
 #pragma once
 
 #include <memory>
@@ -10,6 +11,7 @@
 
 #include "base/tasks/life.h"
 #include "engine/scene/asset.h"
+#include "engine/scene/asset_cache.h"
 #include "engine/scene/object.h"
 #include "engine/scene/routine.h"
 
@@ -71,11 +73,14 @@ class Assets {
   void addFolder(const std::string& folder);  // built in
   std::shared_ptr<BundleLoad> open(std::string path);
   void close(const std::shared_ptr<Bundle>& bundle, Unload how);
+  // It will be closed soon: until then it answers only for what no other has.
+  void makeWay(const std::shared_ptr<Bundle>& bundle);
   const std::vector<std::shared_ptr<Bundle>>& bundles() const { return bundles_; }
 
   // From anywhere; none when it is missing. Throws BadFormat when the file is no good.
   template <class T>
-  Ref<T> load(std::string_view path);
+  Ref<T> load(std::string_view path, int tier = 0);
+  AssetCache cache;
   template <class T>
   Ref<T> loadBuiltIn(std::string_view path);
 
@@ -86,7 +91,9 @@ class Assets {
 
  private:
   friend class AssetSource;
-  std::vector<std::shared_ptr<Bundle>> bundles_;
+  bool find(std::string_view path, int tier, const AssetCache::Accept& accept);
+  bool findNamed(std::string_view name, int tier, const AssetCache::Accept& accept);
+  std::vector<std::shared_ptr<Bundle>> bundles_, leaving_;
   std::vector<std::shared_ptr<AssetSource>> folders_;
   std::vector<std::unique_ptr<Asset>> kept_;  // of closed bundles; they live as long as the game
   base::Life life_;
@@ -129,11 +136,10 @@ Ref<T> AssetSource::load(std::string_view path) {
 }
 
 template <class T>
-Ref<T> Assets::load(std::string_view path) {
-  for (size_t i = 0; i < bundles_.size(); ++i) {
-    if (Ref<T> found = std::shared_ptr(bundles_[i])->template load<T>(path)) return found;
-  }
-  return loadBuiltIn<T>(path);
+Ref<T> Assets::load(std::string_view path, int tier) {
+  Ref<T> found;
+  find(path, tier, [&](Asset& asset) { return found = Ref<T>(detail::partOf<T>(asset)), static_cast<bool>(found); });
+  return found;
 }
 
 template <class T>

@@ -1,18 +1,31 @@
 #include "engine/sound/audio_clip.h"
 
+#include "base/tasks/pool.h"
+
 namespace engine {
 
 AudioClip::AudioClip(std::string bytes) : bytes_(std::make_shared<const std::string>(std::move(bytes))) {
   format_ = open()->format();
 }
 
+static std::vector<int16_t> unpacked(const std::shared_ptr<const std::string>& bytes, const SoundFormat& format) {
+  std::vector<int16_t> samples(static_cast<size_t>(format.frames * format.channels));
+  const int count = decodeSound(bytes)->read(samples.data(), static_cast<int>(format.frames));
+  samples.resize(static_cast<size_t>(count * format.channels));
+  return samples;
+}
+
 const std::vector<int16_t>& AudioClip::samples() const {
-  if (samples_.empty()) {
-    samples_.resize(static_cast<size_t>(format_.frames * format_.channels));
-    const int count = open()->read(samples_.data(), static_cast<int>(format_.frames));
-    samples_.resize(static_cast<size_t>(count * format_.channels));
-  }
+  if (samples_.empty()) samples_ = unpacked(bytes_, format_);
   return samples_;
+}
+
+base::Task<> AudioClip::prepare() {
+  if (loaded() || isLong()) co_return;
+  const Ref<AudioClip> self(this);
+  const auto unpacking = base::Pool::run([bytes = bytes_, format = format_] { return unpacked(bytes, format); });
+  std::vector<int16_t> samples = co_await unpacking;
+  if (self && !self->loaded()) self->samples_ = std::move(samples);
 }
 
 }  // namespace engine

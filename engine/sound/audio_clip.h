@@ -3,6 +3,7 @@
 
 #include <vector>
 
+#include "base/tasks/task.h"
 #include "engine/scene/asset.h"
 #include "engine/sound/decoder.h"
 
@@ -18,6 +19,7 @@ class AudioClip final : public Asset {
   std::unique_ptr<SoundDecoder> open() const { return decodeSound(bytes_); }
 
   const std::vector<int16_t>& samples() const;  // unpacked when needed
+  base::Task<> prepare();                       // the same on a worker, so that the first play costs no frame
   bool loaded() const { return !samples_.empty(); }
   void unload() { samples_ = {}; }
 

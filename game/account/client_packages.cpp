@@ -5,7 +5,8 @@
 #include "game/account/captcha_view.h"
 #include "game/account/login_prompts.h"
 #include "game/reports/debug_log.h"
-#include "game/shell/crash_reporting.h"
+#include "game/reports/local_crash_reporter.h"
+#include "game/shell/build_info.h"
 #include "game/shell/statistics.h"
 #include "sdk/bootstrap/feature_switches.h"
 #include "sdk/bootstrap/sdk.h"
@@ -27,6 +28,7 @@ namespace {
 
 using Log = sdk::Log<ClientPackages>;
 
+ClientPackages* current = nullptr;
 constexpr float kSecondsAfterNo = 60;             // until the login asks again what nobody has answered
 constexpr int64_t kRenewedAfter = 9;              // tenths of a token's time
 constexpr float kSecondsWhenForgotten = 20 * 60;  // until services that have lost the player are asked again
@@ -134,21 +136,30 @@ class ClientPackages::VersionInserter final : public sdk::LogServiceAppender::IE
     const std::lock_guard guard(lock_);
     server_ = version.value_or("");
   }
+  void SetBuild(const std::string& commit) {
+    const std::lock_guard guard(lock_);
+    build_ = commit;
+  }
   void Modify(sdk::LogEntry::Fields& entry) override {
     entry.set("versionClient", client_);
     const std::lock_guard guard(lock_);
+    if (!build_.empty()) entry.set("build", build_);
     if (!server_.empty()) entry.set("versionServer", server_);
   }
 
  private:
   const std::string client_ = engine::deviceFacts().appVersion;
   std::mutex lock_;  // lines come from every thread
-  std::string server_;
+  std::string server_, build_;
 };
+
+void ClientPackages::SetBuild(const std::string& commit) { versions_->SetBuild(commit); }
 
 ClientPackages::ClientPackages(int port, sdk::PreferencesBase& preferences, const std::string& folder,
                                std::function<bool()> queueEverything, const std::vector<int64_t>& attributionSecret)
-    : prompts_(std::make_shared<LoginPrompts>()),
+    : crashes_(std::make_shared<LocalCrashReporter>(QorvaneConstants::CrashReporterKey, folder)),
+      reporting_(JXCrashReportingManager::InitCrashReporter(crashes_)),
+      prompts_(std::make_shared<LoginPrompts>()),
       sdk_(std::make_unique<sdk::ZarediVireve>(
           settingsFor(port, preferences, folder, std::move(queueEverything), prompts_, attributionSecret))),
       client_(clientOf(*sdk_)),
@@ -158,6 +169,7 @@ ClientPackages::ClientPackages(int port, sdk::PreferencesBase& preferences, cons
       versions_(std::make_shared<VersionInserter>()),
       held_(folder, *accounts_),
       reachable_(port != 0 && flow()) {
+  current = this;
   anew_ = held_.WasLeft();
   if (sdk_->Track()) SetCurrentTracker(sdk_->Track()->Service());
   PlayerId = std::make_unique<sdk::PlayerIdService>(client_);
@@ -179,9 +191,18 @@ ClientPackages::ClientPackages(int port, sdk::PreferencesBase& preferences, cons
     });
   }
   session_ += prompts_->CodeAsked.on([this] { LoginAttempted.SetValue(true); });
+  if (const auto& attribution = sdk_->UserAcquisition()) {
+    session_ += attribution->OpenDeepLinkUrl.on([this](const std::string& link) { HandleDeeplink(link); });
+  }
+  crashes_->TellOfLastEnd();
 }
 
+ClientPackages* ClientPackages::Current() { return current; }
+
+void ClientPackages::HandleDeeplink(const std::string& link) { Log::Info("ClientPackages.HandleDeeplink: {0}", link); }
+
 ClientPackages::~ClientPackages() {
+  if (current == this) current = nullptr;
   life_.end();
   if (started_) sdk_->OnAppShutdown();
 }

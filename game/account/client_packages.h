@@ -2,6 +2,7 @@
 // and every further one whenever the session is lost. Screens ask the player what the login wants to know.
 #pragma once
 
+#include "base/data/hold.h"
 #include "base/tasks/life.h"
 #include "game/account/held_account.h"
 #include "game/data/observable/observable.h"
@@ -20,6 +21,7 @@ class ZarediVireve;
 
 namespace game {
 
+class LocalCrashReporter;
 class LoginPrompts;
 
 class ClientPackages final : public IServiceLocator {
@@ -34,6 +36,7 @@ class ClientPackages final : public IServiceLocator {
   ClientPackages(int port, sdk::PreferencesBase& preferences, const std::string& folder = {},
                  std::function<bool()> queueEverything = nullptr, const std::vector<int64_t>& attributionSecret = {});
   ~ClientPackages() override;
+  static ClientPackages* Current();  // of this run
 
   void Start();                // looks for the network and logs in for the first time
   void Update(float seconds);  // each frame
@@ -52,6 +55,8 @@ class ClientPackages final : public IServiceLocator {
   // The version of the definitions by which the server judges; the session knows it, and log entries name it.
   std::function<base::OptText()> ServerVersion;
 
+  void SetBuild(const std::string& commit);  // from which this game was made: log entries name it, too
+
   // The services have lost the account of the city on this device: it is played on without them.
   bool IsForgotten() const { return forgotten_; }
   void LogInAnew();        // at the player's wish: the city goes on under a new account, and the old key is put aside
@@ -60,6 +65,8 @@ class ClientPackages final : public IServiceLocator {
   void KeepAccount();
   void BeginCity();        // the account in use has none: the game starts again, and founds one
   bool IsOwnCity() const;  // and not that of somebody who has played here before
+
+  void HandleDeeplink(const std::string& link);  // an address of the phone or of an advertisement has led here
 
   void SetAgreedToTracking(bool agreed);  // false until the player's save says otherwise
   void StopTracking();                    // until the next start, whatever the save says
@@ -83,6 +90,8 @@ class ClientPackages final : public IServiceLocator {
   bool mayLogIn();
 
   class VersionInserter;
+  const std::shared_ptr<LocalCrashReporter> crashes_;
+  const base::Hold reporting_;  // before anything that may go wrong
   const std::shared_ptr<LoginPrompts> prompts_;
   const std::unique_ptr<sdk::ZarediVireve> sdk_;
   const std::shared_ptr<sdk::ServiceClientBase> client_;

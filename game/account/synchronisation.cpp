@@ -193,8 +193,11 @@ void Synchronisation::checkForMissingBlobsDeadlock(const SyncResult& result) {
     if (!round.Pull || round.Pull->ResultType != PullResultType::NoRemoteBlob) continue;
     for (const auto& batch : round.Push.BatchResults) {
       if (batch->ResultType != BatchResultType::UnknownVariantBlob) continue;
-      Log::Error("MissingBlobDeadlock, HeadBlob: {0}", processor_.PrimaryPlayerBlob.Serialize());
-      return;
+      const std::string synced = save_.LastSyncedBlob.Held().Bytes.value_or(""),
+                        head = processor_.PrimaryPlayerBlob.Serialize();
+      if (!synced.empty()) return Log::Error("MissingBlobDeadlock, LastSyncedBlob: {0}", synced);
+      return head.empty() ? Log::Error("MissingBlobDeadlock, NoLocalBlob")
+                          : Log::Error("MissingBlobDeadlock, HeadBlob: {0}", head);
     }
   }
 }

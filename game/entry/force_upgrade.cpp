@@ -57,7 +57,6 @@ bool ForceUpgrade::IsForceUpgradeRequired(const IProtoDatabase& db) {
 }
 
 void ForceUpgrade::Show() {
-  track("force_upgrade_view");
   const auto upgrade = [] {
     const GameComponent* game = GameComponent::Instance();
     const std::string page =
@@ -69,7 +68,8 @@ void ForceUpgrade::Show() {
               .TitleKey = "Force_Upgrade_Title",
               .BodyKey = "Force_Upgrade_Message",
               .Buttons = {{"Startup", "Force_Upgrade_Upgrade_Button", upgrade}},
-              .Stays = true});
+              .Stays = true,
+              .Begins = [] { track("force_upgrade_view"); }});
 }
 
 }  // namespace game

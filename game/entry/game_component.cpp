@@ -8,6 +8,7 @@
 #include "engine/ui/rect.h"
 #include "game/account/erased_player.h"
 #include "game/data/records/setting.h"
+#include "game/entry/developer_commands.h"
 #include "game/shell/crash_reporting.h"
 #include "game/shell/statistics.h"
 #include "game/transactions/actions/registry.h"
@@ -39,7 +40,8 @@ GameComponent::GameComponent()
     if (!ProtoDB.IsLoaded().Value()) return;
     followLoggingRules(ProtoDB);
     *queueEverything_ = ProtoDB.SettingAsBool("KilnThreadDispatcherUpdateOnlyInvoke");
-    packages_->LoginCooldownSeconds = static_cast<float>(std::max(1, ProtoDB.SettingAsInt("auth_cooldownSeconds")));
+    const float cooldown = AsFloat(ProtoDB.GetSetting("auth_cooldownSeconds"));
+    packages_->LoginCooldownSeconds = cooldown > 0 ? cooldown : 1;
   };
   watched_ += ProtoDB.IsLoaded().Changed.on(follow);
   watched_ += ProtoDB.Changed.on(follow);
@@ -66,7 +68,9 @@ void GameComponent::onCreated() {
   packages_.emplace(
       places.servicesPort, preferences_, places.player, [all = queueEverything_] { return *all; },
       BuildInfo ? BuildInfo->AttributionSecret : std::vector<int64_t>());
+  if (BuildInfo) packages_->SetBuild(BuildInfo->GitCommitSha);
   watched_ += packages_->CityLeft.on([this] { retry(); });
+  if (BuildInfo && BuildInfo->IsDevelopment()) AddDeveloperCommands(developers_.emplace(), *this);
   LoadReport.RecordEnd("ClientPackagesInit");
 }
 
@@ -105,6 +109,7 @@ void GameComponent::onUpdate() {
   const auto seconds = static_cast<float>(engine::frameTime().delta);
   if (packages_) packages_->Update(seconds);
   if (session_) session_->Update(seconds);
+  if (developers_) developers_->HandleKeyInput();
 }
 
 void GameComponent::onLateUpdate() {
@@ -125,18 +130,19 @@ void GameComponent::onPaused(bool paused) {
   }
   JXCrashReportingManager::LeaveBreadcrumb(std::string(paused ? "App Paused, t=" : "App UnPaused, t=") +
                                            std::to_string(engine::frameTime().now));
-  if (DLCStartupComplete.Value()) session_->OnPaused(paused);
+  if (session_) session_->OnPaused(paused);
 }
 
 void GameComponent::onQuitting() {
   JXCrashReportingManager::LeaveBreadcrumb("App Quit t=" + std::to_string(engine::frameTime().now));
-  if (session_ && DLCStartupComplete.Value()) session_->OnPaused(true);
+  if (session_) session_->OnPaused(true);
 }
 
 // In the reverse order of their making: what waits ends first.
 void GameComponent::end() {
   life_.end();
   watched_.end();
+  developers_.reset();
   content_.reset();
   session_.reset();
   packages_.reset();

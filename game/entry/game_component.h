@@ -11,6 +11,7 @@
 #include "game/account/client_packages.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/observable/observable.h"
+#include "game/debug/debug_menu.h"
 #include "game/entry/content_startup.h"
 #include "game/entry/loading_screen_controller.h"
 #include "game/entry/session.h"
@@ -50,6 +51,8 @@ class GameComponent final : public engine::Component {
   LoadingReport LoadReport;
   ModelRoot* Root() { return session_ ? &session_->Root : nullptr; }
   std::string GetDLCManifestHash() const;
+  DLCSystemCoordinator* Content() { return content_ ? &content_->Coordinator : nullptr; }
+  void TakeNewRelease();  // into the running game
 
   void onCreated() override;
   void onStarted() override;
@@ -69,6 +72,8 @@ class GameComponent final : public engine::Component {
   base::Task<bool> tryForSaveAgain();
   base::Task<> showCity();
   void finish();
+  void followContent();
+  base::Task<> takeNewRelease();
   void block();
   void handleFailure(const std::exception_ptr& error);
   void retry();
@@ -87,6 +92,7 @@ class GameComponent final : public engine::Component {
   std::optional<ClientPackages> packages_;
   std::optional<ContentStartup> content_;
   std::optional<Session> session_;
+  std::optional<DebugMenu> developers_;  // of their builds alone
   std::shared_ptr<GameController> firstLook_;
   engine::Ref<LoadingScreenController> loading_;
   base::TimeSpan foreground_{}, resumed_{};

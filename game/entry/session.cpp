@@ -13,6 +13,8 @@
 #include "game/data/schedule/scheduler.h"
 #include "game/data/schedule/timeline.h"
 #include "game/entry/force_upgrade.h"
+#include "game/input/input_system.h"
+#include "game/input/locks.h"
 #include "game/performance/performance_system.h"
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/hud/show.h"
@@ -23,6 +25,7 @@
 #include "game/reports/loading_report.h"
 #include "game/reports/session_start_stats.h"
 #include "game/reports/stat_manager.h"
+#include "game/shell/client_expressions.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/statistics.h"
 #include "game/shell/wardling.h"
@@ -39,6 +42,7 @@
 #include "game/ui/screens/show.h"
 #include "game/view/animation/engine_time.h"
 #include "game/view/camera/gameboard_camera_system.h"
+#include "game/view/material_mapper.h"
 #include "sdk/bootstrap/sdk.h"
 #include "sdk/bootstrap/settings.h"
 #include "sdk/core/json.h"
@@ -71,6 +75,7 @@ struct Session::Parts {
         const std::string& folder, const base::OptText& serverVersion, const BuildInfo* build);
   void applyVariants();
   base::Task<> showCity();
+  base::Task<> showAnew(std::function<base::Task<>()> work);
 
   ProtoDatabase& protoDB;
   ClientPackages& packages;
@@ -81,7 +86,8 @@ struct Session::Parts {
   const std::shared_ptr<const IPatcher> patcher =
       std::make_shared<CompositePatcher>();  // one for all forms of the save
   LocalPlayerInfo player;
-  ProtoExpressionBaseEvalContext expressions;
+  ProtoExpressionBaseEvalContext ofTransactions;  // knows no player: the server has another copy of him
+  std::optional<ProtoExpressionClientOnlyEvalContext> expressions;
   TransactionContext context;
   const std::shared_ptr<FlushedCopy> flushed;
   PlayerSave save;
@@ -124,14 +130,14 @@ Session::Parts::Parts(ModelRoot& root, ProtoDatabase& protoDB, ClientPackages& p
       packages(packages),
       frames(protoDB),
       performance(protoDB, frames),
-      player(protoDB, patcher, packages.Pid, packages.AuthCredentialsDeviceId),
+      player(protoDB, patcher, packages.Pid, packages.AuthCredentialsDeviceId, packages.LoggedIn),
       context({.ClientServer = ClientServerType::Client,
                .AppId = ClientPackages::AppId,
                .PrimaryPid = &packages.Pid,
                .DeviceId = &packages.AuthCredentialsDeviceId,
                .ProtoDB = &protoDB,
                .Patcher = patcher,
-               .ExpressionContext = &expressions,
+               .ExpressionContext = &ofTransactions,
                .ServiceLocator = &packages}),
       flushed(FlushedCopy::In(folder, PlayerSave::FileNames())),
       save(player.Blob, folder, std::make_shared<SaveFiles>(), flushed),
@@ -158,7 +164,7 @@ Session::Parts::Parts(ModelRoot& root, ProtoDatabase& protoDB, ClientPackages& p
                   .AppId = ClientPackages::AppId,
                   .Folder = folder,
                   .StopTracking = [&packages] { packages.StopTracking(); }}) {
-  TransactionExpressionFunctionRegistry::RegisterFunctions(*expressions.FunctionTable);
+  TransactionExpressionFunctionRegistry::RegisterFunctions(*ofTransactions.FunctionTable);
   performance.Follow(screens.LoadingScreen, screens.Scenes);
   lookAt = city.GameboardModel->LookAtAsked.on(engine::safely([this](float x, float z) {
     camera.LookAtMe({x, z}, kLookSeconds);
@@ -179,6 +185,9 @@ Session::Parts::Parts(ModelRoot& root, ProtoDatabase& protoDB, ClientPackages& p
   upgrade = synchronisation.NeedsUpgrade.on(engine::safely(ForceUpgrade::Show));
   rollback = synchronisation.ProgressLost.on(engine::safely([this] { ShowServerRollback(this->protoDB); }));
   aboutSave += synchronisation.SaveMended.on(engine::safely(ShowSaveMended));
+  aboutSave += processor.SaveFailed.on(engine::safely([this](const std::exception_ptr&) {
+    if (!processor.Unsaved.Value()) ShowLocalSaveFailure();  // while it lasts, the notices of the city remind him
+  }));
   aboutSave += processor.CityReturned.on(engine::safely(ShowCityReturned));
   aboutSave += synchronisation.SaveLost.on(engine::safely(ShowSaveLost));
   aboutSave += synchronisation.AccountLost.on(
@@ -208,7 +217,7 @@ Session::Session(ProtoDatabase& protoDB, ClientPackages& packages, engine::Scene
   Root.LocalPlayerInfo = &parts_->player;
   Root.TransactionProcessor = &parts_->processor;
   Root.TransactionContext = &parts_->context;
-  Root.ExpressionEvalContext = &parts_->expressions;
+  Root.ExpressionEvalContext = &parts_->expressions.emplace(Root);
   Root.RealtimeScheduler = &parts_->realtimeScheduler;
   Root.RealtimeTimeline = &parts_->realtimeTimeline;
   Root.BogTimeline = &parts_->bogTimeline;
@@ -224,8 +233,13 @@ Session::Session(ProtoDatabase& protoDB, ClientPackages& packages, engine::Scene
   Root.MinigameSystem = &parts_->minigames;
   Root.FrameRateSystem = &parts_->frames;
   Root.PerformanceSystem = &parts_->performance;
+  Root.InputSystem = &InputSystem::Instance();
+  Root.InputDisablerSystem = &InputDisablerSystem::Instance();
+  Root.CameraLockSystem = &CameraLockSystem::Instance();
+  Root.MaterialMapper = &MaterialMapper::Instance();
   const CitySystems& city = *(Root.City = &parts_->city);
   Root.GameboardModel = city.GameboardModel.get();
+  Root.InventoryHelper = &city.GameboardModel->InventoryHelper;
   Root.BuildModeModel = city.BuildModeModel.get();
   Root.CitySim = city.CitySim.get();
   Root.CitySimFast = city.CitySimFast.get();
@@ -265,6 +279,28 @@ base::Task<> Session::Parts::showCity() {
   startStats.LogSessionStartStatsSafe();
 }
 
+void Session::ShowAnew(std::function<base::Task<>()> work) {
+  parts_->screens.LoadingScreen.ShowLoadingScreen(
+      [this, work = std::move(work)] { sdk::LogExceptions(parts_->showAnew(work)); }, {}, {.keepMusic = true});
+}
+
+base::Task<> Session::Parts::showAnew(std::function<base::Task<>()> work) {
+  std::exception_ptr failure;
+  try {
+    const auto working = work();
+    co_await base::within(life, working);
+  } catch (...) {
+    failure = std::current_exception();
+  }
+  GameboardModel& board = *city.GameboardModel;
+  if (!board.visiting()) {  // at the end of a visit it is shown anew in any case
+    const auto showing = board.Init(board.Blob(), board.CityId.Value(), true, false);
+    co_await base::within(life, showing);
+  }
+  screens.LoadingScreen.HideLoadingScreen();
+  if (failure) std::rethrow_exception(failure);
+}
+
 void Session::Update(float seconds) {
   parts_->performance.Update(seconds);
   parts_->sounds.Update(seconds);
@@ -282,7 +318,9 @@ void Session::LateUpdate(float seconds, float realSeconds) {
   parts_->camera.LateTick(seconds);
 }
 
+// It may come while the city is still being built.
 void Session::OnPaused(bool paused) {
+  const bool stands = parts_->city.GameboardModel->City() != nullptr;
   parts_->performance.OnApplicationPause(paused);
   if (!paused) parts_->gameSounds.Apply();  // the phone may have changed them meanwhile
   if (parts_->compliance.IsMarked())
@@ -290,11 +328,14 @@ void Session::OnPaused(bool paused) {
   else
     parts_->notifications->OnApplicationPause(paused);
   if (paused) {
-    parts_->city.GameboardModel->Banking.raise();  // the player has seen these coins already
+    if (stands) parts_->city.GameboardModel->Banking.raise();  // the player has seen these coins already
     parts_->processor.SaveWhatIsLeft();
+    JXAssetManager::UnloadAllSoundAssets();
     return parts_->flushed->Flush();
   }
+  parts_->sounds.PreCacheGameSounds();
   parts_->messages->CheckLaunchReason();
+  if (!stands) return;
   parts_->city.OnResumed();
   parts_->startStats.LogSessionStartStatsSafe();
 }

@@ -40,6 +40,8 @@ class Session {
   void Update(float seconds);  // each frame
   // After everything that moves; `realSeconds` have passed on the wall, which are many after a pause.
   void LateUpdate(float seconds, float realSeconds);
+  // Does the work behind a cover, and shows the city anew: houses, cars and people as they are then.
+  void ShowAnew(std::function<base::Task<>()> work);
   // The game leaves the front, and may never come back; or it does, and the city has earned meanwhile.
   void OnPaused(bool paused);
 

@@ -1,11 +1,14 @@
 // From the logo to the playable city.
 #include "engine/draw/camera.h"
 #include "engine/scene/app.h"
+#include "engine/scene/safely.h"
 #include "game/data/observable/one_shot.h"
+#include "game/entry/content_screen.h"
 #include "game/entry/force_upgrade.h"
 #include "game/entry/game_component.h"
 #include "game/performance/performance_system.h"
 #include "game/play/city/player_city.h"
+#include "game/play/hud/hud_root.h"
 #include "game/play/hud/hud_tween.h"
 #include "game/reports/stat_manager.h"
 #include "game/shell/player_prefs.h"
@@ -14,6 +17,7 @@
 #include "game/social/compliance/show.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/screens/to_do_list.h"
+#include "game/view/audio/sound_system.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "sdk/bootstrap/sdk.h"
 #include "sdk/services/analytics/service.h"
@@ -116,6 +120,7 @@ base::Task<> GameComponent::start() {
     const auto loading = content_->Tier0DLCStartup(loading_, kTier0, kLogin);
     co_await base::within(life_, loading);
   }
+  content_->Coordinator.AskForNewRelease();
   if (!ProtoDB.IsLoaded().Value()) throw base::BadFormat("The game's definitions cannot be read.");
   say("Authenticating", kLogin);
   const auto attempting = awaitLogin();
@@ -161,6 +166,7 @@ base::Task<> GameComponent::initialize() {
   session_.emplace(ProtoDB, *packages_, object(), Places::Current().player,
                    content_->Coordinator.GetFileLoader<ProtoDBLoader>()->ServerVersion, &*BuildInfo, &LoadReport);
   session_->Root.Texts = &*texts_;
+  if (developers_) developers_->ExtraInits(session_->Root);
   const auto checking = session_->PerformStartupBlobCheckAsync([this] { return tryForSaveAgain(); });
   co_await base::within(life_, checking);
   say("LoadingBlob", kCity);
@@ -208,6 +214,7 @@ void GameComponent::finish() {
   restarts = 0;
   StatManager::TrackMilestone(&session_->Root, "finish_boot_sequence", "1");
   TrackCount({"ftue", "step_1", "loading_screen", "view"});
+  session_->Root.SoundSystem->PreCacheGameSounds();
   PerformanceSystem& performance = *session_->Root.PerformanceSystem;
   performance.Initialize();
   performance.OnLoadingTransitionStartingToFinish();
@@ -219,8 +226,47 @@ void GameComponent::finish() {
   performance.OnLoadingTransitionFinished();
   content_->Coordinator.CrashRecovery.OnGameDidLoad();
   DLCStartupComplete.SetValue(true);
+  followContent();
   if (const auto& analytics = packages_->Sdk().Analytics()) analytics->OnStartInteractive();
   LoadReport.LogReport();
+}
+
+// What comes while he plays. He says when the city may change.
+void GameComponent::followContent() {
+  DLCUICoordinator& dialog = content_->Dialog;
+  watched_ += dialog.Opened.on(engine::safely([&dialog] { ShowContentDialog(dialog); }));
+  watched_ += dialog.RestartAccepted.on(engine::safely([this] { TakeNewRelease(); }));
+  watched_ += content_->Coordinator.NewReleaseReady.on(
+      engine::safely([&dialog] { dialog.OpenDLCDialog(DLCDialogState::RestartRequired); }));
+  if (UIRootViewModel* interface = UIRootViewModel::Instance())
+    watched_ += interface->DebugAsked.on(engine::safely(DebugMenuController::Show));
+}
+
+void GameComponent::TakeNewRelease() {
+  if (session_ && content_) session_->ShowAnew([this] { return takeNewRelease(); });
+}
+
+base::Task<> GameComponent::takeNewRelease() {
+  const auto taking = content_->Coordinator.DoDlcCheckpoint();
+  std::exception_ptr failure;
+  try {
+    co_await base::within(life_, taking);
+  } catch (...) {
+    failure = std::current_exception();
+  }
+  if (!failure) co_return;
+  Log::Error(failure, "The new release cannot come in.");
+  DLCDialogState why = DLCDialogState::Offline;
+  try {
+    std::rethrow_exception(failure);
+  } catch (const RestartRequiredException&) {
+    co_return retry();  // the next start mends what is damaged
+  } catch (const OutOfStorageException&) {
+    why = DLCDialogState::OutOfStorage;
+  } catch (...) {
+  }
+  content_->Dialog.HandleException(failure, false);
+  content_->Dialog.OpenDLCDialog(why);
 }
 
 void GameComponent::handleFailure(const std::exception_ptr& error) {

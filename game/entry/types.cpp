@@ -3,7 +3,9 @@
 #include "engine/draw/types.h"
 #include "engine/sound/types.h"
 #include "engine/ui/widgets/types.h"
+#include "game/debug/debug_menu.h"
 #include "game/entry/arrival.h"
+#include "game/entry/content_screen.h"
 #include "game/entry/game_component.h"
 #include "game/performance/controllers.h"
 #include "game/play/city/player_city.h"
@@ -11,6 +13,7 @@
 #include "game/play/minigame/pachinko.h"
 #include "game/play/quests/tutorial/ftue_controller.h"
 #include "game/play/quests/types.h"
+#include "game/shell/asset_group.h"
 #include "game/social/accounts/show.h"
 #include "game/social/compliance/show.h"
 #include "game/social/table.h"
@@ -48,11 +51,15 @@ void registerGameTypes() {
   registerSocialTypes();
   registerComplianceTypes();
   registerAccountTypes();
+  registerDebugTypes();
+  registerContentScreen();
   engine::registerComponent<GameComponent>();
   engine::registerComponent<QDKInit>();
   engine::registerComponent<LoadingScreenController>();
   engine::registerComponent<Arrival>();
   engine::registerAsset<BuildInfo>();
+  engine::registerAsset<AssetGroup>();
+  engine::registerAsset<SpriteAtlas>();
 }
 
 }  // namespace game

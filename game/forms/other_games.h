@@ -8,6 +8,10 @@
 #include <vector>
 
 #include "base/data/event.h"
+#include "engine/scene/component.h"
+#include "engine/scene/component_type.h"
+#include "game/play/quests/tutorial/ftue_system.h"
+#include "game/shell/bindable.h"
 
 namespace game {
 
@@ -48,7 +52,7 @@ struct AskForHelpManager : Absent<AskForHelpManager> {
 struct CollectionsManager : Absent<CollectionsManager> {
   RewardsManager::BoxType GetSavedBoxForLevel() const { return RewardsManager::BoxType::NONE; }
 };
-struct EoCCManager : Absent<EoCCManager> {
+struct EoCCManager final : engine::Component, Absent<EoCCManager> {
   std::vector<std::string> MusicIDs;
   bool InEoCCRegion() const { return false; }
 };
@@ -66,7 +70,8 @@ struct GameStateManager {
   static void CreateStartUpFile(std::string_view) {}
   static bool DoesStartupFileExist() { return false; }
 };
-struct JXQuestManager : Absent<JXQuestManager> {
+struct JXQuestManager final : engine::Component, Absent<JXQuestManager> {
+  static bool IsFTUEDisabled() { return FTUESystem::IsFTUEDisabled(); }
   bool PendingQuest(std::string_view) const { return false; }
   void ClearFTUE() {}
 };
@@ -74,6 +79,7 @@ struct LeaguesManager : Single<LeaguesManager> {
   bool IsPowerupAvailable(int32_t) const { return false; }
 };
 struct LegendsManager : Absent<LegendsManager> {
+  static constexpr int32_t SugarBagsCount = 0;
   bool UserTriggered = false;
   int32_t BonanzaReduceColorCount = 0;
   static bool UsingLegends() { return false; }
@@ -84,11 +90,11 @@ struct LegendsManager : Absent<LegendsManager> {
   void SetMeterGoalCount(int32_t) {}
   void IncrementLegendMeter() {}
 };
-struct LevelLoadToaster : Absent<LevelLoadToaster> {
+struct LevelLoadToaster final : engine::Component, Absent<LevelLoadToaster> {
   void PlayEarlyExit() {}
   void Setup() {}
 };
-struct MapRegionManager : Absent<MapRegionManager> {
+struct MapRegionManager final : engine::Component, Absent<MapRegionManager> {
   static bool InEventRegion() { return false; }
   bool IsLevelSelectActive() const { return false; }
 };
@@ -137,5 +143,22 @@ struct JXQRuntime {
     return {};
   }
 };
+
+}  // namespace game
+
+AUTHORED(EoCCManager, MusicIDs);
+AUTHORED(JXQuestManager);
+AUTHORED(LevelLoadToaster);
+AUTHORED(MapRegionManager);
+
+namespace game {
+
+// Templates of the other games name them.
+inline void registerOtherGames() {
+  engine::registerComponent<EoCCManager>();
+  engine::registerComponent<JXQuestManager>();
+  engine::registerComponent<LevelLoadToaster>();
+  engine::registerComponent<MapRegionManager>();
+}
 
 }  // namespace game

@@ -1,5 +1,8 @@
 #include "game/performance/performance_system.h"
 
+#include "game/debug/debug_menu.h"
+#include "game/shell/engine_notices.h"
+
 #include "engine/device/screen.h"
 #include "engine/draw/quality.h"
 #include "engine/scene/app.h"
@@ -27,7 +30,12 @@ PerformanceSystem::PerformanceSystem(const IProtoDatabase& db, FrameRateSystem& 
   };
   following_ += db.Changed.on(engine::safely(again));
   following_ += db.IsLoaded().Changed.on(engine::safely(again));
-  following_ += frames.CalibrationRefreshed.on(engine::safely([this](float fps) { calibrate(fps); }));
+  following_ += frames.CalibrationRefreshed.on(
+      engine::safely([](float fps) { JXEngineNotifications::RaiseCalibrationRefreshed(fps, true); }));
+  following_ += JXEngineNotifications::CalibrationRefreshed().on(engine::safely([this](float fps, bool) {
+    const DebugMenu* menu = DebugMenu::Instance();
+    if (!menu || !menu->IsOpen()) calibrate(fps);
+  }));
 }
 
 void PerformanceSystem::Follow(LoadingScreenSystem& cover, SceneTransitionHelper& scenes) {

@@ -69,8 +69,7 @@ void PerformanceSystem::reportMode(const FrameRateCounter& counter) const {
 
 // One device in so many tells what it is.
 void PerformanceSystem::logDevice() const {
-  const int32_t rate = db_.SettingAsInt("SplunkPerfInfoSampleRate");
-  if (db_.SettingAsText("SplunkLog") != "1" || rate < 1 || base::chance().between(0, rate) != 0) return;
+  if (!JXDebugLog::GetSplunkQRTSample(db_, "SplunkPerfInfoSampleRate", 0)) return;
   const engine::DeviceFacts& device = engine::deviceFacts();
   const engine::Screen& screen = engine::screen();
   const glm::vec4 safe = screen.safeArea();

@@ -1,34 +1,116 @@
-// The delivered files that the game has open: its bundles, and the words of each language. What is in a bundle is found
-// like everything else, by `engine::load`; the one that was opened first wins.
+// Through this the game has its delivered files: the bundles that are open, and the words of each language. Whatever it
+// asks for by name is found by `engine::load`; whoever wants to say how long an asset shall stay known, or in which
+// group it is looked for, asks here:
+//
+//   JXAssetManager::Load<engine::AudioClip>("bell", CachePolicy::EvictManually, "AssetGroupAudio");
 #pragma once
 
+#include "base/data/event.h"
 #include "base/tasks/life.h"
-#include "engine/scene/assets.h"
+#include "game/shell/asset_group.h"
 #include "sdk/content/file_system.h"
 #include "sdk/localization/localization_package.h"
 
 namespace game {
 
+enum class CachePolicy : int32_t {
+  DoNotCache = -1,
+  EvictOnLevelEntryAndExit,
+  EvictOnRegionChange,
+  EvictManually,
+  EvictAll  // for `ClearAssetCache` alone
+};
+
 class JXAssetManager final : public sdk::localization::LocaleAssets {
  public:
-  explicit JXAssetManager(std::string builtInFolder) : builtIn_(std::move(builtInFolder)) {}
+  explicit JXAssetManager(std::string builtInFolder);
   ~JXAssetManager() override;  // the bundles go with all that was taken from them
 
+  // ---- assets by name; none where nobody has it ----
+  template <class T>
+  static engine::Ref<T> Load(std::string_view path, CachePolicy policy = CachePolicy::EvictOnLevelEntryAndExit,
+                             std::string_view assetGroup = {}) {
+    if (T* grouped = ofGroup<T>(path, policy, assetGroup)) return engine::Ref<T>(grouped);
+    note(path);
+    return engine::Assets::current().load<T>(path, static_cast<int>(policy));
+  }
+  // Looks into no bundle: what was loaded before, or stands in the group.
+  template <class T>
+  static engine::Ref<T> GetCachedAsset(std::string_view key, CachePolicy policy = CachePolicy::EvictOnLevelEntryAndExit,
+                                       std::string_view assetGroup = {}) {
+    engine::Ref<T> found;
+    const auto take = [&](engine::Asset& asset) {
+      return found = engine::Ref<T>(engine::detail::partOf<T>(asset)), static_cast<bool>(found);
+    };
+    if (engine::Assets::current().cache.find(key.substr(key.rfind('/') + 1), take)) return found;
+    return engine::Ref<T>(ofGroup<T>(key, policy, assetGroup));
+  }
+  template <class T>
+  static void InitPrefabReference(std::string_view name, engine::Ref<T>& variable) {
+    if (!variable && !name.empty()) variable = Load<T>(name);
+  }
+  static bool CacheContains(std::string_view key) { return engine::Assets::current().cache.contains(key); }
+  // The lowest tier is only marked: whoever asks for a name again takes its mark off.
+  static void ClearAssetCache(CachePolicy policy = CachePolicy::EvictManually);
+  static base::Event<CachePolicy>& onAssetCacheDestroyed();
+  static void UnloadAllSoundAssets();  // they are unpacked again when somebody plays them
+
+  static inline bool EnableAssetGroups = true;
+  static inline std::string DefaultAssetGroup;  // where a call names none
+
+  // Now, or as soon as a bundle has come that holds it. Of two that wait for the same one, the last is called.
+  using AtlasCallback = std::function<void(SpriteAtlas&)>;
+  void RequestAtlas(const std::string& tag, AtlasCallback callback);
+
+  // ---- bundles ----
   bool IsBundleLoaded(std::string_view name) const { return bundles_.contains(name); }
   base::Task<bool> LoadBundle(std::string name, std::string path);  // false: it cannot be opened
-  void UnloadBundle(std::string_view name);                         // what was taken from it stays
+  // What was taken from it stays. Until `FinishUnloading` it also answers for what no other bundle has, so that nothing
+  // is missing between a release and the next.
+  void UnloadBundle(std::string_view name);
+  void FinishUnloading();
 
+  // ---- words ----
   void AddLocale(const sdk::content::FileRef& file) { locales_.push_back(file); }
   void RemoveLocale(const sdk::content::FileRef& file);
-
+  // Reads a file of the player's language before it is asked for, and adds it.
+  base::Task<> PreloadLocale(sdk::content::FileRef file);
   std::vector<std::string> DeliveredFiles() const override;
   std::optional<std::string> OpenDelivered(const std::string& path) const override;
   std::optional<std::string> LoadBuiltIn(const std::string& path) const override;
 
+  // The bytes of an address; a host that answers with an error has none.
+  static base::Task<> LoadDataKilnWebRequest(std::string path, std::function<void(std::string bytes)> onSuccess,
+                                             std::function<void()> onFail = {});
+
+  // ---- for developers ----
+  enum class DebugLoadingState { Default, Preloading, PreloadingDone };
+  static inline DebugLoadingState DebugLoadState = DebugLoadingState::Default;
+  static inline bool DisplaySlowAssetWarning = false, DebugTrackLoadedAssets = false;
+  static inline base::OrderedSet<std::string> DebugUncachedAssets, DebugLoadedAssets, DebugPreloadedAssets,
+      DebugAllUncachedAssets;
+  static void ToggleSlowLoadAssetWarning();
+  static void ToggleDebugTrackLoadedAssets();
+  static void ToggleAssetGroups();
+  static std::string DebugLogLoadedAssets(const std::string& prefix = {});
+  static void ClearDebugLoadedAssets();
+
  private:
+  static engine::Asset* entryOf(std::string_view path, CachePolicy policy, std::string_view assetGroup);
+  template <class T>
+  static T* ofGroup(std::string_view path, CachePolicy policy, std::string_view assetGroup) {
+    engine::Asset* entry = entryOf(path, policy, assetGroup);
+    return entry ? engine::detail::partOf<T>(*entry) : nullptr;
+  }
+  static void note(std::string_view path);
+  void resolveSpriteAtlases(const engine::Bundle& bundle);
+
   const std::string builtIn_;
   base::OrderedMap<std::string, std::shared_ptr<engine::Bundle>> bundles_;
+  std::vector<std::shared_ptr<engine::Bundle>> leaving_;
   std::vector<sdk::content::FileRef> locales_;
+  base::OrderedMap<std::string, std::string> preloaded_;  // bytes by full path
+  base::OrderedMap<std::string, AtlasCallback> pendingCallbacks_;
   base::Life life_;
 };
 

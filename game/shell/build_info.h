@@ -10,7 +10,19 @@ struct QorvaneConstants {
   static constexpr const char* MobileReleasedVersion = "0.0.1";
   static constexpr const char* ComplianceUrl = "compliance/v1/apps";
   static constexpr const char* SupportGameTag = "tavrin_match";
-  static constexpr int64_t AppVersionRequiredByDLC = 0;
+  static constexpr int64_t AppVersionRequiredByDLC = 0, AppVersionRequiredByCloudSync = 1;
+  static constexpr const char* AppId = "1";
+  static constexpr const char* FacebookAppId = "410778632915530";
+  static constexpr const char* FacebookNamespace = "tavrinmatch";
+  static constexpr const char* PackageId = "com.qorvane.tallmast";
+  static constexpr const char* PushProductId = "1-1";  // the app, and the number under which it sends
+  static constexpr const char* CrashReporterKey = "8d1f0c6be27a4953b4e09a6c35f7d218";  // names the game to its reporter
+  static constexpr const char *Platform = "android", *Amazon = "Amazon", *GameSkuId = "1235", *DLCBuildNumber = "";
+  enum class Environment { Production };
+  static constexpr Environment AbexEnvironment = Environment::Production;
+  static constexpr int32_t PushNotifPlatform = 4;
+  static int32_t ClientId();
+  static std::string DeviceName();
 };
 
 class BuildInfo final : public engine::Asset {

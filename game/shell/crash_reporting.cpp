@@ -1,34 +1,86 @@
 #include "game/shell/crash_reporting.h"
 
+#include "engine/device/console.h"
+#include "engine/device/native_bridge.h"
+#include "engine/scene/safely.h"
 #include "game/shell/statistics.h"
+#include "sdk/device/console_appender.h"
 #include "sdk/tasks/logging/log.h"
 
 namespace game {
 
 using Log = sdk::Log<JXCrashReportingManager>;
 
-static JXCrashReportingManager::Trail trail;
+namespace {
 
-const JXCrashReportingManager::Trail& JXCrashReportingManager::Current() { return trail; }
+CrashReporter::Trail trail;
+std::shared_ptr<CrashReporter> current;
 
-base::Event<const std::exception_ptr&, const JXCrashReportingManager::Trail&>& JXCrashReportingManager::Reported() {
-  static base::Event<const std::exception_ptr&, const Trail&> event;
-  return event;
+void report(CrashReport problem) {
+  JXCrashReportingManager::Filter(problem);
+  if (current) current->Notify(problem, trail);
 }
 
-void JXCrashReportingManager::SetUser(std::string user) { trail.user = std::move(user); }
+CrashReport reportOf(const std::exception_ptr& error) {
+  return {.Exceptions = {{base::nameOf(error), base::messageOf(error)}}, .Stack = base::currentStack(2)};
+}
+
+// Faults that have left a hook, a routine or a task. What the log writes there as well is told already.
+void onConsole(const std::string& text, const std::string& trace, engine::ConsoleKind kind) {
+  if (kind != engine::ConsoleKind::Exception || trace.starts_with(sdk::KilnConsoleAppender::FullName)) return;
+  const size_t colon = text.find(": ");
+  report({.Exceptions = {{text.substr(0, colon), colon == std::string::npos ? "" : text.substr(colon + 2)}},
+          .Stack = trace,
+          .Unhandled = true});
+}
+
+}  // namespace
+
+std::string CrashReporter::Trail::ToString() const {
+  std::string text = "Player " + User;
+  for (const std::string& crumb : Breadcrumbs) text += "\n" + crumb;
+  return text;
+}
+
+base::Hold JXCrashReportingManager::InitCrashReporter(std::shared_ptr<CrashReporter> reporter) {
+  current = std::move(reporter);
+  current->Follow(trail);
+  auto heard = std::make_shared<base::Subscription>(engine::consoleWritten().on(engine::safely(onConsole)));
+  return base::Hold([heard, used = current] {
+    heard->end();
+    if (current == used) current = nullptr;
+  });
+}
+
+void JXCrashReportingManager::SetUser(std::string user) {
+  trail.User = std::move(user);
+  if (current) current->Follow(trail);
+}
 
 void JXCrashReportingManager::LeaveBreadcrumb(std::string text) {
   constexpr size_t kKept = 30;
   Log::Debug("{0}", text);
-  trail.breadcrumbs.push_back(std::move(text));
-  if (trail.breadcrumbs.size() > kKept) trail.breadcrumbs.pop_front();
+  trail.Breadcrumbs.push_back(std::move(text));
+  if (trail.Breadcrumbs.size() > kKept) trail.Breadcrumbs.pop_front();
+  if (current) current->Follow(trail);
 }
 
 void JXCrashReportingManager::LogHandledException(const std::exception_ptr& error) {
-  Log::Error(error, "Handled; last of all: {0}", trail.breadcrumbs.empty() ? "-" : trail.breadcrumbs.back());
-  TrackCount({"exception", "handled"});
-  Reported().raise(error, trail);
+  Log::Error(error, "Handled; last of all: {0}", trail.Breadcrumbs.empty() ? "-" : trail.Breadcrumbs.back());
+  report(reportOf(error));
+}
+
+void JXCrashReportingManager::Filter(CrashReport& problem) {
+  constexpr std::string_view kRefusal =
+      "java.lang.SecurityException: Permission Denial: opening provider com.facebook.internal.FacebookInitProvider "
+      "from ProcessRecord";
+  for (const CrashReport::Exception& one : problem.Exceptions) {
+    if (one.ErrorClass != engine::PlatformFault::kName || !one.Message.starts_with(kRefusal)) continue;
+    problem.GroupingHash = "SecurityException-FacebookInitProvider";
+    return;
+  }
+  if (problem.Severity == CrashReport::Severity::Error)
+    TrackCount({"exception", problem.Unhandled ? "unhandled" : "handled"});
 }
 
 }  // namespace game

@@ -4,7 +4,7 @@
 
 #include "base/io/files.h"
 #include "base/tasks/clock.h"
-#include "base/text/format.h"
+#include "engine/device/console.h"
 
 namespace game {
 
@@ -43,6 +43,8 @@ void InGameConsoleAppender::WriteMessage(sdk::LogLevel level, std::string_view n
   InGameConsoleDebugLog::AddLog(level,
                                 base::format(format, base::utcNow().toLocal(), name, sdk::levelText(level), message));
 }
+
+void UU::write(const std::string& text) { engine::writeConsole(engine::ConsoleKind::Log, text, "UU"); }
 
 void FileAppender::WriteMessage(sdk::LogLevel, std::string_view, std::string_view message, const std::exception_ptr&) {
   static std::mutex lock;  // of all of them: two may write to one file

@@ -1,13 +1,12 @@
-// The log where a developer without a computer finds it: in the game's own console, or in a file. Nobody switches them
-// on in a released game.
-//
-//   sdk::Config ... appenders["console"] = std::make_shared<InGameConsoleAppender>();
+// The log where a developer without a computer finds it: in the game's own console, or in a file. Builds for developers
+// know them as "screen" and "file"; a line in "logging_config" sends something there: "|enable|Info|.*|screen".
 #pragma once
 
 #include <mutex>
 #include <string>
 #include <vector>
 
+#include "base/text/format.h"
 #include "sdk/tasks/logging/appender.h"
 
 namespace game {
@@ -38,6 +37,17 @@ class FileAppender final : public sdk::IAppender {
   const std::string FileName;
   void WriteMessage(sdk::LogLevel level, std::string_view name, std::string_view message,
                     const std::exception_ptr& e) override;
+};
+
+// One line for the developer's console.
+struct UU {
+  template <class... T>
+  static void Log(std::string_view format, const T&... args) {
+    write(base::format(format, args...));
+  }
+
+ private:
+  static void write(const std::string& text);
 };
 
 }  // namespace game

@@ -52,11 +52,36 @@ class JXGlobals {
     }
     return nullptr;
   }
+  // The one whose class has this name, where it is a T.
+  template <class T>
+  static T* GetManager(std::string_view managerName) {
+    auto& known = found()[typeid(T)];
+    if (known) return dynamic_cast<T*>(known.get());
+    for (const auto& object : objects()) {
+      if (!object) continue;
+      for (const auto& component : object->components()) {
+        T* manager = component->type().name == managerName ? dynamic_cast<T*>(component.get()) : nullptr;
+        if (manager) return known = engine::Ref<engine::Component>(manager), manager;
+      }
+      break;  // only the first object is asked
+    }
+    return nullptr;
+  }
+  template <class T>
+  static std::vector<T*> GetManagers(const engine::SceneObject* object) {
+    std::vector<T*> all;
+    for (size_t i = 0; object && i < object->components().size(); ++i) {
+      if (T* manager = dynamic_cast<T*>(object->components()[i].get())) all.push_back(manager);
+    }
+    return all;
+  }
   template <class T>
   static std::vector<T*> GetManagers() {
     std::vector<T*> all;
-    for (const auto& object : objects())
-      if (T* manager = object ? object->template get<T>() : nullptr) all.push_back(manager);
+    for (const auto& object : objects()) {
+      const std::vector<T*> of = GetManagers<T>(object.get());
+      all.insert(all.end(), of.begin(), of.end());
+    }
     return all;
   }
 

@@ -1,17 +1,31 @@
 #include "game/shell/local_player_info.h"
 
+#include "game/shell/words.h"
 #include "sdk/tasks/logging/log.h"
 
 namespace game {
 
 LocalPlayerInfo::LocalPlayerInfo(const IProtoDatabase& protoDB, std::shared_ptr<const IPatcher> patcher,
-                                 const Observable<sdk::Pid>& pid, const Observable<int64_t>& deviceId)
+                                 const Observable<sdk::Pid>& pid, const Observable<int64_t>& deviceId,
+                                 const Observable<bool>& loggedIn)
     : Blob(sdk::Pid(), &protoDB, std::move(patcher)), Pid(pid), DeviceId(deviceId) {
   deviceChanged_ = DeviceId.ChangedValue.on([](const Observable<int64_t>::ModifiedEventArgs& change) {
     if (change.OldValue != 0 && change.NewValue != 0)
-      sdk::Log<LocalPlayerInfo>::Warn("DeviceId Changed unexpectedly from {0} to {1}!", change.OldValue,
-                                      change.NewValue);
+      sdk::Log<LocalPlayerInfo>::Error("DeviceId Changed unexpectedly from {0} to {1}!", change.OldValue,
+                                       change.NewValue);
   });
+  const auto follow = [this, &loggedIn] {
+    if (!loggedIn.Value()) return;
+    loaded_ = Blob.LoadState.Changed.on([this] {
+      if (Blob.LoadState.Value() != BlobLoadState::NotLoaded) IsLoaded.SetValue(true);
+    });
+  };
+  loggedIn_ = loggedIn.Changed.on(follow);
+  follow();
+}
+
+std::string GetValidPlayerName(const PlayerBlob* blob) {
+  return blob && blob->PlayerName.Value() ? *blob->PlayerName.Value() : T("MainScreen", "Default_Wizard_Name");
 }
 
 }  // namespace game

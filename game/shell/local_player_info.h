@@ -9,15 +9,20 @@ namespace game {
 class LocalPlayerInfo {
  public:
   LocalPlayerInfo(const IProtoDatabase& protoDB, std::shared_ptr<const IPatcher> patcher,
-                  const Observable<sdk::Pid>& pid, const Observable<int64_t>& deviceId);
+                  const Observable<sdk::Pid>& pid, const Observable<int64_t>& deviceId,
+                  const Observable<bool>& loggedIn);
 
   PlayerBlob Blob;  // unloaded until the save has been read
   const Observable<sdk::Pid>& Pid;
   const Observable<int64_t>& DeviceId;
+  Observable<bool> IsLoaded{false};  // the save has been read since a login
   bool IsLocalPlayer(const std::optional<sdk::Pid>& player) const { return player && *player == Pid.Value(); }
 
  private:
-  base::Subscription deviceChanged_;
+  base::Subscription deviceChanged_, loggedIn_, loaded_;
 };
+
+// As screens call him: as he wishes, else by the name of everybody who has none.
+std::string GetValidPlayerName(const PlayerBlob* blob);
 
 }  // namespace game

@@ -2,6 +2,7 @@
 
 #include "base/io/files.h"
 #include "base/text/text.h"
+#include "engine/device/native_bridge.h"
 #include "game/shell/build_info.h"
 #include "sdk/tasks/logging/log.h"
 
@@ -19,21 +20,58 @@ std::string withoutUser(const std::string& address) {
   return at == std::string::npos ? address : address.substr(0, host + 3) + address.substr(at + 1);
 }
 
+// By the calls of the plugin: (context, key[, value]).
+class SharedFolder final : public engine::NativeTarget {
+ public:
+  explicit SharedFolder(std::string folder) : folder_(std::move(folder)) {}
+  base::Any call(std::string_view method, const engine::NativeArguments& arguments) override {
+    const std::string* key = arguments.size() > 1 ? arguments[1].as<std::string>() : nullptr;
+    if (!key) return {};
+    const std::string path = base::joinPath(folder_, *key);
+    if (method == "DoesSharedFileExist") return std::string(base::fileExists(path) ? "true" : "false");
+    if (method == "ReadFileFromSharedContext")
+      return std::string(base::trim(base::readText(path)));  // editors end files with a line
+    if (method == "RemoveSharedFile") base::removeFile(path);
+    if (method == "WriteFileToSharedContext" && arguments.size() > 2) {
+      base::makeFolder(folder_);
+      base::replaceFile(path, arguments[2].valueOr(std::string()));
+    }
+    return {};
+  }
+
+ private:
+  const std::string folder_;
+};
+
+engine::NativeObject plugin() { return engine::NativeBridge::current().type(WardlingKeyChainHelper::ClassName); }
+base::Any context() {
+  return engine::NativeBridge::current()
+      .type("com.qorvane.kiln.KilnPlayer")
+      .get<engine::NativeObject>("currentActivity")
+      .call<engine::NativeObject>("getApplicationContext");
+}
+
 }  // namespace
 
+WardlingKeyChainHelper::WardlingKeyChainHelper(const std::string& folder) {
+  static std::weak_ptr<SharedFolder> standsIn;
+  if (plugin() && standsIn.expired()) return;  // a phone
+  const auto made = std::make_shared<SharedFolder>(folder);
+  standsIn = made;
+  engine::NativeBridge::current().add(ClassName, made);
+}
+
 bool WardlingKeyChainHelper::Wardling_GetOverrideStatus(const std::string& key) const {
-  return base::fileExists(base::joinPath(folder_, key));
+  return plugin().call<std::string>("DoesSharedFileExist", {context(), key}) == "true";
 }
 
 std::string WardlingKeyChainHelper::Wardling_GetOverrideValue(const std::string& key) const {
-  return std::string(base::trim(base::readText(base::joinPath(folder_, key))));  // editors end files with a line
+  return plugin().call<std::string>("ReadFileFromSharedContext", {context(), key});
 }
 
 void WardlingKeyChainHelper::Wardling_SetOverride(bool active, const std::string& value, const std::string& key) const {
-  const std::string path = base::joinPath(folder_, key);
-  if (!active) return void(base::removeFile(path));
-  base::makeFolder(folder_);
-  base::replaceFile(path, value);
+  active ? plugin().call("WriteFileToSharedContext", {context(), key, value})
+         : plugin().call("RemoveSharedFile", {context(), key});
 }
 
 WardlingOverrideHelper::WardlingOverrideHelper(const std::string& playerFolder, const BuildInfo* build)
@@ -52,12 +90,19 @@ std::string WardlingOverrideHelper::GetOverrideValue(const std::string& key) con
 }
 
 bool WardlingOverrideHelper::IsServerOverrideActive() const {
-  return DebugIsWardlingServerActive || IsOverrideActive(WardlingConstants::ServerOverrideKey);
+  return (allowed_ && DebugIsWardlingServerActive) || IsOverrideActive(WardlingConstants::ServerOverrideKey);
 }
 
 std::string WardlingOverrideHelper::GetServerOverrideValue() const {
   return DebugIsWardlingServerActive ? DebugWardlingTestServerTarget
                                      : GetOverrideValue(WardlingConstants::ServerOverrideKey);
+}
+
+bool WardlingOverrideHelper::CheckAndGetServerOverrideValue(std::string& value) const {
+  value.clear();
+  if (!allowed_ || !shared_.Wardling_GetOverrideStatus(WardlingConstants::ServerOverrideKey)) return false;
+  value = shared_.Wardling_GetOverrideValue(WardlingConstants::ServerOverrideKey);
+  return true;
 }
 
 std::optional<ServerOverride> ServerOverride::Parse(const std::string& address) {

@@ -18,16 +18,14 @@ struct WardlingConstants {
   static constexpr const char* DLCOverrideKey = "com.qorvane.wardling.dlcoverride";
 };
 
-// The shared folder.
+// What the maker's plugin keeps for all his apps. Where there is no plugin, a folder stands in for it.
 class WardlingKeyChainHelper {
  public:
-  explicit WardlingKeyChainHelper(std::string folder) : folder_(std::move(folder)) {}
+  static constexpr const char* ClassName = "com.qorvane.wardling.SharedStorage";
+  explicit WardlingKeyChainHelper(const std::string& folder);
   bool Wardling_GetOverrideStatus(const std::string& key) const;
   std::string Wardling_GetOverrideValue(const std::string& key) const;
   void Wardling_SetOverride(bool active, const std::string& value, const std::string& key) const;
-
- private:
-  std::string folder_;
 };
 
 class WardlingOverrideHelper {
@@ -42,6 +40,9 @@ class WardlingOverrideHelper {
   std::string GetOverrideValue(const std::string& key) const;
   bool IsServerOverrideActive() const;
   std::string GetServerOverrideValue() const;
+  bool CheckAndGetServerOverrideValue(std::string& value) const;  // of the file alone, and without a word in the log
+  static bool IsDebugServerOverrideActive() { return DebugIsWardlingServerActive; }
+  static const std::string& GetDebugServerOverrideValue() { return DebugWardlingTestServerTarget; }
   bool IsDLCPathOverrideActive() const { return IsOverrideActive(WardlingConstants::DLCOverrideKey); }
   std::string GetDLCPathOverrideValue() const { return GetOverrideValue(WardlingConstants::DLCOverrideKey); }
 

@@ -248,9 +248,9 @@ void ZarediVireve::buildLog() {
                                                         .matchPattern = log.SplunkLoggingMatchPattern.value_or(""),
                                                         .level = log.SplunkLoggingLevel,
                                                         .sampleRate = static_cast<double>(log.SplunkLoggingSampleRate),
-                                                        .engineVersion = settings_->AnalyticsSettings.EngineVersion,
                                                         .logBatcher = log.LogBatcherSettings,
-                                                        .performanceBatcher = log.PerformanceBatcherSettings});
+                                                        .performanceBatcher = log.PerformanceBatcherSettings,
+                                                        .engineVersion = settings_->AnalyticsSettings.EngineVersion});
 }
 
 void ZarediVireve::buildTrack() {

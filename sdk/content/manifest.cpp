@@ -73,14 +73,13 @@ std::vector<const ManifestFile*> Manifest::AllFiles(FileFilter filter) const {
 }
 
 void Manifest::AssertNoDuplicateGroupNames() const {
-  base::OrderedSet<std::string> names, twice;
-  for (const ManifestGroup* group : Groups) {
-    if (!names.add(group->Name)) twice.add(group->Name);
+  base::OrderedMap<std::string, int> names;
+  for (const ManifestGroup* group : Groups) ++names[group->Name];
+  std::string twice;
+  for (const auto& [name, times] : names) {
+    if (times > 1) twice += " \"" + name + "\"";
   }
-  if (twice.empty()) return;
-  std::string text = "Manifest contains groups with the same name:";
-  for (const std::string& name : twice) text += " \"" + name + "\"";
-  throw base::BadOperation(text);
+  if (!twice.empty()) throw base::BadOperation("Manifest contains groups with the same name:" + twice);
 }
 
 base::OptText Manifest::FindFault() const {

@@ -52,7 +52,8 @@ struct ManifestGroup {
   std::string Name;
   base::Value Meta;
   std::vector<ManifestFile> Files;
-  std::vector<ManifestGroup*> Groups;  // that this one needs; of the same manifest, and they may form circles
+  std::vector<ManifestGroup*> Groups;            // that this one needs; of the same manifest, and they may form circles
+  bool ListsFiles = false, ListsGroups = false;  // also written where they are empty
 
   const ManifestFile* GetFileByPath(std::string_view path) const;  // either case
   // Adds every group that can be reached, each once, the nearest first.
@@ -71,6 +72,7 @@ class Manifest {
   base::OptText Hash;  // of the text that this was read from
   base::Value Meta;
   std::vector<ManifestGroup*> Groups;
+  bool ListsGroups = false;  // also written where there are none
 
   // The group of this exact name, made when there is none; it belongs to `Groups` only when it is put there.
   ManifestGroup& GetOrCreateGroup(const std::string& name);

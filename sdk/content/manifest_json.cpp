@@ -93,6 +93,8 @@ ManifestGroup& readGroup(const Value& value, Manifest& manifest) {
   read(value, group, kGroup);
   group.Files.clear();
   group.Groups.clear();
+  group.ListsFiles = !value["files"].isNull();
+  group.ListsGroups = !value["groups"].isNull();
   each(value, "files", [&](const Value& file) { group.Files.push_back(readFile(file)); });
   each(value, "groups",
        [&](const Value& name) { group.Groups.push_back(&manifest.GetOrCreateGroup(std::string(name.asText()))); });
@@ -116,8 +118,8 @@ Value written(const ManifestGroup& group) {
   base::ValueList files, names;
   for (const ManifestFile& file : group.Files) files.emplace_back(write(file, kFile));
   for (const ManifestGroup* needed : group.Groups) names.emplace_back(needed->Name);
-  if (!files.empty()) map.set("files", Value(std::move(files)));
-  if (!names.empty()) map.set("groups", Value(std::move(names)));
+  if (group.ListsFiles || !files.empty()) map.set("files", Value(std::move(files)));
+  if (group.ListsGroups || !names.empty()) map.set("groups", Value(std::move(names)));
   return Value(std::move(map));
 }
 
@@ -134,11 +136,13 @@ auto wrapped(const char* what, F&& work) {
 }  // namespace
 
 std::shared_ptr<Manifest> ManifestDeserializer::Deserialize(std::string_view json, bool validate) {
+  if (json.starts_with("\xEF\xBB\xBF")) json.remove_prefix(3);  // some editors begin a text so
   const Value value = Json::Deserialize(json);
   if (!value.isMap()) throw base::BadFormat("Failed to deserialize manifest from JSON.");
   if (validate) validateHash(value, json);
   auto manifest = std::make_shared<Manifest>();
   read(value, *manifest, kManifest);
+  manifest->ListsGroups = !value["groups"].isNull();
   each(value, "groups", [&](const Value& group) { manifest->Groups.push_back(&readGroup(group, *manifest)); });
   return manifest;
 }
@@ -153,7 +157,7 @@ std::string ManifestSerializer::Serialize(const Manifest& manifest, bool humanRe
   base::ValueMap map = write(head, kManifest);
   base::ValueList groups;
   for (const ManifestGroup* group : manifest.Groups) groups.push_back(written(*group));
-  if (!groups.empty()) map.set("groups", Value(std::move(groups)));
+  if (manifest.ListsGroups || !groups.empty()) map.set("groups", Value(std::move(groups)));
 
   const Value value(std::move(map));
   std::string text = humanReadable ? Json::SerializeHumanReadable(value) : Json::Serialize(value);

@@ -97,7 +97,7 @@ ManifestPtr ManifestLoader_Zip::ReadManifestFile(const std::string& bytes) const
 
 ManifestPtr ManifestLoader_Json::ReadManifestFile(const std::string& bytes) const {
   const std::string_view text = bytes;
-  return ManifestDeserializer::Deserialize(text.starts_with("\xEF\xBB\xBF") ? text.substr(3) : text, true);
+  return ManifestDeserializer::Deserialize(text, true);
 }
 
 }  // namespace sdk::content

@@ -11,20 +11,28 @@ BoardWallet::Amount& BoardWallet::Mirror::get(const std::string& id) {
   return *held;
 }
 
-void BoardWallet::Mirror::clear(bool frozen) {
-  for (const std::string& id : shown_.keys()) set(id, 0, frozen);
-  if (!frozen) return;
-  for (const std::string& id : later_.keys()) later_.set(id, 0);
-}
-
 void BoardWallet::Mirror::show(const base::OrderedMap<std::string, int32_t>& amounts) {
   for (const std::string& id : shown_.keys()) get(id).SetValue(amounts.valueOr(id, 0));
   for (const auto& [id, amount] : amounts) get(id).SetValue(amount);
 }
 
-void BoardWallet::Mirror::thaw() {
-  const auto later = std::exchange(later_, {});
-  for (const auto& [id, amount] : later) get(id).SetValue(amount);
+void BoardWallet::Mirror::thaw(const std::string& id) {
+  const int32_t* later = later_.find(id);
+  if (!later) return;
+  const int32_t amount = *later;
+  later_.remove(id);
+  get(id).SetValue(amount);
+}
+
+// The helper counts from what is seen: the city may have earned what no bank has paid yet.
+base::Hold BoardWallet::FreezeInventory(const std::vector<std::string>& items) {
+  for (const std::string& id : items) {
+    if (++frozen_[id] == 1)
+      InventoryHelper.StartTemporaryInventory(id, GetInventoryObservable(id).Value() - InventoryHelper.GetCount(id));
+  }
+  return base::Hold([this, items, alive = std::weak_ptr(life_)] {
+    if (!alive.expired()) thaw(items);
+  });
 }
 
 BoardWallet::Rewards& BoardWallet::GetTapToCollectObservable(int32_t tile) {
@@ -52,6 +60,7 @@ void BoardWallet::ShowMore(const std::string& id, int32_t delta) {
     after = std::min<int64_t>(after, BuffHelper::GetMaxGold(protodb_, *blob_));
   }
   shown.SetValue(static_cast<int32_t>(std::clamp<int64_t>(after, INT32_MIN, INT32_MAX)));
+  InventoryHelper.Add(id, shown.Value() - before);
   const int32_t rise = shown.Value() - before;
   if (rise <= 0) return;
   Amount& counted = GetDynamicQuestInventoryObservable(id);
@@ -70,11 +79,11 @@ void BoardWallet::follow(const std::shared_ptr<PlayerBlob>& blob, CityData& city
   rates_.show(city.AverageCurrencyPerHour.Items());
   questInventory_.show(blob->DynamicQuestInventory.Items());
   onTapToCollect(city.TapToCollect, TapToCollectModification::REFRESH, 0, {}, 0);
+  InventoryHelper.Follow(blob);
 
   const auto keep = [&](Mirror& shown, const ObservableDictionary<std::string, int32_t>& source, bool freezes) {
-    following_ += source.CollectionModified.on([this, &shown, &source, freezes](const auto& change) {
-      mirror(shown, change, source, freezes && freezes_.held());
-    });
+    following_ += source.CollectionModified.on(
+        [this, &shown, &source, freezes](const auto& change) { mirror(shown, change, source, freezes); });
   };
   keep(inventory_, blob->Inventory, true);
   keep(rates_, city.AverageCurrencyPerHour, false);
@@ -86,25 +95,23 @@ void BoardWallet::follow(const std::shared_ptr<PlayerBlob>& blob, CityData& city
 
 template <class Change>
 void BoardWallet::mirror(Mirror& shown, const Change& change, const ObservableDictionary<std::string, int32_t>& source,
-                         bool frozen) {
-  // What is spent is gone at once. Else he could spend it again while something else still flies to the counters.
-  const bool spent = &shown == &inventory_ && change.Modification == DictionaryModification::Set &&
-                     change.SingleValue < change.OldValue;
-  if (frozen && spent) {
-    Amount& seen = shown.get(change.Key);
-    seen.SetValue(seen.Value() + change.SingleValue - change.OldValue);
-  }
+                         bool freezes) {
+  const auto set = [&](const std::string& id, int32_t amount) { shown.set(id, amount, freezes && frozen(id)); };
   switch (change.Modification) {
     case DictionaryModification::Set:
+      // What is spent is gone at once. Else he could spend it again while something else still flies to the counters.
+      if (&shown == &inventory_ && frozen(change.Key) && change.SingleValue < change.OldValue)
+        ShowMore(change.Key, change.SingleValue - change.OldValue);
+      [[fallthrough]];
     case DictionaryModification::Add:
-      return shown.set(change.Key, change.SingleValue, frozen);
+      return set(change.Key, change.SingleValue);
     case DictionaryModification::Remove:
-      return shown.set(change.Key, 0, frozen);
+      return set(change.Key, 0);
     default:
       break;  // many at once
   }
-  shown.clear(frozen);
-  for (const auto& [id, amount] : source) shown.set(id, amount, frozen);
+  for (const std::string& id : shown.ids()) set(id, source.Items().valueOr(id, 0));
+  for (const auto& [id, amount] : source) set(id, amount);
 }
 
 void BoardWallet::showRewards(int32_t tile, const base::OrderedMap<std::string, int32_t>& payload) {
@@ -120,14 +127,14 @@ void BoardWallet::onTapToCollect(const CityData::TapMap& map, TapToCollectModifi
                                  const base::OptText& item, int32_t amount) {
   static const base::OrderedMap<std::string, int32_t> nothing;
   const auto show = [&](int32_t at, const base::OrderedMap<std::string, int32_t>& payload) {
-    if (freezes_.held())
+    if (!frozen_.empty())
       rewardsLater_.set(at, payload);
     else
       showRewards(at, payload);
   };
   switch (what) {
     case TapToCollectModification::SET:
-      if (freezes_.held())
+      if (!frozen_.empty())
         rewardsLater_[tile].set(item.value_or(""), amount);
       else
         GetTapToCollectObservable(tile).Set(item.value_or(""), amount);
@@ -143,9 +150,16 @@ void BoardWallet::onTapToCollect(const CityData::TapMap& map, TapToCollectModifi
   for (const auto& [at, held] : map) show(at, held->Payload);
 }
 
-void BoardWallet::thaw() {
-  inventory_.thaw();
-  questInventory_.thaw();
+void BoardWallet::thaw(const std::vector<std::string>& items) {
+  for (const std::string& id : items) {
+    int32_t* holders = frozen_.find(id);
+    if (!holders || --*holders > 0) continue;
+    frozen_.remove(id);
+    InventoryHelper.EndTemporaryInventory(id);
+    inventory_.thaw(id);
+    questInventory_.thaw(id);
+  }
+  if (!frozen_.empty()) return;
   const auto later = std::exchange(rewardsLater_, {});
   for (const auto& [tile, payload] : later) showRewards(tile, payload);
 }

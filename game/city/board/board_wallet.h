@@ -1,5 +1,6 @@
 // What the screens show of the player's belongings. Mostly that is what the save holds; but the running city adds what
-// it earns at once, before it is banked, and while rewards fly to the edge of the screen the numbers there stand still.
+// it earns at once, before it is banked, and while rewards fly to the edge of the screen their numbers there stand
+// still.
 //
 // The observables are made at the first request and never replaced: whoever holds one follows every city and every
 // visit.
@@ -9,6 +10,7 @@
 #include <string>
 
 #include "base/data/hold.h"
+#include "game/city/board/inventory_helper.h"
 #include "game/data/observable/observable_dictionary.h"
 #include "game/data/records/i_proto_database.h"
 #include "game/data/save/city_data.h"
@@ -21,7 +23,8 @@ class BoardWallet {
   using Amount = Observable<int32_t>;
   using Rewards = ObservableDictionary<std::string, int32_t>;
 
-  explicit BoardWallet(const IProtoDatabase& db) : protodb_(db) {}
+  explicit BoardWallet(const IProtoDatabase& db) : InventoryHelper(db), protodb_(db) {}
+  ModelRootInventoryHelper InventoryHelper;
 
   Amount& GetInventoryObservable(const std::string& id) { return inventory_.get(id); }
   Amount& GetAverageCurrencyPerHourObservable(const std::string& id) { return rates_.get(id); }
@@ -35,8 +38,8 @@ class BoardWallet {
   void ShowMore(const std::string& id, int32_t delta);
   // While somebody holds this, additions wait: a banking is under way that covers them or not.
   [[nodiscard]] base::Hold PauseGoldAccumulation() { return pauses_.take(); }
-  // While somebody holds this, the numbers stay as they are.
-  [[nodiscard]] base::Hold FreezeInventory() { return freezes_.take(); }
+  // While somebody holds this, the numbers of these items stay as they are; what waits for a tap does, too.
+  [[nodiscard]] base::Hold FreezeInventory(const std::vector<std::string>& items);
 
  protected:
   void follow(const std::shared_ptr<PlayerBlob>& blob, CityData& city);
@@ -53,22 +56,23 @@ class BoardWallet {
       else
         get(id).SetValue(amount);
     }
-    void clear(bool frozen);
+    std::vector<std::string> ids() const { return shown_.keys(); }
     void show(const base::OrderedMap<std::string, int32_t>& amounts);  // and nothing else
-    void thaw();
+    void thaw(const std::string& id);
 
    private:
     base::OrderedMap<std::string, std::unique_ptr<Amount>> shown_;
     base::OrderedMap<std::string, int32_t> later_;
   };
+  bool frozen(const std::string& id) const { return frozen_.contains(id); }
   template <class Change>
   void mirror(Mirror& mirror, const Change& change, const ObservableDictionary<std::string, int32_t>& source,
-              bool frozen);
+              bool freezes);
   void onTapToCollect(const CityData::TapMap& map, TapToCollectModification what, int32_t tile,
                       const base::OptText& item, int32_t amount);
   void showRewards(int32_t tile, const base::OrderedMap<std::string, int32_t>& payload);
   void releaseAdditions();
-  void thaw();
+  void thaw(const std::vector<std::string>& items);
 
   const IProtoDatabase& protodb_;
   std::shared_ptr<PlayerBlob> blob_;
@@ -80,9 +84,8 @@ class BoardWallet {
   base::HoldCounter pauses_{[this](bool held) {
     if (!held) releaseAdditions();
   }};
-  base::HoldCounter freezes_{[this](bool held) {
-    if (!held) thaw();
-  }};
+  base::OrderedMap<std::string, int32_t> frozen_;  // by how many
+  std::shared_ptr<bool> life_ = std::make_shared<bool>(true);
 };
 
 }  // namespace game

@@ -46,9 +46,9 @@ const RouteShapesAsset& RouteShapesAsset::Find(const std::string& path) {
   };
   static base::PerRun<std::map<std::string, Held>> known;
   const auto [place, fresh] = known->try_emplace(path);
-  if (fresh && !path.empty()) {
+  if (!place->second.found && !path.empty()) {  // it may have come since
     place->second.found = engine::load<RouteShapesAsset>(path);
-    if (!place->second.found) engine::reportWarning("There are no route curves \"" + path + "\".");
+    if (!place->second.found && fresh) engine::reportWarning("There are no route curves \"" + path + "\".");
   }
   return place->second.found ? *place->second.found : place->second.missing;
 }

@@ -45,4 +45,8 @@ void TransactionExpressionFunctionRegistry::RegisterFunctions(FunctionTable& tab
   SimpleExpressionFunctions::ProtoExpressionInit(table);
 }
 
+void ClientSideExpressionFunctionRegistry::RegisterFunctions(FunctionTable& table) {
+  SimpleExpressionFunctions::ProtoExpressionInit(table);
+}
+
 }  // namespace game

@@ -14,4 +14,9 @@ struct TransactionExpressionFunctionRegistry {
   static void RegisterFunctions(FunctionTable& table);
 };
 
+// What only the device evaluates; it takes the place of the above where both have a name.
+struct ClientSideExpressionFunctionRegistry {
+  static void RegisterFunctions(FunctionTable& table);
+};
+
 }  // namespace game

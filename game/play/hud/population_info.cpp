@@ -18,7 +18,7 @@ class PopulationInfoDialogViewModel final : public ScreenModel {
   float FillPercent() const {
     return next > 0 ? std::min(1.0f, static_cast<float>(Population) / static_cast<float>(next)) : 1;
   }
-  base::OptText CityName() const { return ModelRoot::Instance().LocalPlayerInfo->Blob.PlayerName.Value(); }
+  std::string CityName() const { return GetValidPlayerName(&ModelRoot::Instance().LocalPlayerInfo->Blob); }
 };
 
 }  // namespace game

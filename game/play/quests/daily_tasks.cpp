@@ -243,7 +243,8 @@ void DynamicQuestDialogViewModel::HandleDailyTaskCollect(int32_t index) {
 void DynamicQuestDialogViewModel::collectCrate() {
   crateAsked_ = true;
   RaiseAudio("DailyQuestRewardCollect");
-  const auto frozen = std::make_shared<base::Hold>(root().GameboardModel->FreezeInventory());
+  const auto frozen =
+      std::make_shared<base::Hold>(root().GameboardModel->FreezeInventory({PlayerBlob::Inventory_Gold_ID}));
   const auto run = std::make_shared<DooberWorker>(DooberWorker::Winnings{{PlayerBlob::Inventory_Gold_ID, kCrateCoins}});
   run->Run([from = DooberAnchor](const std::string&) { return from.get(); }, {.least = 1, .after = 0.25f},
            [frozen, screen = Controller] {

@@ -163,7 +163,8 @@ void QuestViewModel::goalReached(const ProtoQuest& quest) {
   if (!celebrated_.insert(quest.id).second) return;
   reached_.push_back(&quest);
   count(quest, "complete");
-  if (!frozen_) frozen_ = std::make_shared<base::Hold>(root_->GameboardModel->FreezeInventory());
+  if (!frozen_)
+    frozen_ = std::make_shared<base::Hold>(root_->GameboardModel->FreezeInventory({PlayerBlob::Inventory_Gold_ID}));
   completePending_ = true;
   if (!outroRuns_) start(outros());
 }

@@ -57,6 +57,7 @@ base::Task<> DLCSystemCoordinator::fetchNewRelease(ManifestPtr manifest, int32_t
   if (!co_await base::within(life_, copying)) co_return;
   manifestHashReady_ = manifest->Hash;
   TrackCount({"DLC", "DLC_manifest", "new_manifest_overwrite", "background", manifest->Hash, "", {}, 0});
+  NewReleaseReady.raise();
 }
 
 // Never ends by itself.

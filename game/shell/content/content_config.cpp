@@ -19,7 +19,10 @@ TavrinMatchDlcConfig::TavrinMatchDlcConfig(const Places& places) {
 void TavrinMatchDlcConfig::SetCDNLocation(const std::string& location) {
   constexpr int32_t kRequestWait = 100000, kReadWait = 5000;  // milliseconds
   if (base::equalIgnoringCase(std::string_view(location).substr(0, 4), "http")) {
-    CdnFileSystem = std::make_shared<HttpFileSystem>(Logger, location, kRequestWait, kReadWait);
+    const auto host = std::make_shared<HttpFileSystem>(Logger, location, kRequestWait, kReadWait);
+    if (!TrustedCertificateHashes.empty())
+      host->CertificateValidator = std::make_shared<SslCertificateValidator>(Logger, TrustedCertificateHashes);
+    CdnFileSystem = host;
   } else {
     CdnFileSystem = std::make_shared<StandardFileSystem>(location);
   }

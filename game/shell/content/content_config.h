@@ -13,7 +13,7 @@ struct TavrinMatchDlcConfig : sdk::content::DlcFrameworkConfig {
     std::string host;      // "http…", or a folder that stands for the content host
   };
   explicit TavrinMatchDlcConfig(const Places& places);
-  void SetCDNLocation(const std::string& location);
+  void SetCDNLocation(const std::string& location);  // to be called again when other certificates are trusted
 
   std::string AppVersion;  // of the releases that this program can play; empty: any
   std::function<bool()> IsOnline = [] { return true; };

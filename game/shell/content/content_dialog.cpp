@@ -9,6 +9,8 @@
 
 namespace game {
 
+using sdk::content::TransferProgress;
+
 namespace {
 
 std::string statNameOf(DLCDialogState state) {
@@ -40,8 +42,16 @@ DLCUICoordinator::DLCUICoordinator(DLCSystemCoordinator& content) : content_(con
     track("complete", statNameOf(model_.DialogState) + "_" + std::to_string(downloadSizeBytes_));
     Closed.raise();
   };
-  status_ = content_.DownloadingStatus.Changed.on(engine::safely(follow));
+  following_ += content_.DownloadingStatus.Changed.on(engine::safely(follow));
+  following_ += content_.DownloadProgressUpdated.on(
+      engine::safely([this](TransferProgress progress) { OnDownloadProgressUpdated(progress); }));
   follow();
+}
+
+void DLCUICoordinator::OpenDLCDialog(DLCDialogState state) {
+  SetState(state);
+  LogDialogOpenStats(state);
+  Opened.raise();
 }
 
 void DLCUICoordinator::SetState(DLCDialogState state) {
@@ -90,6 +100,7 @@ void DLCUICoordinator::CloseDialog() {
 void DLCUICoordinator::RestartGame() {
   track("accept", "dlcSoftRestart");
   Closed.raise();
+  RestartAccepted.raise();
 }
 
 void DLCUICoordinator::LaunchHelpPage() { track("show_me", "dlcStorageFull"); }

@@ -1,5 +1,5 @@
-// The state behind a dialog about missing content: still downloading, no room, offline, all played, restart needed. A
-// screen attaches itself to `Changed` and binds the model.
+// The state behind the dialog about content: still downloading, no room, offline, all played, something new to take. A
+// screen shows it when `Opened` says so, and follows `Changed`: game/entry/content_screen.h.
 #pragma once
 
 #include "game/shell/content/dlc_system_coordinator.h"
@@ -34,7 +34,9 @@ class DLCUICoordinator {
   Observable<bool> Downloading{false};
   base::Event<> Changed;  // anything of the model
   base::Event<> Closed;   // the dialog should go
+  base::Event<> Opened, RestartAccepted;
 
+  void OpenDLCDialog(DLCDialogState state);
   void SetState(DLCDialogState state);
   void HandleException(const std::exception_ptr& error, bool restartRequired);
   void OnDownloadProgressUpdated(sdk::content::TransferProgress progress);
@@ -50,7 +52,7 @@ class DLCUICoordinator {
   DLCSystemCoordinator& content_;
   DLCUIModel model_;
   int64_t storageRequiredBytes_ = 0, downloadSizeBytes_ = 0;
-  base::Subscription status_;
+  base::Subscriptions following_;
 };
 
 }  // namespace game

@@ -61,12 +61,15 @@ class DLCSystemCoordinator {
   // RestartRequiredException, or any other.
   base::Task<> DoTier0Startup(std::function<void(const base::OptText&)> showMessage = nullptr);
   base::Task<> DoTier1Startup();
+  // Between the two, so that the content host answers while the player logs in.
+  void AskForNewRelease();
   // Brings the content in line with a state that has changed meanwhile.
   base::Task<> DoDlcCheckpoint(std::optional<DlcGameState> state = std::nullopt);
 
   Observable<DlcCheckpointStatus> DownloadingStatus{DlcCheckpointStatus::None};
   base::Event<sdk::content::TransferProgress> DownloadProgressUpdated;
   base::Event<LoadingProgress> LoadingProgressUpdated;
+  base::Event<> NewReleaseReady;  // all of it is here; a checkpoint or the next start takes it
   EmergencyCrashRecoverySystem CrashRecovery;
 
   const TavrinMatchDlcConfig& Config() const { return *config_; }
@@ -99,6 +102,7 @@ class DLCSystemCoordinator {
   // startup.cpp
   ManifestPtr loadStartupManifest();
   base::Task<ManifestPtr> loadCdnOrNewManifest(bool fallBack);
+  base::Task<ManifestPtr> askHost();
   base::Task<bool> overwriteManifestWithNewManifest();
   base::Task<> deleteObsoleteFiles(ManifestPtr manifest, ManifestPtr newManifest);
   ManifestSufficiency checkManifestSufficiency(const DlcGameState& state) const;
@@ -125,6 +129,7 @@ class DLCSystemCoordinator {
   Batches loaded_;
   sdk::content::BatchPrioritizationSystem downloads_;
   base::AsyncLock copying_, checkpoints_;
+  std::optional<base::Task<ManifestPtr>> asked_;
   int32_t newManifestLoadCount_ = 0;
   base::OptText manifestHashReady_, loadedManifestHash_;
   bool manifestSaved_ = true;  // "manifest.zip" names what is in use

@@ -20,6 +20,7 @@ base::Task<> AssetBundleLoader::LoadFile(FileRef file, const ManifestFile&) {
 }
 
 void AssetBundleLoader::UnloadFile(const FileRef& file) { assets_.UnloadBundle(file.Path()); }
+void AssetBundleLoader::AfterLoadComplete() { assets_.FinishUnloading(); }
 
 base::Task<> LocalizationLoader::LoadFile(FileRef file, const ManifestFile&) {
   assets_.AddLocale(file);

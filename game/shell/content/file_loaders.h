@@ -36,6 +36,7 @@ class AssetBundleLoader final : public DlcFileLoader {
   explicit AssetBundleLoader(JXAssetManager& assets) : DlcFileLoader(".bundle"), assets_(assets) {}
   base::Task<> LoadFile(sdk::content::FileRef file, const sdk::content::ManifestFile& entry) override;
   void UnloadFile(const sdk::content::FileRef& file) override;
+  void AfterLoadComplete() override;
 
  private:
   JXAssetManager& assets_;

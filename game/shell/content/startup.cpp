@@ -73,11 +73,8 @@ ManifestPtr DLCSystemCoordinator::loadStartupManifest() {
 
 base::Task<> DLCSystemCoordinator::DoTier1Startup() {
   const DlcGameState state = config_->Factory->GetCurrentDlcGameState();
-  {
-    const ShortWaits waits(config_->CdnFileSystem);
-    const auto loading = loadCdnOrNewManifest(true);
-    newConfig_ = configWith(co_await base::within(life_, loading));
-  }
+  const auto loading = asked_ ? *std::exchange(asked_, std::nullopt) : askHost();
+  newConfig_ = configWith(co_await base::within(life_, loading));
   const ManifestSufficiency sufficiency = checkManifestSufficiency(state);
   if (sufficiency == ManifestSufficiency::NeitherSufficient) throw OfflineException("No release fits.");
   const bool usingNewManifest = sufficiency == ManifestSufficiency::NewManifestSufficient;
@@ -88,6 +85,17 @@ base::Task<> DLCSystemCoordinator::DoTier1Startup() {
   co_await base::within(life_, deleting);
   sdk::LogExceptions(backgroundManifestFetch());
   sdk::LogExceptions(backgroundFileFetch());
+}
+
+void DLCSystemCoordinator::AskForNewRelease() {
+  if (config_->IsOnline()) asked_ = askHost();
+}
+
+base::Task<ManifestPtr> DLCSystemCoordinator::askHost() {
+  const ShortWaits waits(config_->CdnFileSystem);
+  const auto loading = loadCdnOrNewManifest(true);
+  const ManifestPtr manifest = co_await base::within(life_, loading);
+  co_return manifest;
 }
 
 ManifestSufficiency DLCSystemCoordinator::checkManifestSufficiency(const DlcGameState& state) const {

@@ -1,5 +1,7 @@
 #include "game/social/notifications/native_replies.h"
 
+#include "engine/scene/world.h"
+#include "game/account/client_packages.h"
 #include "sdk/core/collections_util.h"
 #include "sdk/core/json.h"
 #include "sdk/device/host.h"
@@ -25,10 +27,21 @@ Value readMap(const std::string& text) {
 }
 }  // namespace
 
+static engine::Ref<QorvaneKilnCallbacks> one;
+
 QorvaneKilnCallbacks& QorvaneKilnCallbacks::Instance() {
-  static engine::Ref<QorvaneKilnCallbacks> one;
   if (!one) one = engine::Ref<QorvaneKilnCallbacks>(&sdk::makeHost<QorvaneKilnCallbacks>(ObjectName));
   return *one;
+}
+
+void QorvaneKilnCallbacks::onCreated() {
+  if (one && one != this) return engine::destroy(object());  // the game has begun again
+  one = this;
+  object().setPersistent(true);
+}
+
+void QorvaneKilnCallbacks::OnDeepLinkingCalled(const std::string& link) {
+  if (ClientPackages* packages = ClientPackages::Current()) packages->HandleDeeplink(link);
 }
 
 std::string QorvaneKilnCallbacks::Keep(Callback callback) {

@@ -14,7 +14,7 @@ namespace game {
 class QorvaneKilnCallbacks final : public engine::Component {
  public:
   static constexpr std::string_view ObjectName = "QorvaneKilnCallbacks";
-  static QorvaneKilnCallbacks& Instance();  // made at the first use
+  static QorvaneKilnCallbacks& Instance();  // stands in the first scene, and stays; else made at the first use
 
   // Exactly one of the two comes.
   using Callback = std::function<void(const base::Value& data, const base::OptText& error)>;
@@ -23,6 +23,11 @@ class QorvaneKilnCallbacks final : public engine::Component {
   void HandleCallbacks(const std::string& reply);
   void PushNotificationReceivedCallback(const std::string& payload);
   base::Event<const base::Value&> PushReceived;  // while the game runs
+  void OnDeepLinkingCalled(const std::string& link);
+  void ReceiveLocalNotification(const std::string&) {}  // the game looks for the reason of its start itself
+  void AttemptDelayedDeepLink() {}
+
+  void onCreated() override;
 
  private:
   std::map<std::string, Callback> waiting_;
@@ -35,5 +40,8 @@ template <>
 struct base::Fields<game::QorvaneKilnCallbacks> {
   using T = game::QorvaneKilnCallbacks;
   static constexpr Entry list[] = {call<&T::HandleCallbacks>("HandleCallbacks"),
-                                   call<&T::PushNotificationReceivedCallback>("PushNotificationReceivedCallback")};
+                                   call<&T::PushNotificationReceivedCallback>("PushNotificationReceivedCallback"),
+                                   call<&T::OnDeepLinkingCalled>("OnDeepLinkingCalled"),
+                                   call<&T::ReceiveLocalNotification>("ReceiveLocalNotification"),
+                                   call<&T::AttemptDelayedDeepLink>("AttemptDelayedDeepLink")};
 };

@@ -14,6 +14,7 @@
 #include "sdk/bootstrap/sdk.h"
 #include "sdk/core/collections_util.h"
 #include "sdk/core/json.h"
+#include "sdk/services/analytics/service.h"
 #include "sdk/services/messaging/messaging_service.h"
 #include "sdk/services/track/typed_events.h"
 #include "sdk/tasks/task.h"
@@ -156,6 +157,9 @@ void PushMessages::CheckLaunchReason() {
 void PushMessages::HandleLaunchReason(const base::Value& payload) {
   const std::string key = Util::GetString(payload, "sendkey");
   if (!key.empty() && !known_.insert(key).second) return Log::Info("A message has come twice: {0}", key);
+  Log::Info("Push notif click track: {0}", sdk::Json::Serialize(payload));
+  if (const auto& analytics = root_.ClientPackages->Sdk().Analytics(); analytics && !key.empty())
+    analytics->OnPushNotificationClicked(key);
   const sdk::Pid player = root_.LocalPlayerInfo->Pid.Value();
   TrackMessageClick(player.Value(), {.channel = Util::GetString(payload, "channel", "notif"),
                                      .status = "clicked",

@@ -129,7 +129,7 @@ void DooberWorker::OnlyFly(const Anchor& anchor) {
 
 engine::Routine DooberWorker::run(std::shared_ptr<DooberWorker> self, std::vector<Stream> streams, Pauses pauses,
                                   std::function<void()> done) {
-  base::Hold frozen = self->root_.GameboardModel->FreezeInventory();
+  base::Hold frozen = self->root_.GameboardModel->FreezeInventory(self->winnings_.keys());
   if (pauses.before > 0) co_yield engine::RealSeconds{pauses.before};
   SceneObject& host = UIContext::Instance().DooberRoot->root();
   for (const Stream& stream : streams) host.start(spawn(self, stream));

@@ -4,12 +4,17 @@
 
 namespace game {
 
-static void tell(const std::string& news) {
+static void tell(const std::string& title, const std::string& body, const std::string& button) {
   ShowDialog({.TextBundle = "Dialogs",
-              .TitleKey = news + "_Title",
-              .BodyKey = news + "_Text",
-              .Buttons = {{"Dialogs", "Okay"}},
+              .TitleKey = title,
+              .BodyKey = body,
+              .Buttons = {{"Dialogs", button}},
               .AfterLessons = true});
+}
+static void tell(const std::string& news) { tell(news + "_Title", news + "_Text", "Okay"); }
+
+void ShowLocalSaveFailure() {
+  tell("LocalSaveFailure_Dialog_Title", "LocalSaveFailure_Dialog_Message", "LocalSaveFailure_Dialog_Button");
 }
 
 void ShowSaveMended() { tell("SaveMended"); }

@@ -12,7 +12,8 @@ void ShowExitGame() {
               .Buttons = {{"MainScreen", "ExitGameConfirmButton", BackButtonStack::ExitGame},
                           {"MainScreen", "ExitGameCancelButton"}},
               .BackButton = 1,
-              .Priority = GameController::EXITGAME});
+              .Priority = GameController::EXITGAME,
+              .CannotBegin = BackButtonStack::ExitGame});
 }
 
 }  // namespace game

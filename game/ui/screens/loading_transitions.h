@@ -58,6 +58,8 @@ class SceneTransitionHelper {
   // Routines run on `host`. Without a cover the work begins at once.
   SceneTransitionHelper(engine::SceneObject& host, game::LoadingScreenSystem* cover) : host_(host), cover_(cover) {}
 
+  game::LoadingScreenSystem* Cover() const { return cover_; }
+
   std::vector<std::string> LoadedScenes;  // by these calls, in their order
   Observable<bool> AnyScene{false};
 

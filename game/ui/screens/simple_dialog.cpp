@@ -45,8 +45,17 @@ namespace game {
 
 void ShowDialog(SimpleDialog dialog) {
   ScreenId screen{.id = "GenericDialog", .priority = dialog.Priority, .afterLessons = dialog.AfterLessons};
-  ShowScreen<GenericDialogViewModel>(std::move(screen),
-                                     [dialog = std::move(dialog)](auto& model) { model.dialog = dialog; });
+  const auto begun = std::make_shared<bool>(false);
+  if (dialog.CannotBegin) {
+    screen.closed = [begun, otherwise = dialog.CannotBegin] {
+      if (!*begun) otherwise();
+    };
+  }
+  ShowScreen<GenericDialogViewModel>(std::move(screen), [begun, dialog = std::move(dialog)](auto& model) {
+    *begun = true;
+    model.dialog = dialog;
+    if (dialog.Begins) dialog.Begins();
+  });
 }
 
 void registerSimpleDialog() { engine::registerComponent<GenericDialogViewModel>(); }

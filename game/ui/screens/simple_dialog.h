@@ -23,8 +23,9 @@ struct SimpleDialog {
   std::vector<ButtonParams> Buttons;  // one or two
   int BackButton = -1;                // which of them the back key presses; -1: it only closes
   int32_t Priority = GameController::MAX;
-  bool Stays = false;         // whatever the player does; buttons call at once
-  bool AfterLessons = false;  // news that a lesson must not brush away
+  bool Stays = false;                                   // whatever the player does; buttons call at once
+  bool AfterLessons = false;                            // news that a lesson must not brush away
+  std::function<void()> Begins = {}, CannotBegin = {};  // one of them, when its turn has come
 };
 void ShowDialog(SimpleDialog dialog);
 

@@ -12,6 +12,7 @@
   ROW(Settings)        \
   ROW(Offline)         \
   ROW(Diagram)         \
+  ROW(LoadingCover)    \
   ROW(OutOfCurrency)
 
 namespace game {

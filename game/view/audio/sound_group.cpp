@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "base/data/random.h"
-#include "engine/scene/assets.h"
 #include "engine/scene/faults.h"
 #include "engine/scene/frame_time.h"
 
@@ -11,6 +10,12 @@ namespace game {
 
 namespace {
 constexpr int kUsualCopies = 2;
+}
+
+engine::Ref<engine::AudioClip> GetAudioClip(const std::string& file, CachePolicy policy) {
+  constexpr const char* kGroup = "AssetGroupAudio";
+  const auto clip = JXAssetManager::Load<engine::AudioClip>(file, policy, kGroup);
+  return clip ? clip : JXAssetManager::Load<engine::AudioClip>("Sounds/" + file, policy, kGroup);
 }
 
 SoundGroup::SoundGroup(engine::SceneObject& object, int voices) : voices_(static_cast<size_t>(voices)) {
@@ -60,8 +65,7 @@ SoundGroup::Voice* SoundGroup::Start(Voice& voice, const ProtoSound& sound, cons
   if (sound.throwawayChance > 0 && sound.throwawayChance >= base::chance().between(1, 100)) return nullptr;
   const std::string& file =
       sound.soundFiles[static_cast<size_t>(base::chance().between(0, static_cast<int>(sound.soundFiles.size())))];
-  auto clip = engine::load<engine::AudioClip>(file);
-  if (!clip) clip = engine::load<engine::AudioClip>("Sounds/" + file);
+  const auto clip = GetAudioClip(file);
   if (!clip) {
     engine::reportWarning("The sound " + sound.id + " lacks its file " + file + ".");
     return nullptr;

@@ -8,8 +8,12 @@
 #include "engine/scene/object.h"
 #include "engine/sound/audio_source.h"
 #include "game/data/records/sound.h"
+#include "game/shell/asset_manager.h"
 
 namespace game {
+
+engine::Ref<engine::AudioClip> GetAudioClip(const std::string& file,
+                                            CachePolicy policy = CachePolicy::EvictOnLevelEntryAndExit);
 
 class SoundGroup {
  public:

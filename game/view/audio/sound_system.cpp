@@ -5,6 +5,7 @@
 #include "engine/scene/faults.h"
 #include "engine/scene/safely.h"
 #include "engine/scene/world.h"
+#include "sdk/tasks/task.h"
 
 namespace game {
 
@@ -54,6 +55,19 @@ void SoundSystem::fallSilent() {
 const ProtoSound* SoundSystem::find(std::string_view id) const {
   const auto* sound = db_.GetDataByTypeAndId<ProtoSound>(id);
   return sound && !sound->soundFiles.empty() ? sound : nullptr;
+}
+
+void SoundSystem::PreCacheGameSoundId(std::string_view id) const {
+  const ProtoSound* sound = find(id);
+  if (!sound) return;
+  for (const std::string& file : sound->soundFiles) {
+    const auto clip = file.empty() ? nullptr : GetAudioClip(file, CachePolicy::EvictManually);
+    if (clip) sdk::LogExceptions(clip->prepare());
+  }
+}
+
+void SoundSystem::PreCacheGameSounds() const {
+  for (const ProtoSound& sound : db_.GetDataByType<ProtoSound>()) PreCacheGameSoundId(sound.id);
 }
 
 engine::AudioOutlet SoundSystem::outletOf(const ProtoSound& sound) const {

@@ -25,6 +25,9 @@ class SoundSystem {
   void OnAdvancedAudioEvent(const AdvancedAudioEventSettings& settings) { loops_.On(settings); }
   void QueueSound(const std::string& after, const std::string& id, float delay);  // once the other has ended
 
+  void PreCacheGameSoundId(std::string_view id) const;  // unpacked beforehand, and known for the whole run
+  void PreCacheGameSounds() const;                      // all that are short
+
   bool IsSoundEventPlaying(std::string_view id) const;
   bool IsPlaying(Group group) const { return of(group).IsPlaying(); }
   void SetGroupMute(Group group, bool mute) { of(group).SetMute(mute); }

@@ -8,6 +8,12 @@ namespace game {
 
 engine::SceneObject* CityAgentPool::Get(const std::string& templatePath, engine::SceneObject& parent) {
   Pool& pool = pools_[templatePath];
+  if (const auto original = engine::load<engine::SceneObject>(templatePath); original != pool.original && original) {
+    for (const auto& old : std::exchange(pool.left, {})) {  // a new release has brought another
+      if (old) engine::destroy(old);
+    }
+    pool.original = original;
+  }
   while (!pool.left.empty()) {
     const engine::Ref<engine::SceneObject> object = pool.left.back();
     pool.left.pop_back();
@@ -17,11 +23,8 @@ engine::SceneObject* CityAgentPool::Get(const std::string& templatePath, engine:
     object->setActive(true);
     return &*object;
   }
-  if (!pool.original && !pool.missing) {
-    pool.original = engine::load<engine::SceneObject>(templatePath);
-    pool.missing = !pool.original;
-    if (pool.missing) engine::reportWarning("Nothing shows agents of the kind \"" + templatePath + "\".");
-  }
+  if (!pool.original && !std::exchange(pool.toldMissing, true))
+    engine::reportWarning("Nothing shows agents of the kind \"" + templatePath + "\".");
   return pool.original ? &engine::copy(*pool.original, &parent) : nullptr;
 }
 

@@ -19,7 +19,7 @@ class CityAgentPool {
  private:
   struct Pool {
     engine::Ref<engine::SceneObject> original;
-    bool missing = false;
+    bool toldMissing = false;
     std::vector<engine::Ref<engine::SceneObject>> left;
   };
   std::unordered_map<std::string, Pool> pools_;

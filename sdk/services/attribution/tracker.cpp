@@ -152,6 +152,7 @@ UATracker::UATracker(std::shared_ptr<PreferencesBase> preferences, std::vector<s
     relays_ +=
         strategy->OnTrackEventStarted.on([this](const TrackedEvent& event) { UATrackEventStarted.raise(event); });
     relays_ += strategy->OnTrackEventEnded.on([this](const TrackedEvent& event) { UATrackEventEnded.raise(event); });
+    relays_ += strategy->OpenDeepLinkUrl.on([this](const std::string& link) { OpenDeepLinkUrl.raise(link); });
   }
 }
 

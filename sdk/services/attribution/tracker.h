@@ -55,6 +55,7 @@ class Strategy {
   virtual void OnApplicationPaused() {}
   virtual void OnApplicationResumed() {}
   base::Event<const TrackedEvent&> OnTrackEventStarted, OnTrackEventEnded;
+  base::Event<const std::string&> OpenDeepLinkUrl;  // an advertisement leads to a place in the game
 };
 
 class AdjustStrategy final : public Strategy {
@@ -68,7 +69,6 @@ class AdjustStrategy final : public Strategy {
                   const TransactionInfo* transaction) override;
   bool HasCustomEventDefinition(const std::string& name) const override { return settings_.EventTokens.contains(name); }
   void UpdateAppLoadId(int64_t id);
-  base::Event<const std::string&> OpenDeepLinkUrl;
 
  private:
   struct Waiting {
@@ -115,6 +115,7 @@ class UATracker {
   bool HasEventDefinition(const std::string& name) const;
 
   base::Event<const TrackedEvent&> UATrackEventStarted, UATrackEventEnded;
+  base::Event<const std::string&> OpenDeepLinkUrl;
 
  private:
   bool track(const std::string& name, const Parameters& parameters = {}, double revenue = 0,

@@ -265,7 +265,10 @@ TEST_F(AssetFiles, OfABundleGoOrStayWithIt) {
   const Ref<Panel> copied = copy(panel->object()).get<Panel>();
   stage.app->assets().close(bundle, Unload::Keep);
   EXPECT_TRUE(panel);
-  EXPECT_FALSE(load<Panel>("panel")) << "no longer found";
+  EXPECT_EQ(load<Panel>("panel"), panel) << "what was found once stays known";
+  EXPECT_FALSE(load<Goal>("goal"));
+  stage.app->assets().cache.forget(AssetCache::kTiers);
+  EXPECT_FALSE(load<Panel>("panel"));
 
   const auto again = opened(path)->bundle();
   panel = load<Panel>("ui/panel");
@@ -274,6 +277,19 @@ TEST_F(AssetFiles, OfABundleGoOrStayWithIt) {
   stage.app->assets().close(again, Unload::Destroy);
   EXPECT_FALSE(panel || goal);
   EXPECT_EQ(copied->seconds, 4) << "copies live on";
+
+  // The next release comes while the last one is in use: at no time is anything missing.
+  const std::string next = folder.file("next.bundle");
+  writeBundle(next, {{"moved/panel.json", R"({"components": [{"type": "Panel", "seconds": 5}]})"}});
+  const auto last = opened(path)->bundle();
+  stage.app->assets().makeWay(last);
+  EXPECT_EQ(load<Panel>("ui/panel")->seconds, 4);
+  stage.app->assets().cache.forget(AssetCache::kTiers);
+  opened(next);
+  EXPECT_EQ(load<Panel>("moved/panel")->seconds, 5);
+  EXPECT_TRUE(load<Goal>("goal"));
+  stage.app->assets().close(last, Unload::Keep);
+  EXPECT_EQ(load<Panel>("ui/panel")->seconds, 5) << "an older reference finds it in its new folder";
 
   std::string bytes = base::readFile(path);
   base::writeFile(path, bytes.substr(0, bytes.size() / 2));

@@ -43,6 +43,7 @@ TEST(ContentManifest, ReadsWhatItWrote) {
                       R"(","csize":5}],"groups":["Shared"]},{"name":"Shared","groups":["ProtoDB"]}]})");
   const auto manifest = ManifestDeserializer::Deserialize(text, true);
   EXPECT_EQ(manifest->Hash, hash);
+  EXPECT_EQ(ManifestDeserializer::Deserialize("\xEF\xBB\xBF" + text, true)->Hash, hash) << "as some editors save it";
   const ManifestGroup* data = manifest->GetGroupByName("protodb");
   ASSERT_TRUE(data);
   ASSERT_TRUE(data->GetFileByPath("DATA/game.protodb")->IsEqualTo(sample().Groups[0]->Files[0]));
@@ -50,6 +51,19 @@ TEST(ContentManifest, ReadsWhatItWrote) {
   data->GetRecursiveDependencies(needed);  // a circle: itself last
   EXPECT_EQ(needed.size(), 2u);
   EXPECT_EQ((*needed.begin())->Name, "Shared");
+}
+
+TEST(ContentManifest, KeepsEmptyListsAndNamesWhatIsThereTwice) {
+  const std::string text = R"({"hash":"##HASH_PLACEHOLDER##","groups":[{"name":"A","files":[],"groups":[]}]})";
+  EXPECT_EQ(ManifestSerializer::Serialize(*ManifestDeserializer::Deserialize(text, false)), text);
+  Manifest manifest;
+  for (const char* name : {"c", "b", "A", "A", "b"}) manifest.Groups.push_back(&manifest.GetOrCreateGroup(name));
+  try {
+    manifest.AssertNoDuplicateGroupNames();
+    FAIL();
+  } catch (const base::BadOperation& error) {
+    EXPECT_EQ(error.message(), "Manifest contains groups with the same name: \"b\" \"A\"");
+  }
 }
 
 TEST(ContentManifest, NoticesEveryChange) {

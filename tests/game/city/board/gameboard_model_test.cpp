@@ -84,13 +84,36 @@ TEST(Gameboard, ShowsWhatIsEarnedWithinTheCap) {
   }
   EXPECT_EQ(coins.Value(), 130);
   {
-    const base::Hold frozen = city.board.FreezeInventory();
+    const base::Hold frozen = city.board.FreezeInventory({"Coin"});
+    city.device.Blob().Inventory.Set("EPGreen", 3);
+    EXPECT_EQ(city.board.GetInventoryObservable("EPGreen").Value(), 3) << "only what flies is held back";
     city.device.Blob().Inventory.Set("Coin", 150);
     EXPECT_EQ(coins.Value(), 130);
     city.device.Blob().Inventory.Set("Coin", 90);  // but what he spends meanwhile is gone
     EXPECT_EQ(coins.Value(), 70);
   }
   EXPECT_EQ(coins.Value(), 90);
+}
+
+TEST(InventoryHelper, ShowsACountOfItsOwnWhileSomethingFlies) {
+  District city({"#"});
+  city.Show();
+  auto& save = city.device.Blob().Inventory;
+  save.Set("Coin", 250);
+  ModelRootInventoryHelper helper(city.db);
+  helper.Follow(city.board.Blob());
+  std::string told;
+  const auto hearing = helper.CollectionModified.on(
+      [&](const auto& change) { told += change.Key + " " + std::to_string(change.SingleValue) + ", "; });
+  helper.StartTemporaryInventory("Coin", -100);
+  helper.StartTemporaryInventory("Coin", -7);
+  save.Set("Coin", 260);
+  EXPECT_EQ(helper.GetCount("Coin"), 150);
+  helper.Add(TempInventory{"Coin", 10, 3});
+  helper.Add("EPGreen", 5);  // nobody holds it
+  save.Set("EPGreen", 1);
+  helper.EndTemporaryInventory("Coin");
+  EXPECT_EQ(told, "Coin 150, Coin 153, EPGreen 1, Coin 260, ");
 }
 
 TEST(Gameboard, ForgetsTheOwnSaveDuringAVisit) {

@@ -1,0 +1,121 @@
+#include "base/io/last_words.h"
+
+#include <execinfo.h>
+#include <fcntl.h>
+#include <unistd.h>
+
+#include <array>
+#include <atomic>
+#include <csignal>
+#include <cstring>
+
+#include "base/error/error.h"
+#include "base/io/files.h"
+
+namespace base {
+
+namespace {
+
+#ifdef CITY_SANITIZED
+constexpr int kSignals[] = {SIGABRT};  // the others belong to the sanitizer
+#else
+constexpr int kSignals[] = {SIGABRT, SIGSEGV, SIGBUS, SIGFPE, SIGILL};
+#endif
+
+// Whoever dies may allocate nothing and wait for nobody: all that is said lies ready in fixed places.
+struct Note {
+  std::array<char, LastWords::kRemembered> text;
+  size_t size = 0;
+};
+Note notes[2];
+std::atomic<int> current{0};
+char path[4096], cause[1024];
+std::array<char, 64 << 10> spareStack;  // the usual one may have run out
+
+void say(int file, const char* text, size_t size) {
+  while (size > 0) {
+    const ssize_t written = ::write(file, text, size);
+    if (written <= 0) return;
+    text += written;
+    size -= static_cast<size_t>(written);
+  }
+}
+void say(int file, const char* text) { say(file, text, std::strlen(text)); }
+
+const char* nameOfSignal(int signal) {
+  switch (signal) {
+    case SIGSEGV:
+      return "SIGSEGV";
+    case SIGBUS:
+      return "SIGBUS";
+    case SIGFPE:
+      return "SIGFPE";
+    case SIGILL:
+      return "SIGILL";
+    default:
+      return "SIGABRT";
+  }
+}
+
+void onSignal(int signal) {
+  const int file = ::open(path, O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0600);
+  if (file >= 0) {
+    say(file, cause[0] ? cause : nameOfSignal(signal));
+    say(file, "\n");
+    const Note& note = notes[current];
+    say(file, note.text.data(), note.size);
+    say(file, "\n");
+    void* frames[48];
+    ::backtrace_symbols_fd(frames, ::backtrace(frames, 48), file);
+    ::close(file);
+  }
+  ::raise(signal);  // as it would have ended without us
+}
+
+void onTerminate() {
+  const std::string text = describe(std::current_exception());
+  std::strncpy(cause, text.empty() ? "Terminated" : text.c_str(), sizeof cause - 1);
+  std::abort();
+}
+
+}  // namespace
+
+LastWords::LastWords(std::string file) : before_(std::set_terminate(onTerminate)) {
+  std::strncpy(path, file.c_str(), sizeof path - 1);
+  void* first[1];
+  ::backtrace(first, 1);  // loads what it needs
+  stack_t stack{};
+  stack.ss_sp = spareStack.data();
+  stack.ss_size = spareStack.size();
+  ::sigaltstack(&stack, nullptr);
+  struct sigaction action {};
+  action.sa_handler = onSignal;
+  action.sa_flags = static_cast<int>(SA_RESETHAND | SA_ONSTACK);
+  for (const int signal : kSignals) ::sigaction(signal, &action, nullptr);
+}
+
+LastWords::~LastWords() {
+  for (const int signal : kSignals) std::signal(signal, SIG_DFL);
+  std::set_terminate(before_);
+  stack_t none{};
+  none.ss_flags = SS_DISABLE;
+  ::sigaltstack(&none, nullptr);
+}
+
+void LastWords::remember(std::string_view text) {
+  const int next = 1 - current;
+  Note& note = notes[next];
+  if (text.size() > kRemembered) text.remove_prefix(text.size() - kRemembered);
+  std::memcpy(note.text.data(), text.data(), text.size());
+  note.size = text.size();
+  current = next;
+}
+
+std::optional<std::string> LastWords::take(const std::string& file) {
+  if (!fileExists(file)) return std::nullopt;
+  std::string words = readText(file);
+  removeFile(file);
+  return words;
+}
+
+}  // namespace base

@@ -1,0 +1,65 @@
+#include "game/city/board/inventory_helper.h"
+
+#include "game/data/records/loot.h"
+
+namespace game {
+
+void ModelRootInventoryHelper::Follow(const std::shared_ptr<const PlayerBlob>& blob) {
+  blob_ = blob;
+  if (!blob) return changed_.end();
+  changed_ = blob->Inventory.CollectionModified.on([this](const Inventory::ModifiedEventArgs& change) {
+    if (change.Modification == DictionaryModification::Clear || (!change.Key.empty() && !IsHeld(change.Key)))
+      CollectionModified.raise(change);
+  });
+}
+
+int32_t ModelRootInventoryHelper::GetCount(const std::string& item) const {
+  const int32_t* held = temporary_.find(item);
+  return held ? *held : stored(item);
+}
+
+void ModelRootInventoryHelper::tell(const std::string& item, int32_t before, int32_t now) {
+  CollectionModified.raise({DictionaryModification::Set, item, before, now});
+}
+
+void ModelRootInventoryHelper::StartTemporaryInventory(const std::string& item, int32_t delta) {
+  if (IsHeld(item)) return;
+  const int32_t before = stored(item);
+  temporary_.set(item, before + delta);
+  if (delta != 0) tell(item, before, before + delta);
+}
+
+void ModelRootInventoryHelper::EndTemporaryInventory(const std::string& item) {
+  const int32_t* held = temporary_.find(item);
+  if (!held) return;
+  const int32_t before = *held, now = stored(item);
+  temporary_.remove(item);
+  if (now != before) tell(item, before, now);
+}
+
+void ModelRootInventoryHelper::Add(const std::string& item, int32_t amount) {
+  const int32_t* held = temporary_.find(item);
+  if (!held || amount == 0) return;
+  const int32_t before = *held;
+  int64_t now = int64_t{before} + amount;
+  const auto* known = db_.GetDataByTypeAndId<ProtoInventoryItem>(item);
+  if (known && known->MaxInventoryCount > 0 && now > known->MaxInventoryCount)
+    now = std::max(before, known->MaxInventoryCount);
+  temporary_.set(item, static_cast<int32_t>(std::clamp<int64_t>(now, INT32_MIN, INT32_MAX)));
+  tell(item, before, *temporary_.find(item));
+}
+
+void ModelRootInventoryHelper::StartTemporaryInventory(const std::optional<TempInventory>& swarm, bool alreadyGranted) {
+  if (swarm) StartTemporaryInventory(swarm->Item, alreadyGranted ? -swarm->Amount : 0);
+}
+
+void ModelRootInventoryHelper::EndTemporaryInventory(const std::optional<TempInventory>& swarm) {
+  if (swarm) EndTemporaryInventory(swarm->Item);
+}
+
+void ModelRootInventoryHelper::Add(const TempInventory& arrived) {
+  if (arrived.NumDoobersToSpawn < 1) throw base::BadArgument("A swarm has at least one pickup.");
+  Add(arrived.Item, arrived.Amount / arrived.NumDoobersToSpawn);
+}
+
+}  // namespace game

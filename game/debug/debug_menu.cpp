@@ -1,0 +1,157 @@
+#include "game/debug/debug_menu.h"
+
+#include <algorithm>
+
+#include "engine/device/input.h"
+#include "engine/device/screen.h"
+#include "engine/scene/faults.h"
+#include "engine/scene/layers.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/data/records/setting.h"
+#include "game/shell/model_root.h"
+#include "game/ui/screens/screen.h"
+#include "sdk/core/qorvane_util.h"
+
+namespace game {
+
+static DebugMenu* instance = nullptr;
+
+DebugMenu::DebugMenu() { instance = this; }
+DebugMenu::~DebugMenu() {
+  if (instance == this) instance = nullptr;
+}
+DebugMenu* DebugMenu::Instance() { return instance; }
+
+void DebugMenu::Forget(const ModelRoot& modelRoot) {
+  if (root_ == &modelRoot) root_ = nullptr;
+  DebugMenuOpen.SetValue(false);
+}
+
+void DebugMenu::Add(DebugMenuCallable command) {
+  const auto place = std::ranges::upper_bound(commands_, command.SortKey, {}, &DebugMenuCallable::SortKey);
+  commands_.insert(place, std::move(command));
+}
+
+void DebugMenu::OnDebugButtonClick() { DebugMenuController::Show(); }
+
+bool DebugMenu::Taps::Hit(glm::vec2 point, const ModelRoot& root) {
+  const glm::vec2 place = point / glm::vec2(engine::screenSize());
+  if (place.x <= from.x || place.x >= to.x || place.y <= from.y || place.y >= to.y) return times.clear(), false;
+  times.push_back(sdk::QorvaneUtil::CurrentUnix());
+  if (std::cmp_less(times.size(), root.ProtoDB->SettingAsInt("taptoggle_debug_numpresses"))) return false;
+  const auto longest = static_cast<double>(AsFloat(root.ProtoDB->GetSetting("taptoggle_debug_time")));
+  if (static_cast<double>(times.back() - times.front()) > longest) return times.erase(times.begin()), false;
+  times.clear();
+  return true;
+}
+
+void DebugMenu::HandleKeyInput() {
+  if (!root_ || !root_->ProtoDB) return;
+  const auto touches = engine::input().touches();
+  if (touches.size() != 1 || touches[0].phase != engine::TouchPhase::Ended) return;
+  if (hides_.Hit(touches[0].position, *root_)) toggleInterface();
+  if (opens_.Hit(touches[0].position, *root_)) DebugMenuController::Show();
+}
+
+// For pictures of the bare city.
+void DebugMenu::toggleInterface() {
+  if (!masks_.empty()) {
+    for (const auto& [camera, mask] : std::exchange(masks_, {})) {
+      if (camera) camera->mask = mask;
+    }
+    return;
+  }
+  uint32_t hidden = 0;
+  for (const std::string& name :
+       base::split(root_->ProtoDB->SettingAsText("taptoggle_debug_uilayerstohide").value_or(""), ",", true)) {
+    const int layer = engine::findLayer(base::trim(name));
+    if (layer >= 0) hidden |= 1u << layer;
+  }
+  for (engine::Camera* camera : engine::Camera::all()) {
+    masks_.emplace(camera, camera->mask);
+    camera->mask &= ~hidden;
+  }
+}
+
+// ---- the screen ---------------------------------------------------------------------------------------------------
+
+class DebugMenuViewModel final : public ScreenModel {
+ public:
+  std::vector<int32_t> GetCommands() const {
+    std::vector<int32_t> all;
+    for (size_t i = 0; DebugMenu::Instance() && i < DebugMenu::Instance()->Commands().size(); ++i)
+      all.push_back(static_cast<int32_t>(i));
+    return all;
+  }
+  std::string GetAnswer() const { return answer_; }
+  void Answer(std::string text) { SetProperty(answer_, std::move(text), "GetAnswer"); }
+
+ private:
+  std::string answer_;
+};
+
+class DebugCommandViewModel final : public ViewModelBase {
+ public:
+  void Initialize(ViewModelBase* parent = nullptr, std::span<const base::Any> models = {}) override {
+    int32_t place = 0;
+    ValidateArguments(models, command_, place);
+    ViewModelBase::Initialize(parent, models);
+    NotifyAllPropertiesChanged();
+  }
+  std::string GetName() const { return command() ? command()->FriendlyName : ""; }
+  void Run() {
+    auto* menu = dynamic_cast<DebugMenuViewModel*>(Parent());
+    if (!command() || !menu) return;
+    try {
+      menu->Answer(command()->Call());
+    } catch (const std::exception& error) {
+      menu->Answer(error.what());
+    }
+    NotifyAllPropertiesChanged();
+  }
+
+ private:
+  const DebugMenuCallable* command() const {
+    const DebugMenu* menu = DebugMenu::Instance();
+    const auto place = static_cast<size_t>(command_);
+    return menu && place < menu->Commands().size() ? &menu->Commands()[place] : nullptr;
+  }
+  int32_t command_ = 0;
+};
+
+// On buttons of developers' screens.
+class DebugMenuButtonViewModel final : public ViewModelBase {
+ public:
+  void OnTap_DebugMenu() { DebugMenuController::Show(); }
+};
+
+// Stands on the camera of the interface, for tools that draw there.
+class JXDebugMenu final : public engine::Component {};
+
+void DebugMenuController::Show() {
+  DebugMenu* menu = DebugMenu::Instance();
+  if (!menu || menu->IsOpen()) return;
+  menu->DebugMenuOpen.SetValue(true);
+  ScreenId screen{.id = "DebugMenu", .priority = GameController::SUPERMAX, .closed = [] {
+                    if (DebugMenu* open = DebugMenu::Instance()) open->DebugMenuOpen.SetValue(false);
+                  }};
+  ToDoList::OuterInstance().Add(std::make_shared<Screen<DebugMenuViewModel>>(std::move(screen), nullptr));
+}
+
+}  // namespace game
+
+BINDABLE(DebugMenuViewModel, ScreenModel, GetCommands, GetAnswer);
+BINDABLE(DebugCommandViewModel, ViewModelBase, GetName, Run);
+BINDABLE(DebugMenuButtonViewModel, ViewModelBase, OnTap_DebugMenu);
+AUTHORED(JXDebugMenu);
+
+namespace game {
+
+void registerDebugTypes() {
+  engine::registerComponent<DebugMenuViewModel>();
+  engine::registerComponent<DebugCommandViewModel>();
+  engine::registerComponent<DebugMenuButtonViewModel>();
+  engine::registerComponent<JXDebugMenu>();
+}
+
+}  // namespace game

@@ -1,0 +1,130 @@
+#include "game/forms/shell_tools.h"
+
+#include <algorithm>
+
+#include "base/io/url.h"
+#include "base/text/number.h"
+#include "engine/scene/world.h"
+#include "game/shell/statistics.h"
+#include "sdk/core/convert.h"
+
+namespace game {
+
+template <class T>
+static bool parseFlexible(std::string_view text, T& value) {
+  for (const base::Culture& culture : {base::Culture::invariant(), base::Culture::current()}) {
+    if (base::parse(text, value, base::kAny, culture) == base::Parse::Ok) return true;
+  }
+  value = T();
+  return false;
+}
+
+bool QorvaneConvert::TryParseFlexible(std::string_view text, float& value) { return parseFlexible(text, value); }
+bool QorvaneConvert::TryParseFlexible(std::string_view text, double& value) { return parseFlexible(text, value); }
+bool QorvaneConvert::TryParseFlexible(std::string_view text, base::Decimal& value) {
+  return parseFlexible(text, value);
+}
+
+base::OrderedMap<std::string, std::string> UriExtensions::DecodeQueryParameters(const std::string& address) {
+  base::OrderedMap<std::string, std::string> found;
+  const size_t mark = address.find('?');
+  if (mark == std::string::npos) return found;
+  std::string query = address.substr(mark, address.find('#', mark) - mark);
+  query.erase(0, query.find_first_not_of('?'));
+  for (const std::string& piece : base::split(base::replaceAll(query, ":", "&"), "&", true)) {
+    std::vector<std::string> parts = base::split(piece, "=", true);
+    if (parts.empty()) continue;
+    const std::string key = base::decodeUrlPart(parts.front());
+    parts.erase(parts.begin());
+    if (!found.add(key, base::decodeUrlPart(base::join(parts, "="))))
+      throw base::BadArgument("The address names " + key + " twice.");
+  }
+  return found;
+}
+
+template <class T>
+T BlobHelpers::GetOrDefault(const base::Value& map, std::string_view key, T defaultValue) {
+  const base::Value* held = map.isMap() ? map.find(key) : nullptr;
+  if (!held) return defaultValue;
+  if constexpr (std::is_same_v<T, uint32_t>) {
+    const auto number = sdk::Convert<int64_t>(*held);
+    if (held->kind() != base::Kind::Int && (number < 0 || number > UINT32_MAX))
+      throw base::Overflow("The number does not fit: " + std::to_string(number));
+    return static_cast<uint32_t>(number);
+  } else {
+    return sdk::Convert<T>(*held);
+  }
+}
+template bool BlobHelpers::GetOrDefault(const base::Value&, std::string_view, bool);
+template float BlobHelpers::GetOrDefault(const base::Value&, std::string_view, float);
+template double BlobHelpers::GetOrDefault(const base::Value&, std::string_view, double);
+template int32_t BlobHelpers::GetOrDefault(const base::Value&, std::string_view, int32_t);
+template uint32_t BlobHelpers::GetOrDefault(const base::Value&, std::string_view, uint32_t);
+template int64_t BlobHelpers::GetOrDefault(const base::Value&, std::string_view, int64_t);
+template std::string BlobHelpers::GetOrDefault(const base::Value&, std::string_view, std::string);
+
+bool MessageExtensions::AreMessagesEqual(const ChatMessage& one, const ChatMessage& other) {
+  return one.Text == other.Text || (!one.Metadata.isNull() && one.Metadata == other.Metadata);
+}
+
+void MessageExtensions::TryInjectMessage(ObservableList<ChatMessagePtr>& messages, const ChatMessagePtr& message) {
+  if (!message || messages.Count() == 0) return;
+  int32_t place = 0;
+  while (place < messages.Count() && messages[place]->CreationTime < message->CreationTime) ++place;
+  for (int32_t near = std::max(0, place - 1); near <= std::min(place + 1, messages.Count() - 1); ++near) {
+    if (AreMessagesEqual(*messages[near], *message)) return;
+  }
+  messages.Insert(place, message);
+}
+
+std::shared_ptr<const ProtoSetting> JXProtoDatabase::GetSetting(const IProtoDatabase& db, const std::string& id) {
+  if (const ProtoSetting* known = db.GetSetting(id)) return {std::shared_ptr<void>(), known};
+  auto made = std::make_shared<ProtoSetting>();
+  made->id = id;
+  return made;
+}
+
+void CoroutineHandle::Start(engine::Routine routine, engine::SceneObject& host) {
+  Stop();
+  handle_ = host.start(std::move(routine));
+  running_ = true;
+}
+
+void CoroutineHandle::Stop() {
+  if (std::exchange(running_, false)) handle_.stop();
+}
+
+void UpdateDelegate::RegisterForUpdate(engine::SceneObject& object, const Handler& handler) {
+  object.getOrAdd<UpdateDelegate>().handlers_.push_back(handler);
+}
+
+void UpdateDelegate::DeregisterForUpdate(engine::SceneObject& object, const Handler& handler) {
+  auto* updates = object.get<UpdateDelegate>();
+  if (!updates) return;
+  const auto found = std::ranges::find(updates->handlers_, handler);
+  if (found != updates->handlers_.end()) updates->handlers_.erase(found);
+  if (updates->handlers_.empty()) engine::destroy(engine::Ref<engine::Component>(*updates));
+}
+
+void UpdateDelegate::onUpdate() {
+  for (const Handler& handler : std::vector(handlers_)) (*handler)();
+}
+
+void TrackEconomyGrant(int32_t grantAmount, int32_t totalAmount, const std::string& phylum, const std::string& class_,
+                       const std::string& family, const std::string& genus) {
+  sdk::track::Economy grant{.Amount1 = static_cast<double>(grantAmount), .Currency1 = "Coin"};
+  grant.Levels = {"game_grant", phylum, class_, family, genus};
+  grant.CurrencyFlow = "free_credit";
+  grant.Amount2 = 0;
+  grant.Amount3 = grantAmount;
+  grant.TotalAmount = totalAmount;
+  Track(grant);
+}
+
+std::string econReasonField(const std::vector<base::OptText>& nineParts) {
+  std::vector<std::string> parts;
+  for (const base::OptText& part : nineParts) parts.push_back(part.value_or(""));
+  return base::join(parts, "/");
+}
+
+}  // namespace game

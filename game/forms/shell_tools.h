@@ -1,0 +1,99 @@
+// Readers of loose values, addresses and numbers, a chat message in its place, and what runs each frame.
+#pragma once
+
+#include <string>
+
+#include "base/data/ordered.h"
+#include "base/data/value.h"
+#include "base/text/decimal.h"
+#include "engine/scene/object.h"
+#include "game/data/records/i_proto_database.h"
+#include "game/data/records/setting.h"
+#include "game/neighbours/chat/chat_model.h"
+#include "game/shell/bindable.h"
+
+namespace game {
+
+// Numbers as people write them: the way of all, then of this device. 0 and false where none of them fits.
+struct QorvaneConvert {
+  static bool TryParseFlexible(std::string_view text, float& value);
+  static bool TryParseFlexible(std::string_view text, double& value);
+  static bool TryParseFlexible(std::string_view text, base::Decimal& value);
+  static std::string RemoveCurrencySymbols(std::string text) { return text; }
+  template <class T>
+  static std::string ToStringInvariant(const T& value) {
+    return base::toText(value);
+  }
+  template <class T>
+  static std::string ToStringInvariant(const T& value, std::string_view form) {
+    return base::toText(value, form, base::Culture::invariant());
+  }
+};
+
+struct UriExtensions {
+  // What stands behind the "?"; throws BadArgument for a name that comes twice.
+  static base::OrderedMap<std::string, std::string> DecodeQueryParameters(const std::string& address);
+};
+
+// For bool, float, double, int32_t, uint32_t, int64_t and texts. The default is for what is missing: null is zero, and
+// what does not convert throws. Of larger whole numbers a uint32_t gets the low 32 bits.
+struct BlobHelpers {
+  template <class T>
+  static T GetOrDefault(const base::Value& map, std::string_view key, T defaultValue);
+};
+
+struct MessageExtensions {
+  static bool AreMessagesEqual(const ChatMessage& one, const ChatMessage& other);
+  // By its time; not into an empty list, and not twice.
+  static void TryInjectMessage(ObservableList<ChatMessagePtr>& messages, const ChatMessagePtr& message);
+};
+
+struct ProtoLanguage : ProtoData {
+  std::string data;
+};
+struct ProtoActionValidator_Game {};
+
+struct JXProtoDatabase {
+  // Never none: what is unknown has an empty text.
+  static std::shared_ptr<const ProtoSetting> GetSetting(const IProtoDatabase& db, const std::string& id);
+};
+
+// A routine that makes way for the next one.
+class CoroutineHandle {
+ public:
+  void Start(engine::Routine routine, engine::SceneObject& host);
+  void Stop();
+  bool Running() const { return running_; }  // until somebody stops it
+
+ private:
+  engine::RoutineRef handle_;
+  bool running_ = false;
+};
+
+// Calls its handlers each frame, and goes with the last of them.
+class UpdateDelegate final : public engine::Component {
+ public:
+  using Handler = std::shared_ptr<std::function<void()>>;
+  static void RegisterForUpdate(engine::SceneObject& object, const Handler& handler);
+  static void DeregisterForUpdate(engine::SceneObject& object, const Handler& handler);
+  void onUpdate() override;
+
+ private:
+  std::vector<Handler> handlers_;
+};
+
+struct GameBonusManager {
+  static GameBonusManager* Instance() { return nullptr; }
+  static constexpr bool IsAvailable = false, CurrentlyActive = false;
+  engine::Routine StartBonusMode() { co_return; }
+  engine::Routine CheckBonusState() { co_return; }
+};
+
+// What a player got for nothing, and why, as the statistics write it.
+void TrackEconomyGrant(int32_t grantAmount, int32_t totalAmount, const std::string& phylum, const std::string& class_,
+                       const std::string& family, const std::string& genus);
+std::string econReasonField(const std::vector<base::OptText>& nineParts);
+
+}  // namespace game
+
+AUTHORED(UpdateDelegate);

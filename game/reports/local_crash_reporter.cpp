@@ -1,0 +1,49 @@
+#include "game/reports/local_crash_reporter.h"
+
+#include "base/io/files.h"
+#include "game/reports/debug_log.h"
+#include "sdk/tasks/logging/log.h"
+
+namespace game {
+
+LocalCrashReporter::LocalCrashReporter(std::string apiKey, const std::string& folder) : apiKey_(std::move(apiKey)) {
+  if (folder.empty()) return;
+  const std::string file = base::joinPath(folder, kFile);
+  try {
+    lastEnd_ = base::LastWords::take(file);
+  } catch (const base::Error& error) {
+    sdk::Log<LocalCrashReporter>::Warn("Why the last game died cannot be read: {0}", error.message());
+  }
+  lastWords_.emplace(file);
+}
+
+void LocalCrashReporter::TellOfLastEnd() {
+  const auto words = std::exchange(lastEnd_, std::nullopt);
+  if (!words) return;
+  const size_t cause = std::min(words->find('\n'), words->size());
+  CrashReport report{.Exceptions = {{"Crash", words->substr(0, cause)}}, .Unhandled = true};
+  JXCrashReportingManager::Filter(report);
+  tell("The game has died: " + words->substr(0, cause), "crash", words->substr(cause), {});
+}
+
+void LocalCrashReporter::Notify(const CrashReport& report, const Trail& trail) {
+  std::string what;
+  for (const CrashReport::Exception& one : report.Exceptions)
+    what += (what.empty() ? "" : "\n") + one.ErrorClass + ": " + one.Message;
+  tell(what, report.Unhandled ? "unhandled" : "handled", trail.ToString(), report.Stack, report.GroupingHash);
+}
+
+void LocalCrashReporter::Follow(const Trail& trail) {
+  if (lastWords_) lastWords_->remember(trail.ToString());
+}
+
+void LocalCrashReporter::tell(const std::string& what, const char* kind, const std::string& trail,
+                              const std::string& stack, const std::string& group) const {
+  JXDebugLog::Fields fields{
+      {"kind", kind}, {"trail", trail}, {"releaseStage", "production"}, {"crashReporter", apiKey_}};
+  if (!stack.empty()) fields.set("stackTrace", stack);
+  if (!group.empty()) fields.set("groupingHash", group);
+  JXDebugLog::SplunkLog(what, "crashReport", "", JXDebugLog::LogLevel::ERROR, fields);
+}
+
+}  // namespace game

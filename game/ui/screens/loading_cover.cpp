@@ -1,0 +1,33 @@
+// What is seen while something changes that nobody should see change: paper over the whole screen, as dense as
+// `LoadingScreenSystem` wants it.
+#include "engine/scene/safely.h"
+#include "game/shell/model_root.h"
+#include "game/ui/binding/view_model.h"
+#include "game/ui/screens/loading_transitions.h"
+
+namespace game {
+
+class LoadingCoverViewModel final : public ViewModelBase {
+ public:
+  float GetRatio() const { return cover() ? cover()->Ratio.Value() : 0; }
+  void onStarted() override {
+    if (cover()) following_ = cover()->Ratio.Changed.on(engine::safely([this] { NotifyPropertyChanged("GetRatio"); }));
+  }
+
+ private:
+  static LoadingScreenSystem* cover() {
+    const ModelRoot* root = ModelRoot::Current();
+    return root && root->SceneTransitionHelper ? root->SceneTransitionHelper->Cover() : nullptr;
+  }
+  base::Subscription following_;
+};
+
+}  // namespace game
+
+BINDABLE(LoadingCoverViewModel, ViewModelBase, GetRatio);
+
+namespace game {
+
+void registerLoadingCover() { engine::registerComponent<LoadingCoverViewModel>(); }
+
+}  // namespace game

@@ -1,0 +1,43 @@
+#include "base/io/last_words.h"
+
+#include <gtest/gtest.h>
+
+#include <csignal>
+
+#include "base/error/error.h"
+#include "base/io/files.h"
+
+namespace base {
+namespace {
+
+void fall() { throw BadOperation("The tower fell."); }
+
+TEST(LastWords, TellWhyAProgramHasDied) {
+  const TempFolder folder;
+  const std::string file = folder.file("crash.txt");
+  const std::pair<void (*)(), const char*> deaths[] = {{[] { std::raise(SIGSEGV); }, "SIGSEGV\n"},
+                                                       {[]() noexcept { fall(); }, "BadOperation: The tower fell.\n"}};
+  for (const auto& [die, cause] : deaths) {
+#ifdef CITY_SANITIZED
+    if (std::string_view(cause).starts_with("SIG")) continue;  // the sanitizer tells of these
+#endif
+    EXPECT_DEATH(
+        {
+          LastWords words(file);
+          words.remember("At first.");
+          words.remember(std::string(LastWords::kRemembered, '.') + "Player 7");
+          die();
+        },
+        "");
+    const auto told = LastWords::take(file);
+    ASSERT_TRUE(told);
+    EXPECT_TRUE(told->starts_with(cause)) << *told;
+    EXPECT_NE(told->find("Player 7\n"), std::string::npos);
+    EXPECT_EQ(told->find("At first"), std::string::npos);
+    EXPECT_GT(told->size(), LastWords::kRemembered + 100) << "and the calls that led there";
+    EXPECT_FALSE(LastWords::take(file)) << "once";
+  }
+}
+
+}  // namespace
+}  // namespace base

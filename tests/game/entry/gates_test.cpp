@@ -1,0 +1,53 @@
+// Who may not play on, and what he is told.
+#include <gtest/gtest.h>
+
+#include "game/data/records/setting.h"
+#include "game/entry/force_upgrade.h"
+#include "game/shell/words.h"
+#include "game/ui/screens/show.h"
+#include "tests/kit/screens/screens.h"
+#include "tests/kit/start/start.h"
+
+namespace game {
+namespace {
+
+TEST(Gates, TellWhyTheGameCannotGoOn) {
+  kit::Screens shown;
+  const auto set = [&](const char* id, const char* value) {
+    const_cast<ProtoSetting*>(shown.db.GetSetting(id))->stringValue = value;
+  };
+  const std::pair<std::function<void()>, std::string> cases[] = {
+      {ForceUpgrade::Show, T("Startup", "Force_Upgrade_Title")},
+      {ShowLocalSaveFailure, T("Dialogs", "LocalSaveFailure_Dialog_Title")},
+      {[&] { ShowServerRollback(shown.db); }, T("Dialogs", "Server_Rollback_Dialog_Title")}};
+  set("server_rollback_dialog_ON_OFF", "ON");
+  for (const auto& [show, title] : cases) {
+    show();
+    shown.stage.frames(5);
+    EXPECT_EQ(shown.text("Title"), title);
+    shown.systems->BackButton.OnBackButton();
+    shown.stage.frames(60);
+    const bool stays = title == cases[0].second;
+    EXPECT_EQ(shown.dialog() != nullptr, stays) << title;
+    if (stays) ToDoList::Instance().Controller()->Exit();
+    shown.stage.frames(60);
+  }
+  set("server_rollback_dialog_ON_OFF", "on");
+  ShowServerRollback(shown.db);
+  shown.stage.frames(5);
+  EXPECT_FALSE(shown.dialog());
+}
+
+TEST(Gates, OldGamesAreSentToTheStore) {
+  kit::Screens shown;
+  auto* least = const_cast<ProtoSetting*>(shown.db.GetSetting("force_upgrade_android_version"));
+  ASSERT_TRUE(least);
+  for (const auto& [text, number] : {std::pair{"16", 16}, {"many", 0}, {"", 0}}) {
+    least->stringValue = text;
+    EXPECT_EQ(ForceUpgrade::GetMinAbexVersionForPlatform(sdk::Platform::Android, shown.db), number) << text;
+  }
+  EXPECT_EQ(ForceUpgrade::GetMinAbexVersionForPlatform(sdk::Platform::Web, shown.db), 0);
+}
+
+}  // namespace
+}  // namespace game

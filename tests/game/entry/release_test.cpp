@@ -1,0 +1,102 @@
+// A new release while somebody plays: it arrives, the player says yes, and his city goes on with it.
+#include <gtest/gtest.h>
+
+#include <filesystem>
+
+#include "backend/services/table.h"
+#include "engine/scene/faults.h"
+#include "engine/scene/world.h"
+#include "game/city/board/gameboard_model.h"
+#include "game/play/city/player_city.h"
+#include "game/shell/build_info.h"
+#include "game/ui/screens/loading_transitions.h"
+#include "sdk/content/hash_util.h"
+#include "sdk/content/manifest_json.h"
+#include "tests/kit/line/line.h"
+#include "tests/kit/start/start.h"
+
+namespace game {
+namespace {
+
+using sdk::content::ManifestUtil;
+
+// The release that came with the game, with one more byte in each bundle that is named.
+std::string publishNext(const std::string& from, const base::TempFolder& to, const std::set<std::string>& changed) {
+  std::filesystem::copy(from, to.path(),
+                        std::filesystem::copy_options::recursive | std::filesystem::copy_options::overwrite_existing);
+  const std::string list = to.file("manifest.zip");
+  const auto manifest = ManifestUtil::LoadFromDiskZipped(list, true);
+  for (sdk::content::ManifestGroup* group : manifest->Groups) {
+    for (sdk::content::ManifestFile& file : group->Files) {
+      if (!changed.contains(file.Path)) continue;
+      std::string bytes = base::readFile(to.file(file.HashedPath()));
+      bytes[bytes.size() - 2] = 1;  // the archive has a comment now
+      bytes += '!';
+      file.Hash = sdk::content::HashUtil::ComputeSHA1HashString(bytes);
+      file.Size = static_cast<int64_t>(bytes.size());
+      base::writeFile(to.file(file.HashedPath()), bytes);
+    }
+  }
+  ++manifest->BuildTime;
+  base::removeFile(list);
+  ManifestUtil::SaveToDiskZipped(*manifest, list);
+  return *ManifestUtil::LoadFromDiskZipped(list, true)->Hash;
+}
+
+TEST(Release, ComesIntoTheRunningCityWithNobodyMissing) {
+  const base::TempFolder served;
+  kit::Start start;
+  const std::string next = publishNext(start.places.packaged, served, {"people.bundle", "land.bundle", "homes.bundle"});
+  backend::Backend backend({.definitions = kit::shippedDefinitions(), .content = served.path()},
+                           backend::allServices());
+  start.places.servicesPort = backend.port();
+  ModelRoot& root = start.play();
+  std::vector<std::string> faults;
+  engine::sendFaultsTo({[&](const std::string& text, std::exception_ptr) { faults.push_back(text); }});
+  const base::Hold heard([] { engine::sendFaultsTo({}); });
+
+  GameComponent& game = *GameComponent::Instance();
+  EXPECT_NE(game.GetDLCManifestHash(), next);
+  bool ready = false;
+  const base::Subscription arrived = game.Content()->NewReleaseReady.on([&] { ready = true; });
+  start.run([&] { return ready; });
+  bool anew = false;
+  const base::Subscription shown = root.GameboardModel->OnGameboardInitialized.on([&] { anew = true; });
+  game.TakeNewRelease();
+  start.run([&] { return anew && !root.SceneTransitionHelper->Cover()->Showing.Value(); });
+  EXPECT_EQ(game.GetDLCManifestHash(), next);
+  EXPECT_EQ(GameComponent::Instance(), &game) << "no new start";
+  for (const char* one : {"Prefabs/Citizens/CitizenGardener", "board/look", "Curves/WalkRoutes"})
+    EXPECT_TRUE(engine::load<engine::Asset>(one)) << one;
+  for (int i = 0; i < 300; ++i) start.stage.frame(0.05);
+  EXPECT_EQ(base::join(faults, "\n"), "");
+}
+
+// Only builds for developers have a menu, and look where somebody has sent them.
+TEST(Release, HasNoDoorsForDevelopersButTheirs) {
+  for (const bool theirs : {false, true}) {
+    kit::Start start;
+    start.begin();
+    const auto build = engine::load<BuildInfo>("entry/build_info");
+    ASSERT_EQ(build->BuildConfiguration, "release");
+    if (theirs) build->BuildConfiguration = "development";
+    start.run([] { return GameComponent::Instance() && GameComponent::Instance()->DLCStartupComplete.Value(); });
+    EXPECT_EQ(DebugMenu::IsAvailable(), theirs);
+    start.run([] { return !ToDoList::Busy(); });
+    DebugMenuController::Show();
+    start.stage.frames(3);
+    const GameController* top = ToDoList::OuterInstance().Controller();
+    EXPECT_EQ(top && top->Name() == "DebugMenu", theirs);
+    if (!theirs) continue;
+    std::set<std::string> answers;
+    for (const DebugMenuCallable& command : DebugMenu::Instance()->Commands()) {
+      if (command.FriendlyName.starts_with("Crash") || command.FriendlyName.starts_with("Damage") ||
+          command.FriendlyName.starts_with("Delete") || command.FriendlyName.starts_with("Take"))
+        continue;
+      command.Call();
+    }
+  }
+}
+
+}  // namespace
+}  // namespace game

@@ -1,0 +1,114 @@
+#include "game/shell/asset_manager.h"
+
+#include <gtest/gtest.h>
+
+#include "base/io/files.h"
+#include "base/tasks/pool.h"
+#include "tests/kit/scene/stage.h"
+
+namespace game {
+namespace {
+
+class Goods final : public engine::Asset {
+ public:
+  int32_t price = 0;
+};
+
+}  // namespace
+}  // namespace game
+
+template <>
+struct base::Fields<game::Goods> {
+  static constexpr Entry list[] = {field<&game::Goods::price>("price")};
+};
+
+namespace game {
+namespace {
+
+struct AssetManager : testing::Test {
+  AssetManager() {
+    engine::registerAsset<Goods>();
+    engine::registerAsset<AssetGroup>();
+    engine::registerAsset<SpriteAtlas>();
+  }
+  std::string bundle(const std::string& name, std::vector<std::pair<std::string, std::string>> files) {
+    engine::writeBundle(folder.file(name), files);
+    return folder.file(name);
+  }
+  void load(const std::string& name) {
+    const auto loading = manager.LoadBundle(name, folder.file(name));
+    while (!loading.ended()) base::Pool::settle(), stage.frame();
+    EXPECT_TRUE(loading.value());
+  }
+  static std::string goods(int price) { return R"({"type": "Goods", "price": )" + std::to_string(price) + "}"; }
+  static int32_t price(std::string_view path, std::string_view group = {}) {
+    const auto found = JXAssetManager::Load<Goods>(path, CachePolicy::EvictOnLevelEntryAndExit, group);
+    return found ? found->price : 0;
+  }
+
+  kit::Stage stage;
+  base::TempFolder folder;
+  JXAssetManager manager{folder.path()};
+};
+
+TEST_F(AssetManager, GivesWhatTheReleaseInForceHas) {
+  bundle("one", {{"shop/bread.json", goods(1)}, {"shop/milk.json", goods(2)}});
+  bundle("two", {{"market/bread.json", goods(3)}});
+  load("one");
+  EXPECT_EQ(price("shop/bread"), 1);
+  manager.UnloadBundle("one");
+  EXPECT_FALSE(manager.IsBundleLoaded("one"));
+  EXPECT_EQ(price("shop/milk"), 2) << "nothing is missing before the next has come";
+  load("two");
+  EXPECT_EQ(price("shop/bread"), 1) << "known already";
+  manager.FinishUnloading();
+  EXPECT_EQ(price("shop/bread"), 3) << "though it has moved";
+  EXPECT_EQ(price("shop/milk"), 0);
+}
+
+TEST_F(AssetManager, KeepsNamesAsLongAsTheyShallBeKept) {
+  bundle("one", {{"a.json", goods(1)}, {"b.json", goods(2)}, {"c.json", goods(3)}});
+  load("one");
+  const auto fill = [] {
+    JXAssetManager::Load<Goods>("a");
+    JXAssetManager::Load<Goods>("b", CachePolicy::EvictOnRegionChange);
+    JXAssetManager::Load<Goods>("c", CachePolicy::EvictManually);
+  };
+  const std::pair<CachePolicy, std::string> cases[] = {{CachePolicy::DoNotCache, "abc told"},
+                                                       {CachePolicy::EvictOnLevelEntryAndExit, "abc"},
+                                                       {CachePolicy::EvictOnRegionChange, "c told"},
+                                                       {CachePolicy::EvictManually, " told"},
+                                                       {CachePolicy::EvictAll, " told"}};
+  for (const auto& [policy, left] : cases) {
+    fill();
+    std::string seen, told;
+    const base::Subscription hearing = JXAssetManager::onAssetCacheDestroyed().on([&](CachePolicy) { told = " told"; });
+    JXAssetManager::ClearAssetCache(policy);
+    for (const char* name : {"a", "b", "c"}) {
+      if (JXAssetManager::CacheContains(name)) seen += name;
+    }
+    EXPECT_EQ(seen + told, left) << static_cast<int32_t>(policy);
+  }
+  EXPECT_FALSE(JXAssetManager::GetCachedAsset<Goods>("a"));
+}
+
+TEST_F(AssetManager, AsksTheGroupFirstAndCallsBackWhenAnAtlasComes) {
+  bundle("one", {{"bread.json", goods(1)},
+                 {"cheap/bread.json", goods(7)},
+                 {"Sale.json", R"({"type": "AssetGroup", "Assets": [{"asset": "cheap/bread"}]})"}});
+  bundle("two", {{"Icons.json", R"({"type": "SpriteAtlas", "Sprites": {"bread": "icons/bread"}})"}});
+  load("one");
+  EXPECT_EQ(price("any/bread", "Sale"), 7);
+  JXAssetManager::ToggleAssetGroups();
+  EXPECT_EQ(price("bread", "Sale"), 1);
+  JXAssetManager::ToggleAssetGroups();
+
+  std::string called;
+  manager.RequestAtlas("Icons", [&](SpriteAtlas&) { called += "first "; });
+  manager.RequestAtlas("Icons", [&](SpriteAtlas& atlas) { called += *atlas.GetSprite("bread"); });
+  load("two");
+  EXPECT_EQ(called, "icons/bread") << "the last one counts";
+}
+
+}  // namespace
+}  // namespace game

@@ -1,0 +1,73 @@
+// Ways to hold, check and log content that the game itself does not take, but others who use this framework.
+#include <gtest/gtest.h>
+
+#include "base/io/files.h"
+#include "base/io/zip.h"
+#include "sdk/content/hash_util.h"
+#include "sdk/content/loggers.h"
+#include "sdk/content/manifest_json.h"
+#include "sdk/content/pipeline.h"
+#include "sdk/content/zip_file_system.h"
+
+namespace sdk::content {
+namespace {
+
+TEST(OtherWays, ManifestsLieOnDisksInTwoForms) {
+  const base::TempFolder folder;
+  Manifest manifest;
+  manifest.BuildTime = 7;
+  manifest.Groups.push_back(&manifest.GetOrCreateGroup("Baseline"));
+  ManifestUtil::SaveToDiskZipped(manifest, folder.file("a/manifest.zip"));
+  EXPECT_EQ(ManifestUtil::LoadFromDiskZipped(folder.file("a/manifest.zip"), true)->BuildTime, 7);
+  for (const bool readable : {false, true}) {
+    const std::string file = folder.file(readable ? "readable.json" : "plain.json");
+    ManifestUtil::SaveToDiskRaw(manifest, file, readable, true);
+    EXPECT_TRUE(ManifestUtil::LoadFromDiskRaw(file, true)->GetGroupByName("baseline"));
+    EXPECT_THROW(ManifestUtil::SaveToDiskRaw(manifest, file, readable, true), base::Error) << "nothing is overwritten";
+  }
+  EXPECT_THROW(ManifestUtil::LoadFromDiskZipped(folder.file("plain.json"), true), base::Error);
+}
+
+TEST(OtherWays, AnArchiveIsAPlaceWithFiles) {
+  const base::TempFolder folder;
+  base::MemoryStream bytes;
+  base::ZipWriter archive;
+  archive.add("streets/first.txt", "Oak Street");
+  archive.finish(bytes);
+  base::writeFile(folder.file("city.zip"), bytes.bytes());
+  const auto disk = std::make_shared<StandardFileSystem>(folder.path());
+  const auto city = std::make_shared<ZipFileSystem_FileRef>(FileRef(disk, "city.zip"));
+  EXPECT_EQ(FileRef(city, "streets/first.txt").ReadAll(), "Oak Street");
+  EXPECT_FALSE(FileRef(city, "streets/second.txt").Exists());
+
+  const auto nowhere = std::make_shared<NonFunctionalFileSystem>("page");
+  EXPECT_TRUE(FileRef(nowhere, "a").Exists());
+  EXPECT_THROW(FileRef(nowhere, "a").ReadAll(), base::Error);
+}
+
+TEST(OtherWays, AFileIsCheckedWithoutKeepingIt) {
+  VerifyOnlyPipeline check(HashUtil::ComputeSHA1HashString("Oak Street"), 10);
+  check.write("Oak ");
+  EXPECT_FALSE(check.HasValidHash());
+  check.write("Street");
+  EXPECT_TRUE(check.HasValidHash());
+  check.Reset();
+  check.write("Elm Street");
+  EXPECT_FALSE(check.HasValidHash());
+}
+
+struct Kept final : ILogger {
+  std::string lines;
+  void Log(LogLevel, const std::string& message) override { lines += message + "|"; }
+};
+
+TEST(OtherWays, LinesReachEveryLogger) {
+  const auto one = std::make_shared<Kept>(), other = std::make_shared<Kept>();
+  const auto both = std::make_shared<CompositeLogger>();
+  both->Loggers = {one, other};
+  Info(both, "{0} files", 3);
+  EXPECT_EQ(one->lines + other->lines, "3 files|3 files|");
+}
+
+}  // namespace
+}  // namespace sdk::content
