@@ -1,6 +1,7 @@
 #include "backend/services/patch.h"
 
 #include "base/error/error.h"
+#include "base/text/number.h"
 #include "base/text/text.h"
 
 namespace backend {

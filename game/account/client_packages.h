@@ -4,6 +4,7 @@
 
 #include "base/data/hold.h"
 #include "base/tasks/life.h"
+#include "base/text/date.h"
 #include "game/account/held_account.h"
 #include "game/data/observable/observable.h"
 #include "game/transactions/processor/services.h"

@@ -6,6 +6,7 @@
 #include "engine/scene/safely.h"
 #include "game/account/client_packages.h"
 #include "game/data/definitions/proto_database.h"
+#include "game/data/records/setting.h"
 #include "game/play/quests/show.h"
 #include "game/shell/model_root.h"
 #include "game/shell/player_prefs.h"

@@ -7,7 +7,9 @@
 
 #include <glm/vec2.hpp>
 
+#include "base/data/field_table.h"
 #include "engine/draw/texture.h"
+#include "engine/motion/color.h"
 #include "engine/scene/asset.h"
 #include "game/data/observable/observable.h"
 #include "game/view/tween/tween.h"

@@ -339,7 +339,8 @@ void UIRootViewModel::OnPopulationPressed() {
 
 base::Task<> UIRootViewModel::advancePopulation() {
   busy_ = true;
-  const base::Hold frozen = root_->GameboardModel->FreezeInventory();  // until whoever celebrates it lets the gift fly
+  const base::Hold frozen = root_->GameboardModel->FreezeInventory(
+      {PlayerBlob::Inventory_Gold_ID});  // until whoever celebrates it lets the gift fly
   const auto committing = root_->TransactionProcessor->CommitAsync(
       std::make_shared<AdvancePopulation>(root_->GameboardModel->CityId.Value()));
   const TransactionResultPtr result = co_await base::within(life_, committing);

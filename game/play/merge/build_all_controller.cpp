@@ -1,4 +1,5 @@
 #include "game/play/merge/build_all_controller.h"
+#include "game/play/hud/hud_root.h"
 
 #include "engine/scene/safely.h"
 #include "engine/scene/world.h"

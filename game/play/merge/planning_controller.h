@@ -8,6 +8,7 @@
 
 namespace game {
 
+class UIRootViewModel;
 struct ModelRoot;
 
 // Near the edge of the screen the board comes towards the finger that carries or draws.

@@ -381,9 +381,10 @@ class ProjectCompleteDialogController final : public Screen<ProjectCompleteViewM
         type_(type),
         project_(project),
         subject_(std::move(subject)),
-        frozen_(type == Type::CityPopulationMilestone
-                    ? std::make_shared<base::Hold>(root().GameboardModel->FreezeInventory())
-                    : nullptr) {}
+        frozen_(
+            type == Type::CityPopulationMilestone
+                ? std::make_shared<base::Hold>(root().GameboardModel->FreezeInventory({PlayerBlob::Inventory_Gold_ID}))
+                : nullptr) {}
 
   void Exit() override {
     const bool shown = model_.untilBuried() != nullptr;

@@ -54,10 +54,10 @@ TEST(Realtime, ReachesTwoThousandPlayers) {
   });
   for (const std::string& player : players) {
     clock->advance(0.001);
-    lines.push_back(std::make_unique<Line>(realtime.port()));
+    lines.push_back(std::make_unique<Line>(backend.port()));
     lines.back()->say(session(player));
     ASSERT_EQ(lines.back()->hear(), "session gid:7 uid:" + player);
-    if (strangers.size() < 300) strangers.push_back(std::make_unique<Line>(realtime.port()));
+    if (strangers.size() < 300) strangers.push_back(std::make_unique<Line>(backend.port()));
   }
   EXPECT_EQ(strangers.front()->hear(), "") << "who does not log in makes room";
   lines[0]->say("5 ping\r\n");
@@ -66,7 +66,7 @@ TEST(Realtime, ReachesTwoThousandPlayers) {
   for (const auto& line : lines) ASSERT_EQ(line->hear(), "ipub type:news msg:\"hello\"");
 
   // The same device again: what it may have missed comes once more. Another one hears only what is new.
-  const Line again(realtime.port()), guess(realtime.port());
+  const Line again(backend.port()), guess(backend.port());
   again.say(session(players[0]));
   EXPECT_EQ(again.hear(), "session gid:7 uid:" + players[0]);
   EXPECT_EQ(again.hear(), "ipub type:news msg:\"hello\"");
@@ -78,12 +78,11 @@ TEST(Realtime, ReachesTwoThousandPlayers) {
 // Tokens cost nothing, and each line takes a descriptor that others need.
 TEST(Realtime, GivesNoPlayerMoreThanTenLines) {
   Backend backend({}, allServices());
-  Realtime& realtime = *backend.find<Realtime>();
   std::vector<std::unique_ptr<Line>> lines;
   for (int i = 0; i < 30; ++i) {
     const std::string token = "t" + std::to_string(i);
     backend.loop().call([&] { backend.tokens().allow(token, "20000000001"); });
-    lines.push_back(std::make_unique<Line>(realtime.port()));
+    lines.push_back(std::make_unique<Line>(backend.port()));
     lines.back()->say("5 session access_token:nat|47|7|" + token + " cid:3\r\n");
     ASSERT_EQ(lines.back()->hear(), "session gid:7 uid:20000000001");
   }

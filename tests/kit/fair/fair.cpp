@@ -5,7 +5,7 @@
 
 namespace kit {
 
-Fair::Fair(const std::string& game) : player(shown.db, nullptr, pid, device) {
+Fair::Fair(const std::string& game) : player(shown.db, nullptr, pid, device, loggedIn) {
   shown.root.LocalPlayerInfo = &player;
   auto state = std::make_shared<game::MinigameWinnings>();
   for (const char* key : {"_s", "usedBalls", "Coin", "EPYellow", "xouter", "xinner", "xmiddle"}) (*state)[key];

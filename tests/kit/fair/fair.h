@@ -23,6 +23,7 @@ struct Fair {
   Screens shown;
   game::Observable<sdk::Pid> pid{sdk::Pid(20000000001)};
   game::Observable<int64_t> device{1};
+  game::Observable<bool> loggedIn{true};
   game::LocalPlayerInfo player;
   game::MinigamePachinko* board = nullptr;
 

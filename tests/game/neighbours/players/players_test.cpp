@@ -82,7 +82,8 @@ struct Neighbours : testing::Test {
   kit::Connection line{backend.url()};
   const Observable<sdk::Pid> self{sdk::Pid(kAda)};
   const Observable<int64_t> device{1};
-  LocalPlayerInfo player{city.db, nullptr, self, device};
+  const Observable<bool> loggedIn{true};
+  LocalPlayerInfo player{city.db, nullptr, self, device, loggedIn};
   ChatManager chats{self, std::make_shared<sdk::ConversationService>(line.client), nullptr};
   ChatModel& team = *chats.GetChat(ChatManager::kTempTallmastConversationId);
   ChatModel& notices = *chats.GetChat(ChatManager::kTempNameChangeConversationId);

@@ -138,7 +138,7 @@ TEST_F(FriendsOfThePlayer, HavePicturesThatAreFetchedOnce) {
 // Two players who know each other at the network of this machine.
 TEST_F(FriendsOfThePlayer, AreFoundAndInvitedAtTheServices) {
   backend::Backend backend({.seedCitizens = false}, backend::allServices());
-  const kit::Connection line(backend.url(), "1");
+  kit::Connection line(backend.url(), "1");
   const auto user = [&](const char* name) {
     auto made = std::make_shared<sdk::FacebookWrapperStandIn>();
     made->AskUser = [name] { return base::finished(base::OptText(name)); };
