@@ -1,6 +1,9 @@
 #include <gtest/gtest.h>
 
+#include "game/transactions/actions/collect_bank.h"
 #include "game/transactions/actions/set_blob_flag.h"
+#include "game/transactions/actions/set_city_currency_per_hour.h"
+#include "game/transactions/processor/times_ahead.h"
 #include "tests/kit/line/world.h"
 
 namespace backend {
@@ -131,6 +134,66 @@ TEST(TurnedClock, CostsNothing) {
       EXPECT_EQ(phone.Blob().ComputeChecksum(), world.StoredSum());
     }
   }
+}
+
+// The bank would reckon back to the day that the clock had shown, at 12,000 coins an hour.
+TEST(TurnedClock, LeavesNoDebtBehind) {
+  kit::World world({.seedCitizens = false});
+  kit::Device& phone = world.Phone;
+  world.Begin(phone);
+  const auto collects = [&] { EXPECT_TRUE(phone.Do<game::CollectBank>("0", world.Now())->IsSuccess()); };
+  const auto syncs = [&] { phone.Processor().SynchronizeAsync().value(); };
+  const auto turn = [&](int64_t years) {
+    world.Clock->turn({years * 365 * base::TimeSpan::kDay});
+    base::syncUtc();
+  };
+  phone.Do<game::SetCityCurrencyPerHour>("0", std::vector<game::CurrencyPair>{{"Coin", 12000}}, world.Now());
+  collects(), syncs();
+  turn(1);
+  collects(), syncs();
+  const int32_t coins = phone.Blob().GetInventoryAmount("Coin");
+  EXPECT_GT(coins, 300);
+  world.Clock->advance(8 * 3600.0);
+  collects();  // the game is closed before this one is sent
+  phone.Kill();
+  turn(-1);
+  phone.Start();
+  world.Clock->advance(60.0);
+  syncs();
+  EXPECT_EQ(phone.Blob().GetInventoryAmount("Coin"), coins);
+  EXPECT_EQ(phone.Blob().ComputeChecksum(), world.StoredSum());
+}
+
+// Whatever a save dates, from the days of a clock that was a year ahead.
+TEST(TurnedClock, LeavesNoMomentThatIsStillToCome) {
+  kit::World world({.seedCitizens = false});
+  game::PlayerBlob& save = world.Phone.Blob();
+  const auto fill = [&](const base::OffsetDate& happened, const base::OffsetDate& ends) {
+    const auto city = std::make_shared<game::CityData>();
+    city->LastBankTime.SetValue(happened);
+    const auto site = std::make_shared<game::TileData>("BuildingHomeBasic_0", 1);
+    site->ConstructionTime = ends;
+    city->TileDict.Set(1, site);
+    save.Cities.Set("0", city);
+    const auto task = std::make_shared<game::CitizenActionData>();
+    task->EndTime = ends;
+    save.CitizenActions.Clear();
+    save.CitizenActions.Add(task);
+    save.DailyTaskStartTime.SetValue(ends);
+    save.NewProjects.set("books", happened);
+    save.LastMinigameTimes.set("drop", happened);
+    save.LastVisitTimes.set(7, happened);
+    save.MostRecentTransactionMap.Set(1001, happened);
+    save.AppRatingHistory.Set("phone", game::AppRatingData("1", happened));
+    save.SessionInfo.SessionTimestamp.SetValue(happened);
+  };
+  const base::OffsetDate now = world.Now(), ahead = now.plus({365 * base::TimeSpan::kDay});
+  fill(now, now.plusSeconds(20 * 3600));
+  EXPECT_FALSE(game::ForgetTimesAhead(save));
+  fill(ahead, ahead);
+  EXPECT_TRUE(game::ForgetTimesAhead(save));
+  EXPECT_EQ(save.Serialize().find(std::to_string(ahead.ticks)), std::string::npos) << save.Serialize();
+  EXPECT_FALSE(save.Cities["0"]->TileDict[1]->ConstructionTime.isNone()) << "the site waits to be unwrapped";
 }
 
 }  // namespace

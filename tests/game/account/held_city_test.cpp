@@ -223,6 +223,7 @@ TEST_F(HeldCity, ChangesWithThePlayer) {
   agree();
   ASSERT_NE(city(), his);
   EXPECT_EQ(changeToBen(), HardSyncResultType::Success);
+  EXPECT_TRUE(base::fileExists(file("replaced/PlayerBlob.json"))) << "the city that was left";
   for (int i = 0; i < 2; ++i) {  // now, and after the next start
     EXPECT_TRUE(game->ClientPackages->Pid.Value() == ben);
     EXPECT_EQ(city(), his);

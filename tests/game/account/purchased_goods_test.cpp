@@ -105,8 +105,11 @@ TEST_F(Bought, IsGivenOnceAndFinishedWhenTheServerAgrees) {
     backend_->fault("game", "lostAnswer");
     sdk::LogExceptions(game.purchaser->Purchase(PurchaseRequest(kPack)));
     run([&] { return given() == 1; });
-    for (int i = 0; i < 100; ++i) line_->step();
-    EXPECT_EQ(game.finished, 0) << "for all the game knows, the server has not heard of it";
+    line_->wait(device_->Processor().GetSuspendStateAsync());  // comes behind the sync that lost its answer
+    for (const auto until = std::chrono::steady_clock::now() + std::chrono::milliseconds(100);
+         std::chrono::steady_clock::now() < until;)
+      line_->step();
+    ASSERT_EQ(game.finished, 0) << "for all the game knows, the server has not heard of it";
   }
   {
     Game game(*this);

@@ -13,7 +13,8 @@
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "tests/kit/line/line.h"
-#include "tests/kit/start/start.h"
+#include "tests/kit/start/served.h"
+#include "tests/sdk/tasks/logging/log_recorder.h"
 
 namespace game {
 namespace {
@@ -34,6 +35,39 @@ TEST(Start, LeadsOfflineIntoTheCityAndTellsItsSteps) {
   EXPECT_TRUE(base::fileExists(start.player.file("DLC/manifest.zip")));
   EXPECT_FALSE(base::fileExists(start.player.file("DLC/crashCount.bin")));
   EXPECT_FALSE(start.play().IsFirstLoad);
+}
+
+// Whoever closes the window at once has done nothing wrong.
+TEST(Start, EndsAtAnyMomentWithoutAComplaint) {
+  kit::Start start;
+  for (const int frames : {0, 1, 2, 5, 10, 20, 40, 80, 160}) {
+    SCOPED_TRACE(frames);
+    start.begin();
+    sdk::LogRecorder log(sdk::LogLevel::Error);
+    start.stage.frames(frames);
+    start.end();
+    EXPECT_EQ(log.take(), std::vector<std::string>());
+  }
+}
+
+// Whatever the services' answers lack, or hold in its place: the player has his city, and the next start is like any
+// other.
+struct ServedStart : kit::ServedGame {};
+TEST_F(ServedStart, OutlivesDamagedAnswers) {
+  const auto damage = [&](int times) {
+    for (const char* service :
+         {"compliance", "conversation", "experiments", "game", "guilds", "identity", "leaderboards", "messaging",
+          "payments", "playerIds", "profanity", "profiles", "reports", "storage", "support", "town", "tracking"})
+      backend.fault(service, "damaged", times);
+  };
+  damage(-1);
+  for (int i = 0; i < 12; ++i) {
+    EXPECT_TRUE(game.play().GameboardModel->City());
+    int frames = 300;
+    game.run([&] { return --frames == 0; });
+  }
+  damage(0);
+  EXPECT_TRUE(logIn().GameboardModel->City());
 }
 
 // From the first frame to a pause, as the services hear of it; and the experiments that they choose reach the game.

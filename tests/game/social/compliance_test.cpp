@@ -82,6 +82,7 @@ TEST_F(Compliance, AForgottenPlayerLeavesNothingOnTheDevice) {
   game.stage.app->pause(true);
   EXPECT_TRUE(phone->planned().empty());
   game.stage.app->pause(false);
+  root.ClientPackages->SetAgreedToTracking(true);
   game.stage.frames(2000);
   EXPECT_EQ(backend.received("tracking").size(), told);
   EXPECT_FALSE(base::fileExists(game.player.file("PlayerBlob.json")));

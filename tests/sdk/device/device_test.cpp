@@ -7,6 +7,7 @@
 #include "engine/device/preferences.h"
 #include "engine/device/screen.h"
 #include "engine/scene/messages.h"
+#include "engine/scene/world.h"
 #include "sdk/device/console_appender.h"
 #include "sdk/device/device_info_kiln.h"
 #include "sdk/device/kiln_preferences.h"
@@ -104,6 +105,13 @@ TEST_F(Device, DispatcherAndItsTimersLiveInTheFrames) {
   stage_.frames(20, 0.1);
   EXPECT_EQ(ran, "a");
   main.reset();
+
+  // The last who holds it may be any thread.
+  main = KilnThreadDispatcher::Make();
+  onWorker([&] { main.reset(); });
+  EXPECT_TRUE(stage_.app->world().find("Kiln Thread Dispatcher"));
+  stage_.frame();
+  EXPECT_FALSE(stage_.app->world().find("Kiln Thread Dispatcher"));
 
   // It also ends with the game, quietly.
   main = KilnThreadDispatcher::Make();

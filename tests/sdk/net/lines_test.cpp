@@ -54,7 +54,7 @@ TEST(TcpTransport, AnswersEverythingWithAResult) {
             "Error connecting to 127.0.0.1:" + std::to_string(port));
 }
 
-// One connection; answers each message with itself until the other side says farewell.
+// One connection; answers each message with itself until one of both says farewell.
 class EchoServer {
  public:
   EchoServer() : acceptor_(context_, {boost::asio::ip::address_v4::loopback(), 0}) {
@@ -68,6 +68,10 @@ class EchoServer {
         boost::beast::flat_buffer buffer;
         stream.read(buffer, code);
         if (code) break;
+        if (boost::beast::buffers_to_string(buffer.data()) == "leave") {
+          stream.close(websocket::close_code::none, code);
+          break;
+        }
         stream.text(stream.got_text());
         stream.write(buffer.data(), code);
       }
@@ -138,6 +142,14 @@ TEST(WebSockets, CarryTextsAndBytes) {
   EXPECT_EQ(quietly.wait(2), (std::vector<std::string>{"open", "text hidden"}));
   secure.Close(1000, "");
   quietly.wait(3);
+
+  EchoServer silent;
+  WebSocketPackageWrapper left;
+  Heard farewell(left);
+  left.Connect(silent.url(), {});
+  farewell.wait(1);
+  left.Send("leave");
+  EXPECT_EQ(farewell.wait(2).back(), "close 1005  clean") << "a farewell need not say why";
 
   WebSocketPackageWrapper nobody;
   Heard refused(nobody);

@@ -11,6 +11,7 @@
 #include "game/city/board/gameboard_model.h"
 #include "game/city/city_systems.h"
 #include "game/input/input_system.h"
+#include "game/input/locks.h"
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/city/city_life.h"
 #include "game/play/markers/guitar_pick.h"
@@ -204,6 +205,7 @@ TEST_F(Play, AStreetGoesOnFromTheEdgeOfTheScreen) {
   tapButton("Tools/Road");
   EXPECT_GT(broughtAlong({-4, 1}), 0.2f);
   EXPECT_GT(root->BuildModeModel->GetPlanningCount(), 0);
+  EXPECT_EQ(CameraLockSystem::Instance().State.Value(), CameraLockSystem::LockState::FREE) << "the board moves again";
 }
 
 TEST_F(Play, AHouseIsCarriedOnFromTheEdgeOfTheScreen) {
@@ -238,6 +240,43 @@ TEST_F(Play, TheBoardFollowsAFingerThatMeansIt) {
   const glm::vec2 rests = camera.FocusPoint.Value();
   stage.frames(10);
   EXPECT_EQ(camera.FocusPoint.Value(), rests);
+}
+
+TEST_F(Play, AFingerThatLiftsLeavesTheCityToTheOther) {
+  GameboardCameraSystem& camera = *root->GameboardCameraSystem;
+  camera.HeldByTutorial = {};
+  const glm::vec2 middle = glm::vec2(engine::screenSize()) / 2.0f;
+  struct Case {
+    const char* what;
+    float from, to;  // half of the way between the fingers
+  };
+  for (const Case& one : {Case{"apart", 100, 200}, Case{"far apart", 50, 500}, Case{"together", 400, 60}}) {
+    for (const int first : {0, 1}) {
+      SCOPED_TRACE(std::string(one.what) + ", finger " + std::to_string(first) + " lifts first");
+      start.HearOut();
+      const auto place = [&](int finger, float way) { return middle + glm::vec2(finger == 0 ? -way : way, 0); };
+      for (const int finger : {0, 1}) fingers.down(place(finger, one.from), finger);
+      stage.frame();
+      for (int step = 1; step <= 10; ++step) {
+        const float way = glm::mix(one.from, one.to, static_cast<float>(step) / 10);
+        for (const int finger : {0, 1}) fingers.move(place(finger, way), finger);
+        stage.frame();
+        EXPECT_GE(camera.Zoom.Value(), 0);
+        EXPECT_LE(camera.Zoom.Value(), 1);
+      }
+      fingers.up(place(first, one.to), first);
+      stage.frame();
+      const int other = 1 - first;
+      const glm::vec2 before = at(-8, -2);
+      for (int step = 1; step <= 3; ++step) {
+        fingers.move(place(other, one.to) + glm::vec2(2.0f * static_cast<float>(step), 0), other);
+        stage.frame();
+      }
+      EXPECT_LT(glm::distance(at(-8, -2), before), 20);
+      fingers.up(place(other, one.to), other);
+      stage.frames(60);
+    }
+  }
 }
 
 TEST_F(Play, AFingerNearTheHorizonDoesNotThrowTheEyeIntoTheHills) {

@@ -87,6 +87,25 @@ TEST_F(Hud, AFaultInAScreenNeverTakesBackWhatThePlayerDid) {
   EXPECT_NE(told.find("hud_test.cpp:"), std::string::npos) << told;
 }
 
+// A lesson keeps the dialog away in which he would take it.
+TEST_F(Hud, ANightIsPaidThoughALessonIsOn) {
+  struct Lesson final : GameController {
+    std::string Name() const override { return "FTUE"; }
+    int32_t GetPriority() const override { return MID; }
+    void Enter() override {}
+  };
+  ToDoList::OuterInstance().Add(std::make_shared<Lesson>());
+  PlayerBlob& save = city.root->LocalPlayerInfo->Blob;
+  save.Flags.Set("offlinecollect", 1);
+  CityData& town = *city.root->GameboardModel->City();
+  town.AverageCurrencyPerHour.Set("Rep", 10);
+  town.LastBankTime.SetValue(base::OffsetDate::utc(base::utcNow()).plusSeconds(-5 * 3600));
+  EXPECT_THROW(city.root->TransactionProcessor->InitializeLastProcessedChecksum(), base::Error);  // changed by hand
+  city.root->GameboardModel->BankGoldOffline();
+  city.stage.frames(300);
+  EXPECT_EQ(save.Inventory["Rep"], 50);
+}
+
 TEST_F(Hud, CoinsSparkleAndPeopleAreCounted) {
   const auto& wallet = *city.find("HUD/Safe/TopBar/Coins")->get<CoinWalletViewModel>();
   GameboardModel& board = *city.root->GameboardModel;

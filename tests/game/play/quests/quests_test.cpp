@@ -426,6 +426,31 @@ TEST_F(Quests, TasksArePaidOnceAndTheChestClosesTheDay) {
   EXPECT_TRUE(until([&] { return top().empty(); })) << "it closes by itself";
 }
 
+// Or he would wait for ever: what somebody wishes for is there, and nothing more can be done for it.
+TEST_F(Quests, WhatIsThereAlreadyEndsEachKindOfWish) {
+  for (const char* flag : {"cars", "recalculating", "jobs"}) save.Flags.Set(flag, 1);
+  for (const ProtoProjectSchedule& book : db.GetDataByType<ProtoProjectSchedule>())
+    save.ProjectScheduleProgress.Set(book.id, static_cast<int32_t>(book.ProjectChoices.size()));
+  city.stage.frames(300, 0.1);
+  for (const QuestGoalType kind : {QuestGoalType::PROJECT_COMPLETE, QuestGoalType::COINS_PER_HOUR}) {
+    SCOPED_TRACE(base::nameOf(kind));
+    const ProtoQuest *before = nullptr, *wish = db.GetDataByTypeAndId<ProtoQuest>("Quest001");
+    while (wish && wish->goalType != kind) {
+      before = wish;
+      wish = db.GetDataByTypeAndId<ProtoQuest>(wish->nextQuestId);
+    }
+    ASSERT_TRUE(before && wish);
+    const int32_t goal = std::exchange(const_cast<ProtoQuest*>(wish)->goalAmount, 1);
+    save.CompletedQuest.SetValue(before->id);
+    changed();
+    city.HearOut();
+    for (int frame = 0; frame < 1200 && QuestHelper::GetQuest(save, db) == wish; ++frame) city.stage.frame(0.1);
+    EXPECT_NE(QuestHelper::GetQuest(save, db), wish);
+    city.HearOut();
+    const_cast<ProtoQuest*>(wish)->goalAmount = goal;
+  }
+}
+
 // "Show me a house": the road before it stands first in the list of what was built. Who may not merge yet, or lacks a
 // twin, is led to the tools.
 TEST_F(Quests, ATaskLeadsToWhereItCanBeDone) {
@@ -450,21 +475,28 @@ TEST_F(Quests, ATaskLeadsToWhereItCanBeDone) {
 
 // Whoever comes back a day later to fetch what he has earned must not find it gone.
 TEST_F(Quests, ANewDayPaysForWhatWasDoneOnTheOld) {
-  for (int i = 0; i < 3; ++i) {
-    const auto task = std::make_shared<DailyTaskData>();
-    task->GoalId = "task_score", task->RewardId = "reward_coins_250", task->Requirement = 3;
-    task->Progress.SetValue(i == 2 ? 2 : 3);
-    save.DailyTasks.push_back(task);
+  for (const bool all : {false, true}) {
+    SCOPED_TRACE(all);
+    save.DailyTasks.clear();
+    for (int i = 0; i < 3; ++i) {
+      const auto task = std::make_shared<DailyTaskData>();
+      task->GoalId = "task_score", task->RewardId = "reward_coins_250", task->Requirement = 3;
+      task->Progress.SetValue(i == 2 && !all ? 2 : 3);
+      save.DailyTasks.push_back(task);
+    }
+    const auto yesterday = base::OffsetDate::utc(base::utcNow()).plusSeconds(-25 * 3600);
+    save.DailyTaskStartTime.SetValue(yesterday);
+    constexpr int32_t before = 100;  // there is room for all of it
+    save.Inventory.Set("Coin", before);
+    changed();
+    ShowDailyTasks();
+    ASSERT_TRUE(until([&] { return save.DailyTaskStartTime.Value() != yesterday; }));
+    city.stage.frames(5);
+    EXPECT_EQ(save.Inventory["Coin"], before + (all ? 750 + 1000 : 500)) << "and the chest of the day";
+    EXPECT_FALSE(save.DailyTasksRewardCollected.Value());
+    ToDoList::Instance().Controller()->OnBackButton();
+    ASSERT_TRUE(until([&] { return top().empty(); }));
   }
-  const auto yesterday = base::OffsetDate::utc(base::utcNow()).plusSeconds(-25 * 3600);
-  save.DailyTaskStartTime.SetValue(yesterday);
-  changed();
-  const int32_t before = save.Inventory["Coin"];
-  ShowDailyTasks();
-  ASSERT_TRUE(until([&] { return save.DailyTaskStartTime.Value() != yesterday; }));
-  city.stage.frames(5);
-  EXPECT_EQ(save.Inventory["Coin"], before + 500);
-  EXPECT_FALSE(save.DailyTasksRewardCollected.Value());
 }
 
 TEST_F(Quests, EachTaskThatIsDoneIsToldOnce) {

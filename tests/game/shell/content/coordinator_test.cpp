@@ -14,6 +14,7 @@
 #include "sdk/content/manifest_json.h"
 #include "sdk/forms/ram_file_system.h"
 #include "sdk/tasks/logging/config.h"
+#include "tests/kit/wait.h"
 
 namespace game {
 namespace {
@@ -77,10 +78,10 @@ class ContentStarts : public testing::Test {
   };
   template <class Until>
   static void run(Until until) {
-    while (!until()) {
+    kit::waitUntil(until, [] {
       base::MainThread::queue()->wait(0.002);
       base::MainThread::queue()->run();
-    }
+    });
   }
   // A new process would find just these folders.
   std::unique_ptr<Start> begin(const std::string& device) {
@@ -89,7 +90,7 @@ class ContentStarts : public testing::Test {
         TavrinMatchDlcConfig::Places{device, packaged.path(), host.url() + "content/1/linux"});
     config->AppVersion = "1";
     if (disk) config->PersistentDataFileSystem = disk;
-    config->IsOnline = [this] { return online; };
+    config->IsOnline = [this] { return ++looks, online; };
     start->content = std::make_unique<DLCSystemCoordinator>(config);
     start->content->RegisterDLCSystem(std::make_unique<GlobalDataDLCSystem>());
     start->content->RegisterDLCSystem(std::make_unique<SceneProgressionDLCSystem>());
@@ -134,6 +135,7 @@ class ContentStarts : public testing::Test {
   backend::Backend host{backend::Options{.content = served.path()}, backend::allServices()};
   sdk::content::FileSystemPtr disk;  // instead of the device's folder
   bool online = true, ready = false;
+  int looks = 0;  // for a release; one ends before the next begins
   const base::Subscription stats = CountTracked().on([this](const CountStat& stat) {
     if (stat.kingdom == "DLC_manifest" && stat.class_ == "background") ready = true;
   });
@@ -206,6 +208,36 @@ TEST_F(ContentStarts, NothingThatTheHostServesSpoilsWhatIsThere) {
     happen();
     expectRelease(*start(), 5);
   }
+}
+
+// A release of which only half has arrived is none: the next start goes by the one that is whole.
+TEST_F(ContentStarts, OutliveWhatCameHalfWhileOnePlayed) {
+  publish(served.path(), 5);
+  {
+    const auto playing = start();
+    untilReady();
+  }
+  expectRelease(*start(), 5);
+  const std::pair<const char*, size_t> spoilt[] = {{"city", 50000}, {"game", 300}};
+  int release = 6;
+  for (const auto& [file, size] : spoilt) {
+    SCOPED_TRACE(file);
+    ready = false;
+    publish(served.path(), release++);
+    for (const std::string& name : base::listFiles(served.path()))
+      if (name.starts_with(file)) base::writeFile(served.file(name), std::string(size, 'x'));
+    {
+      const auto playing = start();
+      const int before = looks;
+      run([&] {
+        playing->content->DebugForceManifestCheck();
+        return looks > before + 1;
+      });
+      EXPECT_FALSE(ready);
+    }
+  }
+  host.refuse(true);
+  expectRelease(*start(), 5);
 }
 
 TEST_F(ContentStarts, GoOnWithAFullDisk) {

@@ -1,5 +1,6 @@
 #include "game/ui/screens/screen_systems.h"
 
+#include "base/data/random.h"
 #include "engine/device/input.h"
 #include "engine/scene/faults.h"
 #include "engine/ui/rect.h"
@@ -104,6 +105,54 @@ TEST_F(Queue, AScreenThatCannotBeginLetsTheNextOneIn) {
   engine::sendFaultsTo({});
   EXPECT_NE(log.find("no template"), std::string::npos);
   EXPECT_TRUE(log.ends_with("next+ ")) << log;
+}
+
+// Screens of any importance come, are ready and leave when they like.
+TEST_F(Queue, EachComesAndGoesOnce) {
+  outer.Enable(), inner.Enable();
+  base::Random random(7);
+  for (int round = 0; round < 50; ++round) {
+    std::vector<std::shared_ptr<Told>> all;
+    for (int i = 0; i < 40; ++i) {
+      const int32_t deed = random.between(0, 4);
+      if (deed == 0 || all.empty()) {
+        const bool late = random.between(0, 2) == 0;
+        all.push_back(add(inner, std::to_string(all.size()), random.between(GameController::LOW, GameController::MAX),
+                          late ? GameController::State::PENDING : GameController::State::READY));
+      }
+      const auto& one = all[random.next() % all.size()];
+      if (deed == 1) one->state = GameController::State::READY;
+      if (deed == 2 && (" " + log).find(" " + one->Name() + "- ") == std::string::npos) one->Exit();
+      stage.frames(random.between(0, 3));
+    }
+    for (const auto& one : all) one->state = GameController::State::READY;
+    for (stage.frames(2); inner.Controller(); stage.frames(2)) inner.Controller()->Exit();
+    const std::vector<std::string> words = base::split(log, " ");
+    for (const auto& one : all) {
+      const std::string came = one->Name() + "+", went = one->Name() + "-";
+      EXPECT_LE(std::ranges::count(words, came), 1) << log;
+      EXPECT_EQ(std::ranges::count(words, went), 1) << log;
+      const auto end = std::ranges::find(words, went);
+      EXPECT_EQ(std::find(end, words.end(), came), words.end()) << log;
+    }
+    log.clear();
+  }
+  // Who hears the back key: the lesson, and not the screen behind it.
+  struct Asked final : GameController {
+    explicit Asked(int32_t& times) : times(times) {}
+    std::string Name() const override { return "asked"; }
+    int32_t GetPriority() const override { return MID; }
+    void Enter() override {}
+    bool OnBackButton() override { return ++times, true; }
+    int32_t& times;
+  };
+  int32_t screen = 0, lesson = 0;
+  inner.Add(std::make_shared<Asked>(screen));
+  outer.Add(std::make_shared<Asked>(lesson));
+  stage.frame();
+  back.OnBackButton();
+  EXPECT_EQ(screen, 0);
+  EXPECT_EQ(lesson, 1);
 }
 
 struct Screens : testing::Test {

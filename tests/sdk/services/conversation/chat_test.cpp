@@ -54,8 +54,8 @@ TEST(Chat, LosesRepeatsAndMixesUpNothing) {
 
 TEST(Chat, LetsPlayersChooseWhatTheyRead) {
   backend::Backend backend({.seedCitizens = false}, backend::allServices());
-  Player ada(backend, 20000000001, false), ben(backend, 20000000002, false);
-  for (Player* player : {&ada, &ben}) player->wait(player->chat->Join({.ConversationId = "room"}));
+  Player ada(backend, 20000000001, false), ben(backend, 20000000002, false), cleo(backend, 20000000003, false);
+  for (Player* player : {&ada, &ben, &cleo}) player->wait(player->chat->Join({.ConversationId = "room"}));
   EXPECT_TRUE(ada.says("well, shit!"));
   const auto room = [](Player& player) {
     const auto attributes = FilterAttribute::Messages | FilterAttribute::Unread;
@@ -80,9 +80,9 @@ TEST(Chat, LetsPlayersChooseWhatTheyRead) {
   EXPECT_EQ(ben.wait(ben.chat->GetIgnoredUsers()).SuccessValue(), std::vector{ada.pid});
   ada.says("can you hear me?");
   EXPECT_EQ(room(ben).Messages.back().Visibility, MessageVisibility::UserIgnored);
-  ada.until([&] { return ada.heard.size() == 2; });
-  ben.until([&] { return !ben.heard.empty(); });
-  EXPECT_EQ(ben.heard.size(), 1u);
+  EXPECT_TRUE(cleo.says("good night"));
+  ben.until([&] { return !ben.heard.empty() && ben.heard.back() == "good night"; });
+  EXPECT_EQ(ben.heard.size(), 2u) << "nothing of whom he ignores";
 
   EXPECT_EQ(ben.wait(ben.chat->Get({.ConversationId = "nowhere"})).ErrorValue(),
             ConversationReadError::ConversationDoesNotExist);

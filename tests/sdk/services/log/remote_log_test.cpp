@@ -5,6 +5,9 @@
 
 #include "backend/services/table.h"
 #include "base/io/files.h"
+#include "engine/scene/world.h"
+#include "sdk/device/kiln_thread_dispatcher.h"
+#include "tests/kit/scene/stage.h"
 #include "tests/kit/wait.h"
 #include "tests/sdk/tasks/logging/log_recorder.h"
 
@@ -24,10 +27,7 @@ class RemoteLogs : public testing::Test {
   }
   // Steps the main thread until the backend holds so many entries.
   std::vector<base::Value> received(size_t count) {
-    while (backend.received("logs").size() < count) {
-      main->Update();
-      std::this_thread::yield();
-    }
+    kit::waitUntil([&] { return backend.received("logs").size() >= count; }, [&] { main->Update(); });
     return backend.received("logs");
   }
 
@@ -90,4 +90,22 @@ TEST_F(RemoteLogs, SurviveAKill) {
   const auto entries = received(1);
   EXPECT_EQ(entries[0]["message"].asText(), "last words");
   EXPECT_EQ(entries[0]["logName"].asText(), "Shop");
+}
+
+// Whoever logs holds the main thread's dispatcher for a moment, and may be the last who does.
+TEST_F(RemoteLogs, EndWhileWorkersLog) {
+  kit::Stage stage;
+  std::atomic<bool> over = false;
+  std::thread worker([&] {
+    while (!over) Log<Shop>::Error("in the middle");
+  });
+  for (int i = 0; i < 100; ++i) {
+    const RemoteLog remote({.client = client, .mainThread = KilnThreadDispatcher::Make()});
+    stage.frames(2);
+  }
+  over = true;
+  worker.join();
+  Config::ClearAppenders();
+  stage.frame();
+  EXPECT_FALSE(stage.app->world().find("Kiln Thread Dispatcher"));
 }

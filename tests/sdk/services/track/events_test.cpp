@@ -26,9 +26,12 @@ TEST(TrackEvents, StandAsTheServerReadsThem) {
        R"(count "counter":"a\"\u00fc",)" + time + R"(,"value":null,"kingdom":"k","genus":"g")"},
       {textOf(CountDetail{.StringValues = {"a", {}}, .NumberValues = {7}, .SampleByUser = false}),
        "countDetail " + time + R"(,"sampleByUser":false,"string1":"a","string2":null,"number1":7)"},
-      {textOf(AppFriend{.Action = AppFriendAction::Remove, .FriendPlayerIds = {{Pid(7), Pid(8)}}}),
+      {textOf(AppFriend{.Action = AppFriendAction::Remove, .FriendPlayerIds = std::vector{Pid(7), Pid(8)}}),
        R"(appFriend "action":"remove",)" + time + R"(,"friendPlayerIds":["7","8"])"},
-      {textOf(AppFriend{.Action = AppFriendAction::Add, .FriendQidList = {{}}, .FriendPlayerIds = {{Pid(7)}}}), "none"},
+      {textOf(AppFriend{.Action = AppFriendAction::Add,
+                        .FriendQidList = std::vector<Qid>(),
+                        .FriendPlayerIds = std::vector{Pid(7)}}),
+       "none"},
       {textOf(Demographic{.Age = 3, .Gender = Gender::Female, .AgeMin = 2, .Birthdate = base::Date::of(1999, 2, 3)}),
        R"(demographic "age":3,"firstName":null,"lastName":null,"userName":null,"gender":"female","email":null,)"
        R"("locale":null,"timezone":null,)" +

@@ -1,0 +1,45 @@
+// The save on the disk, when the phone goes into a pocket and when the disk was full.
+#include <gtest/gtest.h>
+
+#include "game/account/synchronisation.h"
+#include "game/shell/local_player_info.h"
+#include "game/transactions/actions/set_blob_flag.h"
+#include "game/transactions/processor/client_transaction_processor.h"
+#include "game/transactions/saving/flushed_copy.h"
+#include "tests/kit/screens/played_city.h"
+
+namespace game {
+namespace {
+
+struct KeptSave : testing::Test {
+  kit::PlayedCity city;
+  ClientTransactionProcessor& processor = *city.root->TransactionProcessor;
+  void act(int32_t value) { processor.CommitAsync(std::make_shared<SetBlobFlag>("seen", value)).value(); }
+  std::string file(const std::string& name) const { return city.player.file(name); }
+};
+
+TEST_F(KeptSave, IsNewestWhileThePhoneIsInThePocket) {
+  for (int i = 1; i <= 3; ++i) {
+    act(i);
+    city.stage.app->pause(true);
+    const FlushedSet copy = FlushedFile(file(FlushedCopy::kFileName)).Read();
+    EXPECT_FALSE(copy.Files.empty());
+    for (const auto& [name, bytes] : copy.Files) EXPECT_EQ(copy.Bytes(name), base::readFile(file(name))) << name;
+    city.stage.app->pause(false);
+    city.stage.frame();
+  }
+}
+
+TEST_F(KeptSave, IsMadeGoodAsSoonAsADiskHasRoomAgain) {
+  const std::string inTheWay = file("PlayerBlob.json.temp");
+  base::makeFolder(inTheWay);
+  act(7);
+  EXPECT_TRUE(processor.Unsaved.Value());
+  base::removeFolder(inTheWay);
+  city.stage.frames(100, 0.1);
+  EXPECT_FALSE(processor.Unsaved.Value());
+  EXPECT_NE(base::readFile(file("PlayerBlob.json")).find("\"seen\":7"), std::string::npos);
+}
+
+}  // namespace
+}  // namespace game
