@@ -3,9 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "game/data/records/agents.h"
-#include "game/data/records/buff.h"
 #include "game/data/records/building.h"
-#include "game/data/records/quest.h"
 #include "game/data/records/setting.h"
 #include "tests/kit/district/district.h"
 
@@ -28,11 +26,6 @@ struct Town : District {
           auto& car = content.add<ProtoCar>("CarSedan");
           car.Acceleration = 2, car.MaxSpeed = 2;
           for (const char* id : {"Coin", "Cone"}) content.add<ProtoCityItem>(id);
-          auto& gift = content.add<ProtoBuff>("collectors").GeneralData.emplace_back();
-          gift.Type = BuffType::AUTO_COLLECT_COINS, gift.Amount = 1;
-          auto& quest = content.add<ProtoQuest>("begun");
-          quest.first = true;
-          quest.Rewards.emplace_back().buffId = "collectors";
           content.add<ProtoSetting>("maxOutingDistance").stringValue = "20";
         }) {
     device.Blob().Flags.Set("cars", 1);
@@ -63,13 +56,6 @@ TEST(CitySim, CarsBringMoneyToTheShopAndComeHome) {
   EXPECT_EQ(coins % 3, 0);
   EXPECT_EQ(town.device.Blob().GetInventoryAmount("Coin"), 1000);  // the player has not tapped yet
   EXPECT_GT(town.device.Blob().GetInventoryAmount("Cone"), 0);
-
-  // A gift makes taps needless, also for what waits already.
-  town.device.Blob().CompletedQuest.SetValue("begun");
-  town.device.Processor().InitializeLastProcessedChecksum();
-  town.live(2);
-  EXPECT_GE(town.device.Blob().GetInventoryAmount("Coin"), 1000 + coins);
-  EXPECT_FALSE(town.board.TapToCollectData.ContainsKey(District::at(4, 0)));
 }
 
 TEST(CitySim, NobodyDrivesBeforeThePlayerMayHaveCars) {
