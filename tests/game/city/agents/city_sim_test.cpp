@@ -28,11 +28,6 @@ struct Town : District {
           auto& car = content.add<ProtoCar>("CarSedan");
           car.Acceleration = 2, car.MaxSpeed = 2;
           for (const char* id : {"Coin", "Cone"}) content.add<ProtoCityItem>(id);
-          auto& gift = content.add<ProtoBuff>("collectors").GeneralData.emplace_back();
-          gift.Type = BuffType::AUTO_COLLECT_COINS, gift.Amount = 1;
-          auto& quest = content.add<ProtoQuest>("begun");
-          quest.first = true;
-          quest.Rewards.emplace_back().buffId = "collectors";
           content.add<ProtoSetting>("maxOutingDistance").stringValue = "20";
         }) {
     device.Blob().Flags.Set("cars", 1);
@@ -63,13 +58,32 @@ TEST(CitySim, CarsBringMoneyToTheShopAndComeHome) {
   EXPECT_EQ(coins % 3, 0);
   EXPECT_EQ(town.device.Blob().GetInventoryAmount("Coin"), 1000);  // the player has not tapped yet
   EXPECT_GT(town.device.Blob().GetInventoryAmount("Cone"), 0);
+}
 
-  // A gift makes taps needless, also for what waits already.
-  town.device.Blob().CompletedQuest.SetValue("begun");
+// Also what waited before, at houses over which no bubble hangs.
+TEST(CitySim, AGiftMakesTapsNeedless) {
+  const auto collectors = [](ContentMaker& content) {
+    for (const char* id : {"Coin", "EPGreen"}) content.add<ProtoCityItem>(id);
+    auto& gift = content.add<ProtoBuff>("collectors").GeneralData.emplace_back();
+    gift.Type = BuffType::AUTO_COLLECT_COINS, gift.Amount = 1;
+    auto& quest = content.add<ProtoQuest>("begun");
+    quest.first = true;
+    quest.Rewards.emplace_back().buffId = "collectors";
+  };
+  District town({"H#S"}, collectors);
+  PlayerBlob& player = town.device.Blob();
+  const int32_t before = player.GetInventoryAmount("Coin");
+  player.CompletedQuest.SetValue("begun");
+  for (const auto& [x, id] : {std::pair(0, "Coin"), {2, "EPGreen"}}) {
+    const auto waiting = std::make_shared<TapToCollectData>();
+    waiting->Payload.set(id, 7);
+    player.Cities["0"]->TapToCollect.set(District::at(x, 0), waiting);
+  }
   town.device.Processor().InitializeLastProcessedChecksum();
-  town.live(2);
-  EXPECT_GE(town.device.Blob().GetInventoryAmount("Coin"), 1000 + coins);
-  EXPECT_FALSE(town.board.TapToCollectData.ContainsKey(District::at(4, 0)));
+  town.Show();
+  for (int i = 0; i < 20; ++i) town.sim.Update(0.1f);
+  EXPECT_EQ(player.GetInventoryAmount("Coin"), before + 7);
+  EXPECT_EQ(player.GetInventoryAmount("EPGreen"), 0) << "these still wait for a tap";
 }
 
 TEST(CitySim, NobodyDrivesBeforeThePlayerMayHaveCars) {
