@@ -106,6 +106,8 @@ JsonRecord jsonRecordOf() {
 }
 
 template <class T>
+concept ReadByName = JsonForm<T>::byName;
+template <class T>
 concept PushesBack = requires(T& list, typename T::value_type item) {
   list.push_back(std::move(item));
 };
@@ -133,6 +135,7 @@ constexpr base::Entry skipped(std::string_view name) {
 
 template <class T>
 struct JsonForm {
+  static constexpr bool byName = base::Named<T>;  // a form of its own has none
   static base::Value write(const T& value) {
     if constexpr (base::HasFields<T>) {
       return detail::writeRecord(base::recordOf<T>(), &value);
@@ -168,7 +171,7 @@ struct JsonForm {
     } else if constexpr (std::is_same_v<T, base::Value>) {
       value = json;
     } else if constexpr (base::detail::isOptional<T>) {
-      if constexpr (base::Named<typename T::value_type>)
+      if constexpr (detail::ReadByName<typename T::value_type>)
         value = base::parseName<typename T::value_type>(json.asText());  // an unknown name is none
       else
         JsonForm<typename T::value_type>::read(json, value.emplace());

@@ -124,7 +124,8 @@ TEST_F(TheSdk, MissesNothingThatIsSwitchedOffWithIt) {
   };
   EXPECT_FALSE(off(&FeaturesEnabledSwitch::CommonEnabled));
   EXPECT_FALSE(off(&FeaturesEnabledSwitch::TrackEnabled));
-  EXPECT_TRUE(off(&FeaturesEnabledSwitch::LogEnabled));
+  settings.InAppPurchaseSettings.reset();  // the store's answers need a running game
+  EXPECT_FALSE(off(&FeaturesEnabledSwitch::LogEnabled));
 }
 
 // What each of them hears of the game's run, and in which order.
