@@ -16,6 +16,7 @@
 #include "game/shell/asset_group.h"
 #include "game/social/accounts/show.h"
 #include "game/social/compliance/show.h"
+#include "game/social/notifications/native_replies.h"
 #include "game/social/table.h"
 #include "game/ui/binding/types.h"
 #include "game/ui/motion/kit.h"
@@ -57,6 +58,7 @@ void registerGameTypes() {
   engine::registerComponent<QDKInit>();
   engine::registerComponent<LoadingScreenController>();
   engine::registerComponent<Arrival>();
+  engine::registerComponent<QorvaneKilnCallbacks>();
   engine::registerAsset<BuildInfo>();
   engine::registerAsset<AssetGroup>();
   engine::registerAsset<SpriteAtlas>();

@@ -40,6 +40,7 @@ class BoardWallet {
   [[nodiscard]] base::Hold PauseGoldAccumulation() { return pauses_.take(); }
   // While somebody holds this, the numbers of these items stay as they are; what waits for a tap does, too.
   [[nodiscard]] base::Hold FreezeInventory(const std::vector<std::string>& items);
+  [[nodiscard]] base::Hold FreezeInventory() { return FreezeInventory(inventory_.ids()); }  // all that are shown
 
  protected:
   void follow(const std::shared_ptr<PlayerBlob>& blob, CityData& city);

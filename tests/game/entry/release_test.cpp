@@ -82,13 +82,11 @@ TEST(Release, HasNoDoorsForDevelopersButTheirs) {
     if (theirs) build->BuildConfiguration = "development";
     start.run([] { return GameComponent::Instance() && GameComponent::Instance()->DLCStartupComplete.Value(); });
     EXPECT_EQ(DebugMenu::IsAvailable(), theirs);
-    start.run([] { return !ToDoList::Busy(); });
     DebugMenuController::Show();
     start.stage.frames(3);
     const GameController* top = ToDoList::OuterInstance().Controller();
     EXPECT_EQ(top && top->Name() == "DebugMenu", theirs);
     if (!theirs) continue;
-    std::set<std::string> answers;
     for (const DebugMenuCallable& command : DebugMenu::Instance()->Commands()) {
       if (command.FriendlyName.starts_with("Crash") || command.FriendlyName.starts_with("Damage") ||
           command.FriendlyName.starts_with("Delete") || command.FriendlyName.starts_with("Take"))
