@@ -11,7 +11,9 @@ class LoadingCoverViewModel final : public ViewModelBase {
  public:
   float GetRatio() const { return cover() ? cover()->Ratio.Value() : 0; }
   void onStarted() override {
+    Initialize();
     if (cover()) following_ = cover()->Ratio.Changed.on(engine::safely([this] { NotifyPropertyChanged("GetRatio"); }));
+    NotifyAllPropertiesChanged();
   }
 
  private:

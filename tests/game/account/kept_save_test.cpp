@@ -32,6 +32,7 @@ TEST_F(KeptSave, IsNewestWhileThePhoneIsInThePocket) {
 
 TEST_F(KeptSave, IsMadeGoodAsSoonAsADiskHasRoomAgain) {
   const std::string inTheWay = file("PlayerBlob.json.temp");
+  base::removeFile(inTheWay);
   base::makeFolder(inTheWay);
   act(7);
   EXPECT_TRUE(processor.Unsaved.Value());

@@ -16,13 +16,13 @@ TEST(DeveloperLog, KeepsLinesByTheirKind) {
   screen.WriteMessage(sdk::LogLevel::Info, "Town", "a bus", nullptr);
   screen.WriteMessage(sdk::LogLevel::Error, "Town", "a flood", std::make_exception_ptr(base::Error("rain")));
   InGameConsoleDebugLog::AddLog("by hand");
-  const auto& lines = InGameConsoleDebugLog::Lines();
+  const auto lines = InGameConsoleDebugLog::Lines();
   ASSERT_EQ(lines.size(), 3u);
   EXPECT_TRUE(lines[0].ends_with("[Town] INFO: a bus")) << lines[0];
   EXPECT_TRUE(lines[1].ends_with("[Town] ERROR: a flood - with exception:")) << lines[1];
   EXPECT_EQ(InGameConsoleDebugLog::Lines(sdk::LogLevel::Error).size(), 1u);
   InGameConsoleDebugLog::Clear();
-  EXPECT_TRUE(lines.empty());
+  EXPECT_TRUE(InGameConsoleDebugLog::Lines().empty());
 
   const base::TempFolder folder;
   FileAppender file(folder.file("game.log"));

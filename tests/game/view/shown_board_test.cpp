@@ -1,5 +1,6 @@
 #include "game/view/shown_board.h"
 #include "engine/scene/layers.h"
+#include "game/play/city/subdivision_sign.h"
 #include "game/view/mesh_painter.h"
 
 #include <gtest/gtest.h>
@@ -68,6 +69,7 @@ class ShownCity : public testing::Test {
     engine::sendFaultsTo({[this](const std::string& text, std::exception_ptr) { told.push_back(text); }});
     engine::registerDrawTypes();
     registerViewTypes();
+    engine::registerComponent<SubdivisionSign>();
     city->stage.app->assets().addFolder(build_ + "/content/built-in");
     city->stage.app->assets().addFolder(build_ + "/content/delivered");
     city->Show();
