@@ -3,6 +3,7 @@
 #include <glm/common.hpp>
 #include <glm/geometric.hpp>
 
+#include "app/rehearsal/moments.h"
 #include "app/rehearsal/player.h"
 #include "base/data/random.h"
 #include "base/error/error.h"
@@ -263,7 +264,7 @@ void Player::bring(const std::string& tile, float edge) {
 
 bool Player::touches(const Step& step) {
   const std::string& verb = step.verb;
-  constexpr std::string_view kTouches[] = {"tap", "drag", "carry", "hold", "down", "look", "stand", "pinch"};
+  constexpr std::string_view kTouches[] = {"tap", "drag", "carry", "hold", "down", "look", "stand", "pinch", "enter"};
   if (!life_.listens && std::ranges::find(kTouches, verb) != std::end(kTouches)) hearOut();
   const auto place = [&](size_t index) {
     step.text(index);
@@ -276,6 +277,12 @@ bool Player::touches(const Step& step) {
   };
   if (verb == "tap") {
     tap(place(0));
+  } else if (verb == "enter") {
+    for (int tries = 0; tries < 4 && !anyScreen(); ++tries) {
+      tap(place(0));
+      pass(1);
+    }
+    if (!anyScreen()) throw base::BadOperation(step.text(0) + " opens no screen");
   } else if (verb == "catch") {
     catchMoving(step.words.empty() ? "" : step.text(0));
   } else if (verb == "drag" || verb == "carry") {

@@ -354,6 +354,7 @@ void ClientPackages::refresh() {
   if (std::exchange(anew_, false) || !held_.HoldsCity()) KeepAccount();
   JXCrashReportingManager::SetUser(session->PlayerId().ToString());
   sdk::Config::SetPlayerId(session->PlayerId().ToString());  // some rules of the log are for single players
+  if (Pid.Value() != session->PlayerId()) AuthCredentialsDeviceId.SetValue(0);  // another player's is another one
   Pid.SetValue(session->PlayerId());
   AuthCredentialsDeviceId.SetValue(session->DeviceIdentifier().value_or(0));
   LoggedIn.SetValue(true);

@@ -20,12 +20,15 @@ static bool isHidden(const Message& message) {
 
 ChatModel::ChatModel(std::string conversationId, Service service, const Observable<sdk::Pid>& localPlayer)
     : ConversationId(std::move(conversationId)), service_(std::move(service)), localPlayer_(localPlayer) {
-  localPlayer.Value().Value() > 0 ? Join() : showFailure();
+  Join();
 }
 
 // ---- taking part ---------------------------------------------------------------------------------------------------
 
-void ChatModel::Join() { sdk::LogExceptions(join(false)); }
+void ChatModel::Join() {
+  if (localPlayer_.Value().Value() <= 0) return showFailure();  // nobody answers whom he does not know
+  sdk::LogExceptions(join(false));
+}
 void ChatModel::Fetch() { sdk::LogExceptions(fetch(false)); }
 void ChatModel::CatchUp() { sdk::LogExceptions(join(true)); }
 
