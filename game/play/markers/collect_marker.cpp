@@ -22,8 +22,8 @@ using engine::SceneObject;
 
 namespace {
 
-constexpr size_t kMost = 4;         // at once, the richest first: more would hide the city
-constexpr int32_t kLeastCoins = 8;  // fewer are not worth the way there
+constexpr size_t kMost = 4;         // bubbles at once, the richest first: more would hide the city
+constexpr int32_t kLeastCoins = 8;  // fewer wait on: who taps such a house wants to look at it
 constexpr const char* kTemplate = "BuildingCollectGuitarPick";
 
 using Waiting = std::shared_ptr<ObservableDictionary<std::string, int32_t>>;
@@ -163,15 +163,9 @@ class BuildingCollectPicks final : public IBuildingPickType {
     }
     std::ranges::sort(rich);
     std::vector<int32_t> tiles;
-    for (const auto& [sum, tile] : rich) {
-      if (tiles.size() < kMost) tiles.push_back(tile);
-    }
-    seen_ = tiles;  // these call the player; any other roof gives its own to a tap as well
-    for (const auto& [tile, waiting] : board_.TapToCollectData) {
-      int32_t sum = 0;
-      for (const auto& [id, amount] : waiting->Items()) sum += amount;
-      if (sum > 0 && !ShowsBubble(tile)) tiles.push_back(tile);
-    }
+    for (const auto& [sum, tile] : rich) tiles.push_back(tile);
+    // These call the player; any other full roof gives its own to a tap as well.
+    seen_.assign(tiles.begin(), tiles.begin() + static_cast<std::ptrdiff_t>(std::min(tiles.size(), kMost)));
     return tiles;
   }
   bool ShowsBubble(int32_t tile) const override { return std::ranges::find(seen_, tile) != seen_.end(); }
