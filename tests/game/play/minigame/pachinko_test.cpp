@@ -2,6 +2,7 @@
 #include "game/play/minigame/pachinko.h"
 
 #include "game/city/board/gameboard_model.h"
+#include "game/data/progress/buff_helper.h"
 #include "game/play/minigame/day.h"
 #include "game/play/minigame/minigame_system.h"
 #include "game/shell/local_player_info.h"
@@ -97,7 +98,8 @@ TEST_F(Pachinko, TheLastBallLeadsToThePrizesAndARest) {
   EXPECT_EQ(ToDoList::Instance().Controller()->Name(), "CollectDialog");
   city.root->BackButtonStack->OnBackButton();  // also takes them
   city.stage.frames(300);
-  EXPECT_EQ(blob.GetInventoryAmount("Coin"), before + won);
+  const int32_t most = BuffHelper::GetMaxGold(*city.root->ProtoDB, blob);  // a lucky hand wins more than that
+  EXPECT_EQ(blob.GetInventoryAmount("Coin"), std::min(before + won, most));
   EXPECT_EQ(stored("Coin"), -1);
   EXPECT_GT(city.root->MinigameSystem->GetCooldownSeconds("Pachinko"), 500);
 }
