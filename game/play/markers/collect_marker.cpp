@@ -50,8 +50,9 @@ class BuildingCollectDataController final : public engine::Component, public eng
   void OnPointerClicked(engine::PointerEvent&) override { HandleClick(); }
   // `tells`: with the sum over the roof; not while something greater goes on there.
   bool HandleClick(bool tells = true) {
+    if (collecting_) return false;  // its coins are on their way: who taps again wants to look at the house
     tells_ = tells;
-    if (!collecting_ && board_) earnings().Collect(TileCoordinates(tile_));
+    if (board_) earnings().Collect(TileCoordinates(tile_));
     return true;
   }
 
@@ -162,10 +163,16 @@ class BuildingCollectPicks final : public IBuildingPickType {
       if (sum > coins || coins >= (all ? 1 : kLeastCoins)) rich.emplace_back(-sum, tile);
     }
     std::ranges::sort(rich);
+    // These call the player; any other roof full of coins gives them to a tap as well. A single point without a bubble
+    // waits on, or one could never look at a park that many visit.
+    seen_.clear();
     std::vector<int32_t> tiles;
-    for (const auto& [sum, tile] : rich) tiles.push_back(tile);
-    // These call the player; any other full roof gives its own to a tap as well.
-    seen_.assign(tiles.begin(), tiles.begin() + static_cast<std::ptrdiff_t>(std::min(tiles.size(), kMost)));
+    for (const auto& [sum, tile] : rich) {
+      const bool called = seen_.size() < kMost;
+      if (called) seen_.push_back(tile);
+      const auto* waiting = board_.TapToCollectData.TryGetValue(tile);
+      if (called || (*waiting)->Items().valueOr(PlayerBlob::Inventory_Gold_ID, 0) >= kLeastCoins) tiles.push_back(tile);
+    }
     return tiles;
   }
   bool ShowsBubble(int32_t tile) const override { return std::ranges::find(seen_, tile) != seen_.end(); }

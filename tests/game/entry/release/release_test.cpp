@@ -78,8 +78,10 @@ TEST(Release, HasNoDoorsForDevelopersButTheirs) {
     kit::Start start;
     start.begin();
     const auto build = engine::load<BuildInfo>("entry/build_info");
+#ifndef CITY_SANITIZED  // those are built for developers
     ASSERT_EQ(build->BuildConfiguration, "release");
-    if (theirs) build->BuildConfiguration = "development";
+#endif
+    build->BuildConfiguration = theirs ? "development" : "release";
     start.run([] { return GameComponent::Instance() && GameComponent::Instance()->DLCStartupComplete.Value(); });
     EXPECT_EQ(DebugMenu::IsAvailable(), theirs);
     DebugMenuController::Show();

@@ -242,19 +242,19 @@ TEST_F(ContentStarts, OutliveWhatCameHalfWhileOnePlayed) {
 
 TEST_F(ContentStarts, GoOnWithAFullDisk) {
   struct Disk : base::MemoryStream {
-    explicit Disk(const bool& full) : full(full) {}
+    explicit Disk(std::shared_ptr<const std::atomic<bool>> full) : full(std::move(full)) {}
     void write(std::string_view bytes) override {
-      if (full) throw base::IoError(base::IoKind::NoSpace, "full");
+      if (*full) throw base::IoError(base::IoKind::NoSpace, "full");
       MemoryStream::write(bytes);
     }
-    const bool& full;
+    const std::shared_ptr<const std::atomic<bool>> full;
   };
-  bool full = false;
+  const auto full = std::make_shared<std::atomic<bool>>(false);  // reads that are under way outlive the test
   const auto files = std::make_shared<sdk::content::RamFileSystem>("disk");
-  files->CreateStreamHandler = [&](const std::string&) { return std::make_shared<Disk>(full); };
+  files->CreateStreamHandler = [full](const std::string&) { return std::make_shared<Disk>(full); };
   disk = files;
   expectRelease(*start(), 1);
-  full = true;
+  *full = true;
   publish(served.path(), 2);
   expectRelease(*start(), 1);
   publish(packaged.path(), 1, true);  // another manifest of the same files has come with the game
