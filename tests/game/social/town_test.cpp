@@ -103,7 +103,7 @@ TEST_F(Town, FoundsATeamTalksVisitsLikesWinsAndParts) {
   as(ben);
   EXPECT_EQ(wait(teams().MemberCurrenciesGet(team, sdk::Pid(adaId))).SuccessValue().valueOr("bricks", 0), 5);
   game.run([&] { return root->GameboardModel->VisitData.Count() >= 1; });
-  ASSERT_TRUE(AnyCompletedContests());
+  game.run([] { return AnyCompletedContests(); });
   ShowContestResults();
   game.run([&] { return top() == "ContestResultsDialog"; });
   const auto towers = [&] { return root->LocalPlayerInfo->Blob.Storage.Items().valueOr("BuildingHighrise", 0); };
