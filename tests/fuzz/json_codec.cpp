@@ -1,5 +1,6 @@
-// The forgiving JSON of saves and replies: any bytes give a value or one of its errors, and what it writes it reads
-// back. uses: sdk/core
+// The forgiving JSON of saves and replies: any bytes give a value or an error, and what it writes it reads back.
+
+// uses: sdk/core
 #include "base/error/error.h"
 #include "sdk/core/json.h"
 

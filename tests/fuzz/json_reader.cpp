@@ -1,5 +1,6 @@
-// The token reader and the checks of text that is written already: any bytes are read or refused with one of their
-// errors. uses: sdk/core
+// The token reader and the checks of text that is written already: any bytes are read or refused.
+
+// uses: sdk/core
 #include "sdk/core/json_reader.h"
 #include "base/error/error.h"
 #include "sdk/core/json_patch.h"
