@@ -41,7 +41,7 @@ class Mayor {
   bool followQuest();
 
   const std::function<void(const Step&)> hand_;
-  std::map<std::string, int> tried_;  // what does not work is given up for now
+  std::map<std::string, int> tried_;  // how often a plot or a pair has failed
 };
 
 }  // namespace app
