@@ -12,6 +12,7 @@
 #include "sdk/bootstrap/sdk.h"
 #include "sdk/bootstrap/settings.h"
 #include "sdk/device/kiln_thread_dispatcher.h"
+#include "sdk/services/analytics/service.h"
 #include "sdk/services/authentication/authentication_package.h"
 #include "sdk/services/authentication/network_stand_in.h"
 #include "sdk/services/identity/identity_client.h"
@@ -229,6 +230,8 @@ void ClientPackages::OnPaused(bool paused) { sdk_->Pause(paused); }
 void ClientPackages::Start() {
   started_ = true;
   sdk_->OnAppStarted();
+  const base::OptText crash = crashes_->TakeCause();
+  if (const auto& analytics = sdk_->Analytics(); analytics && crash) analytics->OnCrash(*crash);
   if (!reachable_) return LoginAttempted.SetValue(true);
   sdk_->Net()->NetStatus()->StartPeriodicCheck();
   sdk::LogExceptions(attemptLogin());
