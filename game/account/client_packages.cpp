@@ -4,6 +4,7 @@
 #include "engine/device/facts.h"
 #include "game/account/captcha_view.h"
 #include "game/account/login_prompts.h"
+#include "game/account/sales.h"
 #include "game/reports/debug_log.h"
 #include "game/reports/local_crash_reporter.h"
 #include "game/shell/build_info.h"
@@ -56,8 +57,9 @@ std::shared_ptr<const sdk::ZarediVireveSettings> settingsFor(int port, sdk::Pref
                                                              std::function<bool()> queueEverything,
                                                              const std::shared_ptr<LoginPrompts>& prompts,
                                                              const std::vector<int64_t>& attributionSecret) {
-  sdk::FeaturesEnabledSwitch::Current().PaymentsEnabled = false;
-  sdk::FeaturesEnabledSwitch::Current().KilnAdsEnabled = false;
+  const Sales& sales = Sales::Current();
+  sdk::FeaturesEnabledSwitch::Current().PaymentsEnabled = sales.Shop != nullptr;
+  sdk::FeaturesEnabledSwitch::Current().KilnAdsEnabled = sales.Advertisements;
 
   sdk::NetSettings network;
   network.ActiveCheckPort = port;
@@ -93,6 +95,7 @@ std::shared_ptr<const sdk::ZarediVireveSettings> settingsFor(int port, sdk::Pref
     settings.TesselSettings = tessel.Build();
     settings.UseTesselNetStatus = true;
   }
+  settings.InAppPurchaseSettings = sales.Shop;
   settings.AnalyticsSettings.EngineVersion = engine::deviceFacts().engineVersion;
   settings.TrackerEnvironment = sdk::TrackerEnvironment::Production;
   settings.TrackerLogLevel = sdk::attribution::LogLevel::Error;
