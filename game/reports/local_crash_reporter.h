@@ -3,6 +3,7 @@
 #pragma once
 
 #include "base/io/last_words.h"
+#include "base/text/text.h"
 #include "game/shell/crash_reporting.h"
 
 namespace game {

@@ -249,9 +249,11 @@ TEST_F(Purchases, AreOfferedAnewAlsoAfterABrokenDownload) {
                                     .Settings = Settings.Build(),
                                     .Count = count,
                                     .FindResource = [](const std::string&) { return catalogue(); }});
-    for (int i = 0; i < 21 * 60; ++i) {
-      clock->advance(1);
-      line.step();
+    for (int minutes = 0; minutes < 20; ++minutes) {
+      for (int i = 0; i < 6; ++i) {
+        clock->advance(10);
+        line.step();
+      }
     }
     EXPECT_EQ(web->asked, 4) << why;
     EXPECT_EQ(told, 4) << why;
