@@ -75,7 +75,10 @@ void ZarediVireve::buildAttribution() {
         hooks.TutorialCompleted.on([this](const std::string& name) { attribution_->OnTutorialCompleted(name); });
     attributionEvents_ += hooks.GameAction.on([this](const analytics::Counted& action) {
       if (!attribution_->HasEventDefinition(action.Name))
-        return SdkLog::Trace("Attribution has no event for {0}.", action.Name);
+        return SdkLog::Trace(
+            "No User Acquisition event was found for event name {0}, it will not be tracked via the User Acquisition "
+            "SDK.",
+            action.Name);
       attribution::Parameters pairs;
       for (const base::OptText& parameter : action.Parameters)
         pairs.emplace_back("key" + std::to_string(pairs.size()), parameter.value_or(""));
@@ -130,7 +133,11 @@ void ZarediVireve::buildPayments() {
       payments_->InAppPurchaser()->PurchaseFinished.on([this](const payments::PurchaseEventArgs& bought) {
         if (!attribution_) return;
         const auto item = bought.Request ? bought.Request->PurchasableItem : nullptr;
-        if (!item) return SdkLog::Error("Nobody knows the price of what was bought; attribution does not hear of it.");
+        if (!item) {
+          return SdkLog::Error(
+              "ZarediVirevePayments - Unable to track purchase with UA due to missing information about the item "
+              "purchased.");
+        }
         const auto& purchase = *bought.Transaction.Purchase;
         const bool priced = !base::equalIgnoringCase(item->Currency, "XXX") || !item->CatalogInfo;
         attribution_->TrackPurchase(priced ? item->Currency : "USD",
