@@ -95,7 +95,10 @@ void ZarediVireve::buildAttribution() {
     });
     attributionEvents_ += hooks.GameAction.on([this](const analytics::Counted& action) {
       if (!attribution_->HasEventDefinition(action.Name))
-        return SdkLog::Trace("Attribution has no event for {0}.", action.Name);
+        return SdkLog::Trace(
+            "No User Acquisition event was found for event name {0}, it will not be tracked via the User Acquisition "
+            "SDK.",
+            action.Name);
       attribution::Parameters pairs;
       for (const base::OptText& parameter : action.Parameters)
         pairs.emplace_back("key" + std::to_string(pairs.size()), parameter.value_or(""));

@@ -77,7 +77,7 @@ TEST_F(TheSdk, LogsInAndSendsItsErrorsHome) {
   run([&] { return logging.ended() && !backend.received("loggingDevices").empty(); });
   EXPECT_EQ(order, (std::vector<std::string>{"session QisGameAccount",
                                              logging.value().SuccessValue().GameAccount->PlayerId.ToString()}));
-  EXPECT_EQ(backend.received("logs").front()["message"].asText(), "nobody is logged in yet");
+  EXPECT_EQ(backend.received("logs")[1]["message"].asText(), "nobody is logged in yet");
   EXPECT_EQ(backend.received("loggingDevices").front()["KilnVersion"].asText(), "1.0");
 }
 
