@@ -5,6 +5,7 @@
 #include "backend/services/table.h"
 #include "base/io/files.h"
 #include "base/tasks/thread_queue.h"
+#include "tests/kit/wait.h"
 #include "tests/sdk/tasks/logging/log_recorder.h"
 
 namespace sdk {
@@ -26,12 +27,12 @@ struct TheSdk : testing::Test {
   }
 
   template <class Until>
-  void run(Until until) {
-    while (!until()) {
+  void run(Until until, kit::Place place = kit::Place::current()) {
+    const auto step = [&] {
       base::MainThread::queue()->run();
       dispatcher->Update();
-      std::this_thread::yield();
-    }
+    };
+    kit::waitUntil(until, step, place);
   }
 
   std::shared_ptr<FrameThreadDispatcher> dispatcher = std::make_shared<FrameThreadDispatcher>();
