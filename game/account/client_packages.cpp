@@ -74,7 +74,7 @@ std::shared_ptr<const sdk::ZarediVireveSettings> settingsFor(int port, sdk::Pref
   common.TaskExceptionDelegate = [](std::exception_ptr error) {
     Log::Error(error, "Uncaught UnobservedTaskException");
   };
-  common.ConsoleLoggingMatchPattern.reset();  // the definitions say what is logged
+  common.ConsoleLoggingLevel = sdk::LogLevel::Error;  // until the definitions say what is logged
   common.OverridePreferences = std::shared_ptr<sdk::PreferencesBase>(std::shared_ptr<void>(), &preferences);
   common.OverrideThreadDispatcher = sdk::KilnThreadDispatcher::Make(std::move(queueEverything));
   common.NetSettings = std::make_shared<const sdk::NetSettings>(network);
