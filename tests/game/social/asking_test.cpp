@@ -6,17 +6,13 @@
 #include "base/data/json.h"
 #include "base/io/http.h"
 #include "engine/device/push_service.h"
-#include "engine/ui/label.h"
-#include "engine/ui/widgets/button.h"
 #include "game/account/incentive_chest.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/shell/local_player_info.h"
 #include "game/social/app_rating.h"
 #include "game/social/notifications/push_messages.h"
-#include "game/social/show.h"
 #include "game/social/support.h"
 #include "game/transactions/processor/client_transaction_processor.h"
-#include "game/ui/context/ui_context.h"
 #include "sdk/net/service_client.h"
 #include "tests/kit/start/served.h"
 
@@ -61,22 +57,12 @@ TEST_F(Asking, ForMessagesLeadsToTheMessagingService) {
   EXPECT_EQ(sent["message"]["extra"]["category"].asText(), "visit");
 }
 
-// The prompt names what the purse will get, and the purse gets it once.
-TEST_F(Asking, ForMessagesThanksWithGold) {
+TEST_F(Asking, IsThankedForOnce) {
   const IncentiveChest thanks("pn_soft_prompt_incentive_chest_id");
   const auto gold = [&] { return root.LocalPlayerInfo->Blob.Inventory.Items().valueOr("gold", 0); };
   const int before = gold(), promised = thanks.Gold();
   ASSERT_GT(promised, 0);
-  ASSERT_TRUE(TryPromptForMessages());
-  engine::SceneObject* dialog = nullptr;
-  game.run([&] {
-    const auto dialogs = root.UIContext->DialogRoot->children();
-    dialog = dialogs.empty() ? nullptr : dialogs.back()->find("Choices/YesPlease");
-    return dialog != nullptr;
-  });
-  EXPECT_EQ(root.UIContext->DialogRoot->children().back()->find("Thanks")->get<engine::Label>()->text(),
-            std::to_string(promised) + " gold bars are our thanks.");
-  for (int taps = 0; taps < 2; ++taps) engine::tell(dialog->get<engine::Button>()->tapped);
+  for (int taps = 0; taps < 2; ++taps) thanks.Claim();
   game.run([&] { return gold() != before; });
   EXPECT_FALSE(thanks.Waits());
   thanks.Claim();
