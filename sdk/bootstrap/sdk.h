@@ -47,12 +47,16 @@ enum class GamePhase;
 namespace attribution {
 class UATracker;
 }
+namespace payments {
+struct PurchaseEventArgs;
+}
 namespace track {
 class Areas;
 class Package;
 }  // namespace track
 using ConversationPackage =
     NotifyingPackage<class ConversationServiceBase, class ConversationService, class ConversationNotifierBase>;
+using AbexPackage = ServicePackage<class AbexServiceBase, class AbexService>;
 using CsReportPackage = ServicePackage<class CsReportServiceBase, class CsReportService>;
 using GuildsPackage = NotifyingPackage<class GuildsServiceBase, class GuildsService, class GuildsNotifierBase>;
 using IdentityPackageBase = ServicePackageBase<class IdentityServiceBase>;
@@ -94,6 +98,7 @@ class ZarediVireve {
   const std::shared_ptr<ProfanityFilterPackage>& ProfanityFilter() const { return profanityFilter_; }
 
   const std::shared_ptr<CsReportPackage>& CsReport() const { return csReport_; }
+  const std::shared_ptr<AbexPackage>& Abex() const { return abex_; }
   const std::shared_ptr<InAppPurchasePackage>& Payments() const { return payments_; }
 
   // The run of the game. Packages that care hang themselves into the events. What is switched off meanwhile hears
@@ -127,6 +132,8 @@ class ZarediVireve {
   void buildAnalytics();
   void buildAttribution();
   void buildPayments();
+  void buildAds();
+  void tellOfPurchase(const payments::PurchaseEventArgs& bought);
   void buildAuthentication();
   EmailConsent consent() const;
   void buildTessel();
@@ -144,6 +151,7 @@ class ZarediVireve {
   base::Subscriptions trackAreasEvents_;
   std::shared_ptr<analytics::Service> analytics_;
   base::Subscriptions analyticsEvents_;
+  std::string measured_;  // the account whose session it is
   analytics::GamePhase phase_{};
   std::string phaseData_;
   std::shared_ptr<IdentityPackageBase> identity_;
@@ -161,6 +169,9 @@ class ZarediVireve {
   std::shared_ptr<LeaderboardV2Package> leaderboard_;
   std::shared_ptr<ProfanityFilterPackage> profanityFilter_;
   std::shared_ptr<CsReportPackage> csReport_;
+  std::shared_ptr<AbexPackage> abex_;
+  base::Subscriptions adsEvents_;
+  std::function<void()> startAds_;  // once the player has agreed
   std::shared_ptr<InAppPurchasePackage> payments_;
   base::Subscriptions paymentsEvents_;
   std::shared_ptr<LogCallbackForwarder> forwarder_;

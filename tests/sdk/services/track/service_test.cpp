@@ -29,11 +29,12 @@ struct Device {
     online = true;
   }
   template <class Until>
-  void run(Until until) {
-    kit::waitUntil(until, [&] {
+  void run(Until until, kit::Place place = kit::Place::current()) {
+    const auto step = [&] {
       service().SendImmediately();
       line.step();
-    });
+    };
+    kit::waitUntil(until, step, place);
   }
 
   kit::Connection line;
