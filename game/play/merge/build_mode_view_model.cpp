@@ -189,6 +189,8 @@ void BuildToolCell::onStarted() {
   Initialize();
   if (root_ && root_->BuildModeModel)
     following_ += root_->BuildModeModel->BuildMode.Changed.on(engine::safely([this] { NotifyAllPropertiesChanged(); }));
+  if (auto* hud = UIRootViewModel::Instance())
+    following_ += hud->follow("GetBuildShake", [this] { NotifyPropertyChanged("GetShake"); });
   NotifyAllPropertiesChanged();
 }
 
@@ -227,6 +229,11 @@ int32_t BuildToolCell::GetCost() const {
 std::string BuildToolCell::GetCount() const {
   if (!root_) return "";
   return base::format("{0}/{1}", root_->GameboardModel->GetZoneCount(zone), root_->GameboardModel->GetZoneLimit(zone));
+}
+
+BuildToolShake BuildToolCell::GetShake() const {
+  const auto* hud = UIRootViewModel::Instance();
+  return hud && zone != ZoneType::EMPTY ? hud->GetToolShake(zone) : BuildToolShake();
 }
 
 int32_t BuildToolCell::GetStored() const {
