@@ -241,8 +241,10 @@ int32_t UIRootViewModel::ZoneCountRemainingAll() const {
   return all;
 }
 
-// Those that stand in a city, or in the plan of the one on show, are not in the store.
-static int32_t unused(const ModelRoot& root, const PlayerBlob& blob, const std::string& id, int32_t stored) {
+// Those that stand in a city, in the plan of the one on show, or are in the player's hand, are not in the store.
+static int32_t unused(const ModelRoot& root, const PlayerBlob& blob, const base::OptText& held, const std::string& id,
+                      int32_t stored) {
+  stored -= held == id;
   const std::string& shown = root.GameboardModel->CityId.Value();
   for (const auto& [cityId, city] : blob.Cities.Items()) {
     stored -= city->Placed.Items().valueOr(id, 0);
@@ -254,16 +256,18 @@ static int32_t unused(const ModelRoot& root, const PlayerBlob& blob, const std::
 int32_t UIRootViewModel::NumBuildingsStored() const {
   if (!root_ || !root_->GameboardModel->Blob()) return 0;
   const PlayerBlob& blob = *root_->GameboardModel->Blob();
+  const base::OptText held = HeldFromStore ? HeldFromStore() : base::OptText();
   int32_t all = 0;
-  for (const auto& [id, stored] : blob.Storage.Items()) all += unused(*root_, blob, id, stored);
+  for (const auto& [id, stored] : blob.Storage.Items()) all += unused(*root_, blob, held, id, stored);
   return all;
 }
 
 bool UIRootViewModel::HasStorageBuilding() const {
   if (!root_ || !root_->GameboardModel->Blob()) return false;
   const PlayerBlob& blob = *root_->GameboardModel->Blob();
+  const base::OptText held = HeldFromStore ? HeldFromStore() : base::OptText();
   for (const auto& [id, stored] : blob.Storage.Items()) {
-    if (unused(*root_, blob, id, stored) > 0) return true;
+    if (unused(*root_, blob, held, id, stored) > 0) return true;
   }
   return false;
 }
@@ -290,9 +294,14 @@ void UIRootViewModel::askToBuild() {
   if (!root_->BuildModeModel->IsBuildPanel.Value()) BuildAsked.raise();
 }
 
-void UIRootViewModel::OnStorageButtonPressed() {
-  if (BlockStorage) return;
+bool UIRootViewModel::TakeStorage() {
+  if (BlockStorage) return false;
   countClick("storage");
+  return true;
+}
+
+void UIRootViewModel::OnStorageButtonPressed() {
+  if (!TakeStorage()) return;
   root_->BuildModeModel->BuildMode.SetValue(BuildModeType::STORAGE);
   if (!root_->BuildModeModel->IsBuildPanel.Value()) MergeAsked.raise();
 }

@@ -41,6 +41,7 @@ class UIRootViewModel final : public ViewModelBase {
   bool NotAtZoneLimitAny() const { return ZoneCountRemainingAll() > 0; }
   int32_t NumBuildingsStored() const;
   bool HasStorageBuilding() const;
+  std::function<base::OptText()> HeldFromStore;  // what is in the player's hand, but in no city yet
   // Screens force a tool shut (true) or new (false), until it is chosen.
   void ForceLockZone(ZoneType zone, bool locked);
   void TakeTool(BuildModeType mode, ZoneType zone);
@@ -59,6 +60,7 @@ class UIRootViewModel final : public ViewModelBase {
   void OnBuildRoadsPressed() { TakeTool(BuildModeType::ROAD, ZoneType::ROAD); }
   void OnBuildErasePressed() { TakeTool(BuildModeType::ERASE, ZoneType::EMPTY); }
   void OnStorageButtonPressed();
+  bool TakeStorage();  // he wants to see the store, and may
   void OnTeamButtonPressed() { TeamAsked.raise(); }
   void OnSettingsPressed();
   void ExitGame();

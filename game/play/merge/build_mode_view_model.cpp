@@ -175,7 +175,8 @@ void BuildModeViewModel::OnUndoButton() {
   NotifyPropertyChanged("CanUndo");
 }
 void BuildModeViewModel::OnStorageButton() {
-  if (auto* open = screen()) open->OpenStorage();
+  auto* hud = UIRootViewModel::Instance();
+  if (auto* open = screen(); open && hud && hud->TakeStorage()) open->OpenStorage();
 }
 void BuildModeViewModel::OnToolsButton() {
   if (auto* open = screen()) open->TrySwitchTools(std::nullopt);
