@@ -179,7 +179,8 @@ static void showCutOuts() {
   const auto hud = root && root->UIContext ? root->UIContext->HUDRoot : nullptr;
   auto* canvas = hud ? hud->above<engine::Canvas>() : nullptr;
   if (!canvas || canvas->object().find("CutOuts")) return;
-  engine::copy(*engine::load<engine::SceneObject>("ui/cut_outs"), &canvas->object()).setLayers(canvas->object().layer());
+  engine::copy(*engine::load<engine::SceneObject>("ui/cut_outs"), &canvas->object())
+      .setLayers(canvas->object().layer());
 }
 
 void Player::does(const Step& step) {

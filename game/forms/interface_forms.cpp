@@ -2,6 +2,7 @@
 
 #include "engine/device/screen.h"
 #include "engine/scene/world.h"
+#include "engine/ui/canvas.h"
 #include "game/account/client_packages.h"
 #include "game/shell/model_root.h"
 #include "game/ui/screens/show.h"
@@ -13,6 +14,34 @@ bool OfflineDialogController::IsOnline() {
   return root && root->ClientPackages && root->ClientPackages->IsOnline();
 }
 bool OfflineDialogController::CheckOpen() { return ShowOfflineUnless(IsOnline()); }
+
+// ---- what there is around them -------------------------------------------------------------------------------------
+
+game::SceneTransitionHelper* UIRootViewModel::GetSceneTransitionHelper() {
+  return ModelRoot::Instance().SceneTransitionHelper;
+}
+game::UIContext* UIRootViewModel::GetUIContext() { return ModelRoot::Instance().UIContext; }
+game::LoadingScreenSystem* UIRootViewModel::GetLoadingScreenSystem() { return GetSceneTransitionHelper()->Cover(); }
+
+void UIHelper::RemoveAllChildren(engine::SceneObject& object) { engine::destroyChildren(object); }
+void UIHelper::DestroyAllChildrenOf(const engine::SceneObject& object) {
+  for (size_t i = object.children().size(); i-- > 0;)
+    engine::destroy(engine::Ref<engine::SceneObject>(object.children()[i]));
+}
+engine::Camera* UIHelper::FindUICamera(const engine::SceneObject& object) {
+  const auto* canvas = object.above<engine::Canvas>();
+  return canvas ? canvas->camera() : nullptr;
+}
+
+base::Event<>& ScreenUtil::OnScreenResolutionChanged() { return engine::screen().changed(); }
+int32_t ScreenUtil::ActualScreenPixelWidth() { return engine::screen().size().x; }
+int32_t ScreenUtil::ActualScreenPixelHeight() { return engine::screen().size().y; }
+
+float ResolutionToRect::UIScale() {
+  const glm::vec2 scale = GetVirtualResolution() / glm::vec2(engine::screen().size());
+  return std::max(scale.x, scale.y);
+}
+glm::vec2 ResolutionToRect::FullScreen() { return glm::vec2(engine::screen().size()) * UIScale(); }
 
 // ---- rectangles and the screen -------------------------------------------------------------------------------------
 

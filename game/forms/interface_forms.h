@@ -5,6 +5,7 @@
 #include <unordered_set>
 
 #include "base/data/any.h"
+#include "base/data/hold.h"
 #include "base/data/ordered.h"
 #include "base/text/date.h"
 #include "engine/draw/camera.h"
@@ -17,6 +18,19 @@
 #include "game/ui/widgets/screen_metrics.h"
 
 namespace game::forms {
+
+// Releases once, however often it is disposed.
+class DisposableRefCounter {
+ public:
+  explicit DisposableRefCounter(std::function<void()> decrement) {
+    if (!decrement) throw base::BadArgument("'decrement' must not be null");
+    hold_ = base::Hold(std::move(decrement));
+  }
+  void Dispose() { hold_.release(); }
+
+ private:
+  base::Hold hold_;
+};
 
 // ---- screens ----
 
@@ -58,6 +72,11 @@ struct UIContext : game::UIContext {
   game::LoadingScreenSystem* LoadingScreenSystem;
   game::SceneTransitionHelper* SceneTransitionHelper;
 };
+struct UIRootViewModel {  // what the interface was given at its beginning
+  static game::SceneTransitionHelper* GetSceneTransitionHelper();
+  static game::UIContext* GetUIContext();
+  static game::LoadingScreenSystem* GetLoadingScreenSystem();
+};
 struct UIRoot {
   UIContext::Object DialogRoot, DooberRoot;
 };
@@ -66,6 +85,13 @@ struct UIHelper {
   static inline std::optional<float> OverrideScreenRatio;
   // Whatever the locale is: so much of the device's resolution, which is what it answers.
   static float SetOptimalResolutionForLocale(std::string_view locale);
+  static engine::SceneObject* FindInChildren(const engine::SceneObject& object, std::string_view name) {
+    return object.find(name);
+  }
+  static void RemoveAllChildren(engine::SceneObject& object);
+  static void DestroyAllChildrenOf(
+      const engine::SceneObject& object);  // they stay in their places until the frame ends
+  static engine::Camera* FindUICamera(const engine::SceneObject& object);
   static glm::ivec2 NativeResolution();
   static void SetNativeResolution(glm::ivec2 size);
 
@@ -86,15 +112,26 @@ struct NGUITools {
 };
 
 struct ScreenUtil {
-#define CITY_SHAPE(name) \
-  static bool IsAspectRatio_##name(float ratio) { return IsAspectRatio(#name, ratio); }
-  CITY_SHAPE(4_3)
-  CITY_SHAPE(3_2) CITY_SHAPE(16_9) CITY_SHAPE(16_10) CITY_SHAPE(2_1) CITY_SHAPE(3_4) CITY_SHAPE(2_3) CITY_SHAPE(9_16)
-      CITY_SHAPE(10_16) CITY_SHAPE(1_2)
-#undef CITY_SHAPE
-          static bool IsAspectRatioLessThan_9_18(float ratio) {
-    return ratio <= 0.5f;
-  }
+  struct Near {
+    std::string_view shape;
+    bool operator()(float ratio) const { return IsAspectRatio(shape, ratio); }
+  };
+  static constexpr Near IsAspectRatio_4_3{"4_3"}, IsAspectRatio_3_2{"3_2"}, IsAspectRatio_16_9{"16_9"},
+      IsAspectRatio_16_10{"16_10"}, IsAspectRatio_2_1{"2_1"}, IsAspectRatio_3_4{"3_4"}, IsAspectRatio_2_3{"2_3"},
+      IsAspectRatio_9_16{"9_16"}, IsAspectRatio_10_16{"10_16"}, IsAspectRatio_1_2{"1_2"};
+  static bool IsAspectRatioLessThan_9_18(float ratio) { return ratio <= 0.5f; }
+
+  static base::Event<>& OnScreenResolutionChanged();
+  static void RaiseScreenResolutionChanged() { OnScreenResolutionChanged().raise(); }
+  static int32_t ActualScreenPixelWidth();
+  static int32_t ActualScreenPixelHeight();
+  static bool IsPortrait() { return ActualScreenPixelWidth() < ActualScreenPixelHeight(); }
+  static void SetResolution(int32_t a, int32_t b, bool /*fullScreen*/) { game::SetResolution({a, b}); }
+};
+struct ResolutionToRect {  // units of the interface
+  static glm::vec2 GetVirtualResolution() { return {800, 1422.22f}; }
+  static float UIScale();  // for a pixel
+  static glm::vec2 FullScreen();
 };
 
 // ---- what they keep ----

@@ -1,9 +1,24 @@
 #include "game/forms/interface_parts.h"
 
 #include "base/tasks/clock.h"
+#include "engine/scene/safely.h"
 #include "engine/scene/world.h"
+#include "game/shell/words.h"
 
 namespace game {
+
+void LocalizedText::Localize(std::vector<base::Any> values) {
+  replacements = std::move(values);
+  auto* label = object().get<engine::Label>();
+  if (label && Localization()) label->setText(Localization()->Translator().T(LocPackage, GetLocKey(), replacements));
+}
+
+void LocalizedText::onStarted() {
+  if (!Localization()) return;
+  Localize(replacements);
+  localeChanged_ = Localization()->LocaleSelector().LocaleChanged.on(
+      engine::safely([this](const auto&) { Localize(replacements); }));
+}
 
 void DensityViewModel::SetStopDensity(int32_t density) {
   stop = density;
@@ -81,6 +96,7 @@ FlyOffText& FlyOffTextLayer::SpawnFlyOffText(const engine::SceneObject& original
 void registerInterfaceParts() {
   engine::registerComponent<ListOfInts>();
   engine::registerComponent<LabelWithBackground>();
+  engine::registerComponent<LocalizedText>();
   engine::registerComponent<DensityViewModel>();
   engine::registerComponent<TestViewModel>();
   engine::registerComponent<FlyOffText>();

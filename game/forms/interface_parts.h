@@ -15,6 +15,19 @@ struct LabelWithBackground final : engine::Component {
   engine::Ref<engine::SceneObject> VisibilityObject;  // shows or hides both
 };
 
+// A text by its key, with its places filled in their order; it changes with the language.
+class LocalizedText : public engine::Component {
+ public:
+  std::string LocPackage = "Dialogs", LocKey;
+  std::vector<base::Any> replacements;
+  virtual std::string GetLocKey() const { return LocKey; }
+  void Localize(std::vector<base::Any> replacements);
+  void onStarted() override;
+
+ private:
+  base::Subscription localeChanged_;
+};
+
 // Up to three lights.
 class DensityViewModel final : public ViewModelBase {
  public:
@@ -75,6 +88,7 @@ void registerInterfaceParts();
 }  // namespace game
 
 AUTHORED(ListOfInts, values);
+AUTHORED(LocalizedText, LocPackage, LocKey);
 AUTHORED(LabelWithBackground, Text, VisibilityObject);
 AUTHORED(FlyOffText, Text);
 AUTHORED(FlyOffTextLayer);

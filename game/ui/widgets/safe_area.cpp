@@ -90,9 +90,8 @@ void ResolutionToRect::fit(engine::Rect& rect) {
   const auto* canvas = object().above<engine::Canvas>();
   const engine::Rect* around = rect.above();
   if (!canvas || !around) return;
-  const glm::vec2 pixels = engine::screen().size();
-  glm::vec2 size = pixels * canvas->unitsPerPixel(), middle(0);
-  if (SizeMode == Mode::MatchResolutionExactly) size = pixels;
+  glm::vec2 size = canvas->object().need<engine::Rect>().size(), middle(0);
+  if (SizeMode == Mode::MatchResolutionExactly) size = engine::screen().size();
   if (SizeMode == Mode::MatchMinSizeSafeArea) {
     const glm::vec4 margins = unsafeMargins(object()) / 2.0f;
     size -= glm::vec2(margins.x + margins.z, margins.y + margins.w);

@@ -32,6 +32,15 @@ TEST(InterfaceForms, KeepValuesByTheirNames) {
   EXPECT_TRUE(ScreenUtil::IsAspectRatio_9_16(0.56f) && !ScreenUtil::IsAspectRatio_3_4(0.56f));
 }
 
+TEST(InterfaceForms, ReleaseOnce) {
+  int released = 0;
+  DisposableRefCounter handle([&] { ++released; });
+  handle.Dispose();
+  handle.Dispose();
+  EXPECT_EQ(released, 1);
+  EXPECT_THROW(DisposableRefCounter(nullptr), base::BadArgument);
+}
+
 TEST(InterfaceForms, GiveBackSpareObjectsInTheirOrder) {
   kit::Stage stage;
   registerInterfaceParts();

@@ -218,7 +218,7 @@ TEST_F(Hud, PanelsRiseTogetherWithTheirParents) {
 
 TEST_F(Hud, ASliderTiltsTheEye) {
   const GameboardCameraSystem& eye = *city.root->GameboardCameraSystem;
-  auto& slider = city.find("HUD/Safe/Tilt")->need<BasicSlider>();
+  auto& slider = city.find("HUD/Safe/Tilt/Learnt/Slider")->need<BasicSlider>();
   EXPECT_TRUE(slider.object().activeSelf()) << "there is no touch screen";
   const float before = eye.GetPitchPercent(), wanted = before < 0.5f ? 0.8f : 0.2f;
   EXPECT_FLOAT_EQ(slider.Value.Value(), before);
@@ -294,7 +294,7 @@ TEST_F(Hud, ScreensKeepClearOfTheHomeBar) {
     return glm::vec2(eye.worldToScreen(corners[0]).y, eye.worldToScreen(corners[2]).y);
   };
   const auto height = static_cast<float>(engine::screen().size().y);
-  for (const char* root : {"Panels", "Safe"}) {
+  for (const char* root : {"Panels", "DialogArea"}) {
     EXPECT_NEAR(edges(root).x, 0, 1) << root;
     engine::screen().setInsets({0, 102, 0, 132});
     EXPECT_NEAR(edges(root).x, 102, 1) << root;

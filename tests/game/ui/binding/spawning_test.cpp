@@ -202,7 +202,7 @@ TEST_F(Spawning, AListGoesToTheRowThatItIsToldTo) {
   EXPECT_NEAR(middle(10), 0, 1);
   shelf.chosen = 0;
   shelf.NotifyPropertyChanged("GetBooks");
-  EXPECT_NEAR(middle(0), 100, 1) << "the player may have scrolled: only another count moves it";
+  EXPECT_NEAR(middle(0), 1000, 1) << "the player may have scrolled: only another count moves it";
 }
 
 TEST_F(Spawning, ATapOpensAPageOfWords) {
@@ -246,11 +246,10 @@ TEST_F(Spawning, AQueueWaitsForWhoeverIsStillOnTheWay) {
     fills.duration = 1;
   });
   bar.add<engine::Slider>();
-  SceneObject& label = binder<UILabelBinder>([&](UILabelBinder& words) {
-    words.bindProperties = {{"GetBooks", 0}};
-    words.bindEvents = BindEvents::None;
-  });
-  const auto& text = label.add<engine::Label>();
+  SceneObject& label = binder<UILabelBinder>([&](UILabelBinder& words) { words.bindProperties = {{"GetBooks", 0}}; });
+  auto& text = label.add<engine::Label>();
+  shown.stage.frame();
+  text.setText("");
   binder<UITimedBindQueueBinder>([&](UITimedBindQueueBinder& queue) {
     queue.BinderQueue = {*bar.get<UISliderBinder>(), *label.get<UILabelBinder>()};
     queue.bindEvents = BindEvents::Start;

@@ -23,6 +23,7 @@ using engine::Rect;
 using engine::SceneObject;
 
 struct Pieces : testing::Test {
+  Pieces() { engine::setScreenSize(engine::screen().size()); }
   ~Pieces() override {
     engine::screen().setInsets(glm::vec4(0));
     EXPECT_EQ(shown.faults, std::vector<std::string>());
@@ -206,6 +207,9 @@ TEST_F(Pieces, CutOutsTurnWithTheDevice) {
   EXPECT_EQ(seen(), (std::array{true, false, false}));
   for (const engine::Key key : {engine::Key::Shift, engine::Key::Down})
     engine::input().post({.kind = engine::InputEvent::Kind::KeyDown, .key = key});
+  EXPECT_EQ(seen(), (std::array{false, true, false}));
+  for (const engine::Key key : {engine::Key::Shift, engine::Key::Down})
+    engine::input().post({.kind = engine::InputEvent::Kind::KeyUp, .key = key});
   EXPECT_EQ(seen(), (std::array{false, true, false}));
 }
 
