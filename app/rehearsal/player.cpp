@@ -15,6 +15,9 @@
 #include "engine/device/input.h"
 #include "engine/device/screen.h"
 #include "engine/draw/camera.h"
+#include "engine/scene/assets.h"
+#include "engine/scene/world.h"
+#include "engine/ui/canvas.h"
 #include "game/account/client_packages.h"
 #include "game/city/planning/build_mode_model.h"
 #include "game/data/definitions/proto_database.h"
@@ -24,6 +27,7 @@
 #include "game/shell/model_root.h"
 #include "game/social/compliance/consent.h"
 #include "game/transactions/processor/client_transaction_processor.h"
+#include "game/ui/context/ui_context.h"
 #include "game/ui/screens/to_do_list.h"
 
 namespace app {
@@ -43,6 +47,7 @@ base::Date beginning() { return base::Date::of(2026, 6, 1, 16, 0, 0, 0, base::Da
 Player::Player(const Options& options, const std::string& content, const Look& look, Life& life)
     : life_(life),
       pictures_(look.pictures),
+      notched_(look.notch > 0),
       clock_(std::make_shared<base::ManualClock>(beginning())),
       clockHold_(base::useClock(clock_)),
       run_(options) {
@@ -168,6 +173,16 @@ void Player::follow(const std::string& quest, double seconds) {
   }
 }
 
+// What lies under the camera or the home bar cannot be seen by a player either.
+static void showCutOuts() {
+  const game::ModelRoot* root = game::ModelRoot::Current();
+  const auto hud = root && root->UIContext ? root->UIContext->HUDRoot : nullptr;
+  auto* canvas = hud ? hud->above<engine::Canvas>() : nullptr;
+  if (!canvas || canvas->object().find("CutOuts")) return;
+  engine::copy(*engine::load<engine::SceneObject>("ui/cut_outs"), &canvas->object())
+      .setLayers(canvas->object().layer());
+}
+
 void Player::does(const Step& step) {
   const std::string& verb = step.verb;
   if (verb == "listen") {
@@ -226,6 +241,7 @@ void Player::does(const Step& step) {
   } else if (verb == "there") {
     check(step.text(0), step.text(1));
   } else if (verb == "picture") {
+    if (notched_) showCutOuts();
     frame(0, true);
     if (!pictures_.empty()) run_.keepPicture(base::joinPath(pictures_, step.text(0) + ".png"));
   } else {

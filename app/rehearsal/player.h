@@ -90,6 +90,7 @@ class Player {
   glm::vec2 finger_{0};  // of the steps down, to and up
   Life& life_;
   const std::string pictures_;
+  const bool notched_;
   std::optional<PracticeWords> words_;
   Ear ear_;
   const std::shared_ptr<base::ManualClock> clock_;

@@ -56,17 +56,16 @@ void ContestPanelViewModel::spawnContents() {
     own = rows_.size();
     addRow(self, contest_);
   }
-  const float below = static_cast<float>(rows_.size() - 1 - *own);
-  start(showOwnRow(rows_.size() > 1 ? below / static_cast<float>(rows_.size() - 1) : 1));
+  start(showRow(rows_[*own]));
   const int32_t rank = contest_->GetRank(self);
   const int32_t* seen = root.LocalPlayerInfo->Blob.LastSeenRank.TryGetValue(contest_->contestNum);
   if (!seen || *seen != rank)
     CommitDetached(root.TransactionProcessor, std::make_shared<SetLastSeenRank>(contest_->contestNum, rank));
 }
 
-engine::Routine ContestPanelViewModel::showOwnRow(float place) {
+engine::Routine ContestPanelViewModel::showRow(engine::Ref<ChatMessageViewModel> row) {
   co_yield engine::AfterDraw{};  // the rows have their places by then
-  if (ScrollView) ScrollView->setPosition(1, place);
+  if (ScrollView && row) ScrollView->CenterOn(row->object());
 }
 
 void ContestPanelViewModel::findWinners() {

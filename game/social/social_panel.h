@@ -75,7 +75,7 @@ class ContestPanelViewModel final : public NeighbourList {
  private:
   void spawnContents();
   void findWinners();
-  engine::Routine showOwnRow(float place);
+  engine::Routine showRow(engine::Ref<ChatMessageViewModel> row);
   engine::Routine timer();
 
   const Contest* contest_ = nullptr;

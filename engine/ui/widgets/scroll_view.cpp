@@ -64,6 +64,14 @@ void ScrollView::setPosition(int axis, float position) {
   setPosition(now);
 }
 
+void ScrollView::CenterOn(const SceneObject& target) {
+  if (!content) return;
+  const Box view = window().box();
+  stop();
+  move((view.low + view.high) * 0.5f - glm::vec2(window().transform().toLocal(target.transform().position())));
+  if (movement != Movement::Unrestricted) move(beyond());
+}
+
 void ScrollView::OnDragStarted(PointerEvent& event) {
   const auto at = content ? screenToRect(window(), event.position) : std::nullopt;
   if (!at || !active()) return;

@@ -34,6 +34,7 @@ void CoinWalletViewModel::onStarted() {
   }
   if (root_ && root_->BuildModeModel)
     following_ += root_->BuildModeModel->TilesChanged.on(engine::safely([this] { UpdatePlanningCosts(); }));
+  fillPurse();
   Initialize();
   NotifyAllPropertiesChanged();
 }
@@ -71,8 +72,14 @@ void CoinWalletViewModel::UpdatePlanningCosts() {
     NotifyPropertyChanged(name);
 }
 
+void CoinWalletViewModel::fillPurse() {
+  purse_.CountMax.SetValue(maxGold());
+  purse_.CountCurrent.SetValue(GetGoldAmount());
+}
+
 void CoinWalletViewModel::coinsChanged(int32_t before, int32_t now) {
-  for (const char* name : {"GetGoldAmount", "GetTotalPercent"}) NotifyPropertyChanged(name);
+  fillPurse();
+  for (const char* name : {"GetGoldAmount", "GetTotalPercent", "IsFull"}) NotifyPropertyChanged(name);
   UpdatePlanningCosts();
   if (now < before) {
     paid_ = before - now + (paidTime_ < kPaidAtOnce ? paid_ : 0);

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "game/ui/binding/view_model.h"
+#include "game/ui/pickups/filling_meter.h"
 
 namespace game {
 
@@ -32,6 +33,7 @@ class CoinWalletViewModel final : public ViewModelBase {
   float GetCoinParticleRate() const;
   int32_t GetPaid() const { return paid_; }  // what has just left it, and how long ago
   float GetPaidTime() const { return paidTime_; }
+  bool IsFull() const { return purse_.IsMeterFull(); }
   // Full: there is room for more buildings, or only for better ones.
   std::string GetFullKey() const { return hasRoom() ? "PurseFull" : "PurseFullMerge"; }
   void OnFullPressed();
@@ -42,6 +44,7 @@ class CoinWalletViewModel final : public ViewModelBase {
  private:
   float share(int32_t spent) const;
   bool ratesShown() const;
+  void fillPurse();
   void coinsChanged(int32_t before, int32_t now);
   void rateChanged();
   bool hasRoom() const;
@@ -49,6 +52,7 @@ class CoinWalletViewModel final : public ViewModelBase {
 
   const ModelRoot* root_ = nullptr;
   base::Subscriptions following_;
+  FillingMeterModel purse_;
   int32_t visibleSpeed_ = 0;
   float speedDelta_ = 0, highlightTime_ = 1e9f;
   float effectTime_ = -1, coinEffectMaxPerSecond_ = 0;
@@ -75,5 +79,5 @@ BINDABLE(CoinWalletViewModel, ViewModelBase, highlightDurationSeconds, highlight
          coinEffectMaxBurstPerSecond, coinEffectMaxNormalPerSecond, GetGoldAmount, maxGold, GetTotalPercent,
          GetPlanningSpendPercent, GetPlanningGainPercent, GetSpendState, GetBankSpeed, GetSpeedDelta,
          GetBankSpeedHighlightTime, GetBankSpeedHighlightingParticles, GetRecalculatingPercent,
-         IsRecalculatingBankSpeed, GetBankRateState, GetCoinParticleRate, GetPaid, GetPaidTime, GetFullKey,
+         IsRecalculatingBankSpeed, GetBankRateState, GetCoinParticleRate, GetPaid, GetPaidTime, IsFull, GetFullKey,
          OnFullPressed);

@@ -84,7 +84,7 @@ void HUDPanels::onUpdate() {
     panel->setBottom(bottom() - panel->height());
     panel->object().setActive(false);
   }
-  if (!nextId_.empty() && (nextId_ != topId_ || (!top_ && Find(nextId_)))) {
+  if (!nextId_.empty()) {  // also the same again: one of its panels may have come later, or in the place of another
     hideChain();
     topId_ = nextId_;
     top_ = Find(topId_);

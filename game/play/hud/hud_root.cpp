@@ -1,5 +1,6 @@
 #include "game/play/hud/hud_root.h"
 
+#include "engine/device/facts.h"
 #include "engine/draw/camera.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
@@ -76,6 +77,7 @@ struct base::Fields<game::UIRootViewModel> {
                                    prop<&T::PopulationMilestoneRatio>("PopulationMilestoneRatio"),
                                    prop<&T::MeetsPopultationThreshold>("MeetsPopultationThreshold"),
                                    prop<&T::GetCityScore>("GetCityScore"),
+                                   prop<&T::GetQuality>("GetQuality"),
                                    prop<&T::GetHoldPercent>("GetHoldPercent"),
                                    prop<&T::GetHoldFill>("GetHoldFill"),
                                    prop<&T::GetHoldAlpha>("GetHoldAlpha"),
@@ -85,7 +87,7 @@ struct base::Fields<game::UIRootViewModel> {
                                    field<&T::inspectTargetBottom>("inspectTargetBottom"),
                                    field<&T::tiltSlider>("tiltSlider"),
                                    field<&T::backplateIndex>("backplateIndex"),
-                                   prop<&T::BackplateIndex>("BackplateIndex"),
+                                   prop<&T::BackplateIndex, &T::SetBackplateIndex>("BackplateIndex"),
                                    prop<&T::GetBuildShake>("GetBuildShake"),
                                    field<&T::toolShakePosX>("toolShakePosX"),
                                    field<&T::toolShakePosY>("toolShakePosY"),
@@ -148,8 +150,14 @@ void UIRootViewModel::onStarted() {
       engine::safely([this](const auto&) { lastTouch_ = engine::frameTime().realNow; }));
   if (tiltSlider) {
     GameboardCameraSystem& eye = *root_->GameboardCameraSystem;
-    tiltSlider->set(eye.GetPitchPercent());
-    following_ += tiltSlider->moved.on(engine::safely([&eye](float percent) { eye.SetPitch(percent); }));
+    tiltSlider->object().setActive(!engine::deviceFacts().touchScreen);  // two fingers can do it, a mouse cannot
+    const auto follow = [this, &eye] { tiltSlider->Value.SetValue(eye.GetPitchPercent()); };
+    follow();
+    following_ += eye.Pitch.Changed.on(engine::safely(follow));
+    following_ += tiltSlider->Value.Changed.on(engine::safely([this, &eye] {
+      const float wanted = tiltSlider->Value.Value();
+      if (std::abs(wanted - eye.GetPitchPercent()) > 1e-4f) eye.SetPitch(wanted);
+    }));
   }
   cityChanged();
   NotifyAllPropertiesChanged();
@@ -233,8 +241,10 @@ int32_t UIRootViewModel::ZoneCountRemainingAll() const {
   return all;
 }
 
-// Those that stand in a city, or in the plan of the one on show, are not in the store.
-static int32_t unused(const ModelRoot& root, const PlayerBlob& blob, const std::string& id, int32_t stored) {
+// Those that stand in a city, in the plan of the one on show, or are in the player's hand, are not in the store.
+static int32_t unused(const ModelRoot& root, const PlayerBlob& blob, const base::OptText& held, const std::string& id,
+                      int32_t stored) {
+  stored -= held == id;
   const std::string& shown = root.GameboardModel->CityId.Value();
   for (const auto& [cityId, city] : blob.Cities.Items()) {
     stored -= city->Placed.Items().valueOr(id, 0);
@@ -246,16 +256,18 @@ static int32_t unused(const ModelRoot& root, const PlayerBlob& blob, const std::
 int32_t UIRootViewModel::NumBuildingsStored() const {
   if (!root_ || !root_->GameboardModel->Blob()) return 0;
   const PlayerBlob& blob = *root_->GameboardModel->Blob();
+  const base::OptText held = HeldFromStore ? HeldFromStore() : base::OptText();
   int32_t all = 0;
-  for (const auto& [id, stored] : blob.Storage.Items()) all += unused(*root_, blob, id, stored);
+  for (const auto& [id, stored] : blob.Storage.Items()) all += unused(*root_, blob, held, id, stored);
   return all;
 }
 
 bool UIRootViewModel::HasStorageBuilding() const {
   if (!root_ || !root_->GameboardModel->Blob()) return false;
   const PlayerBlob& blob = *root_->GameboardModel->Blob();
+  const base::OptText held = HeldFromStore ? HeldFromStore() : base::OptText();
   for (const auto& [id, stored] : blob.Storage.Items()) {
-    if (unused(*root_, blob, id, stored) > 0) return true;
+    if (unused(*root_, blob, held, id, stored) > 0) return true;
   }
   return false;
 }
@@ -275,15 +287,21 @@ void UIRootViewModel::OnBuildPressed() {
   root_->BuildModeModel->BuildZone.SetValue(ZoneType::EMPTY);
   root_->BuildModeModel->BuildMode.SetValue(BuildModeType::NONE);
   askToBuild();
+  shakeEmptiest();  // in the box it shows which one was meant
 }
 
 void UIRootViewModel::askToBuild() {
   if (!root_->BuildModeModel->IsBuildPanel.Value()) BuildAsked.raise();
 }
 
-void UIRootViewModel::OnStorageButtonPressed() {
-  if (BlockStorage) return;
+bool UIRootViewModel::TakeStorage() {
+  if (BlockStorage) return false;
   countClick("storage");
+  return true;
+}
+
+void UIRootViewModel::OnStorageButtonPressed() {
+  if (!TakeStorage()) return;
   root_->BuildModeModel->BuildMode.SetValue(BuildModeType::STORAGE);
   if (!root_->BuildModeModel->IsBuildPanel.Value()) MergeAsked.raise();
 }
@@ -408,19 +426,27 @@ engine::Routine UIRootViewModel::remind() {
     co_yield engine::NextFrame{};
     if (InputSystem::Instance().Limits.hintUI()) continue;  // somebody points at something else
     const auto& offered = root_->GameboardModel->GhostTileList;
-    if (offered && !offered().empty()) continue;  // a house that is offered asks for taps itself
-    lastShake_ = engine::frameTime().realNow;
-    ZoneType emptiest = ZoneType::EMPTY;
-    float least = 2;
-    for (const ZoneType zone : {ZoneType::HOME, ZoneType::SHOP, ZoneType::OFFICE, ZoneType::FACTORY}) {
-      const auto forced = forced_.find(zone);
-      const bool locked = forced != forced_.end() && forced->second;
-      if (locked || !NotAtZoneLimit(zone) || GetZonePercent(zone) >= least) continue;
-      least = GetZonePercent(zone);
-      emptiest = zone;
+    if (offered && !offered().empty()) {  // a house that is offered asks for taps itself
+      lastTouch_ = engine::frameTime().realNow;
+      continue;
     }
-    if (emptiest != ZoneType::EMPTY) start(shakeOnce(emptiest));
+    lastShake_ = engine::frameTime().realNow;
+    shakeEmptiest();
   }
+}
+
+// The tool of which the fewest stand.
+void UIRootViewModel::shakeEmptiest() {
+  ZoneType emptiest = ZoneType::EMPTY;
+  float least = 2;
+  for (const ZoneType zone : {ZoneType::HOME, ZoneType::SHOP, ZoneType::OFFICE, ZoneType::FACTORY}) {
+    const auto forced = forced_.find(zone);
+    const bool locked = forced != forced_.end() && forced->second;
+    if (locked || !NotAtZoneLimit(zone) || GetZonePercent(zone) >= least) continue;
+    least = GetZonePercent(zone);
+    emptiest = zone;
+  }
+  if (emptiest != ZoneType::EMPTY) start(shakeOnce(emptiest));
 }
 
 engine::Routine UIRootViewModel::shakeOnce(ZoneType zone) {

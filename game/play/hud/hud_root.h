@@ -7,11 +7,11 @@
 
 #include "base/tasks/life.h"
 #include "engine/motion/curve.h"
-#include "engine/ui/widgets/slider.h"
 #include "game/city/planning/build_mode_model.h"
 #include "game/data/observable/observable.h"
 #include "game/data/records/zones.h"
 #include "game/ui/binding/view_model.h"
+#include "game/ui/widgets/basic_slider.h"
 
 namespace game {
 
@@ -41,6 +41,7 @@ class UIRootViewModel final : public ViewModelBase {
   bool NotAtZoneLimitAny() const { return ZoneCountRemainingAll() > 0; }
   int32_t NumBuildingsStored() const;
   bool HasStorageBuilding() const;
+  std::function<base::OptText()> HeldFromStore;  // what is in the player's hand, but in no city yet
   // Screens force a tool shut (true) or new (false), until it is chosen.
   void ForceLockZone(ZoneType zone, bool locked);
   void TakeTool(BuildModeType mode, ZoneType zone);
@@ -51,6 +52,7 @@ class UIRootViewModel final : public ViewModelBase {
   float PopulationMilestoneRatio() const;
   bool MeetsPopultationThreshold() const;
   int32_t GetCityScore() const;
+  float GetQuality() const { return 50; }  // older templates show it
   void OnPopulationPressed();
 
   // ---- buttons ----
@@ -58,6 +60,7 @@ class UIRootViewModel final : public ViewModelBase {
   void OnBuildRoadsPressed() { TakeTool(BuildModeType::ROAD, ZoneType::ROAD); }
   void OnBuildErasePressed() { TakeTool(BuildModeType::ERASE, ZoneType::EMPTY); }
   void OnStorageButtonPressed();
+  bool TakeStorage();  // he wants to see the store, and may
   void OnTeamButtonPressed() { TeamAsked.raise(); }
   void OnSettingsPressed();
   void ExitGame();
@@ -81,9 +84,9 @@ class UIRootViewModel final : public ViewModelBase {
   Observable<int32_t> TaskAssistantHides;  // screens that cover the assistant
   std::string GetInspectState() const;
   engine::Ref<engine::SceneObject> inspectTargetTop,
-      inspectTargetBottom;                 // what the player looks at stands between them
-  engine::Ref<engine::Slider> tiltSlider;  // how flat he looks at the city
-  int32_t backplateIndex = 0;              // of four pictures behind the panels
+      inspectTargetBottom;              // what the player looks at stands between them
+  engine::Ref<BasicSlider> tiltSlider;  // how flat he looks at the city
+  int32_t backplateIndex = 0;           // of four pictures behind the panels
   int32_t BackplateIndex() const { return backplateIndex % 4; }
   void SetBackplateIndex(int32_t index) { SetProperty(backplateIndex, index, "BackplateIndex"); }
 
@@ -105,6 +108,7 @@ class UIRootViewModel final : public ViewModelBase {
   base::Task<> advancePopulation();
   void updateChecker();
   engine::Routine remind();
+  void shakeEmptiest();
   engine::Routine shakeOnce(ZoneType zone);
 
   const ModelRoot* root_ = nullptr;

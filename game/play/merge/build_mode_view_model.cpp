@@ -175,7 +175,8 @@ void BuildModeViewModel::OnUndoButton() {
   NotifyPropertyChanged("CanUndo");
 }
 void BuildModeViewModel::OnStorageButton() {
-  if (auto* open = screen()) open->OpenStorage();
+  auto* hud = UIRootViewModel::Instance();
+  if (auto* open = screen(); open && hud && hud->TakeStorage()) open->OpenStorage();
 }
 void BuildModeViewModel::OnToolsButton() {
   if (auto* open = screen()) open->TrySwitchTools(std::nullopt);
@@ -189,6 +190,8 @@ void BuildToolCell::onStarted() {
   Initialize();
   if (root_ && root_->BuildModeModel)
     following_ += root_->BuildModeModel->BuildMode.Changed.on(engine::safely([this] { NotifyAllPropertiesChanged(); }));
+  if (auto* hud = UIRootViewModel::Instance())
+    following_ += hud->follow("GetBuildShake", [this] { NotifyPropertyChanged("GetShake"); });
   NotifyAllPropertiesChanged();
 }
 
@@ -227,6 +230,11 @@ int32_t BuildToolCell::GetCost() const {
 std::string BuildToolCell::GetCount() const {
   if (!root_) return "";
   return base::format("{0}/{1}", root_->GameboardModel->GetZoneCount(zone), root_->GameboardModel->GetZoneLimit(zone));
+}
+
+BuildToolShake BuildToolCell::GetShake() const {
+  const auto* hud = UIRootViewModel::Instance();
+  return hud && zone != ZoneType::EMPTY ? hud->GetToolShake(zone) : BuildToolShake();
 }
 
 int32_t BuildToolCell::GetStored() const {

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "game/city/planning/build_mode_model.h"
+#include "game/play/hud/hud_root.h"
 #include "game/ui/binding/view_model.h"
 
 namespace game {
@@ -71,6 +72,7 @@ class BuildToolCell final : public ViewModelBase {
   std::string GetCount() const;  // "6/8"
   int32_t GetStored() const;
   bool HasStored() const { return GetStored() > 0; }
+  BuildToolShake GetShake() const;
   void Take();
 
   void onStarted() override;
@@ -102,4 +104,4 @@ BINDABLE(BuildModeViewModel, ViewModelBase, GetPage, GetState, GetCost, GetZoneC
          GetZoneLimit, AtZoneLimit, GetPlanned, GetMissing, CannotAfford, CanUndo, OnApplyButton, OnCloseButton,
          OnUndoButton, OnToolsButton);
 BINDABLE(BuildToolCell, ViewModelBase, mode, zone, GetState, IsLocked, GetNameKey, GetModel, GetCost, GetCount,
-         GetStored, HasStored, Take);
+         GetStored, HasStored, GetShake, Take);

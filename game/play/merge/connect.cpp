@@ -3,6 +3,7 @@
 #include "engine/scene/safely.h"
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/hud/hud_root.h"
+#include "game/play/merge/merge_mode.h"
 #include "game/play/merge/refusal.h"
 #include "game/play/merge/show.h"
 #include "game/shell/model_root.h"
@@ -27,6 +28,7 @@ base::Subscriptions connectMergeScreens(ModelRoot& root) {
   asked += input.HeldTooEarly.on(engine::safely([](TileCoordinates tile) { SayNo(tile, "StillBuilt"); }));
   asked += input.OnSetDown.on(engine::safely([stretch](TileCoordinates tile) { stretch(tile, 0); }));
   if (auto* hud = UIRootViewModel::Instance()) {
+    hud->HeldFromStore = HeldFromStore;
     asked += hud->BuildAsked.on(engine::safely(ShowBuildTools));
     asked += hud->MergeAsked.on(engine::safely(ShowStorage));
     asked += hud->TwinsAsked.on(engine::safely(ShowTwins));

@@ -12,6 +12,11 @@
 
 namespace game {
 
+base::OptText HeldFromStore() {
+  const MergeHandleViewModel* handle = MergeHandleViewModel::Active();
+  return handle && !handle->IsMerging() && handle->Held().IsNew() ? handle->Held().Data().Id : base::OptText();
+}
+
 std::vector<StorageModel> StoredBuildings(const ModelRoot& root, const base::OptText& held) {
   std::vector<StorageModel> stored;
   const PlayerBlob& blob = root.LocalPlayerInfo->Blob;
@@ -52,9 +57,7 @@ bool MergeModeViewModel::ShowsStorage() const {
 
 void MergeModeViewModel::RefreshStorage() {
   if (!root_) return;
-  const MergeHandleViewModel* handle = MergeHandleViewModel::Active();
-  inventory_ = StoredBuildings(
-      *root_, handle && !handle->IsMerging() && handle->Held().IsNew() ? handle->Held().Data().Id : base::OptText());
+  inventory_ = StoredBuildings(*root_, HeldFromStore());
   NotifyAllPropertiesChanged();
 }
 

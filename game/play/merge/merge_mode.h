@@ -19,6 +19,7 @@ struct StorageModel {
     return a.Data->Id == b.Data->Id && a.Placed == b.Placed && a.Owned == b.Owned;
   }
 };
+base::OptText HeldFromStore();  // the building in the player's hand, as long as no city has it
 // What the player owns and has put nowhere; `held`: in his hand.
 std::vector<StorageModel> StoredBuildings(const ModelRoot& root, const base::OptText& held);
 

@@ -31,7 +31,11 @@ PlanningController::PlanningController(ModelRoot& root, std::string id, std::vec
 // The city can be touched, and the counters.
 void PlanningController::Initialize(engine::SceneObject&) {
   for (const char* piece : stepAside_) HUDTween::Hide(piece);
-  HUDPanels::Show("BuildTip");
+  const auto showPanel = [this] {  // the store has a panel of its own
+    HUDPanels::Show(root_.BuildModeModel->BuildMode.Value() == BuildModeType::STORAGE ? "Storage" : "BuildTip");
+  };
+  showPanel();
+  tool_ = root_.BuildModeModel->BuildMode.Changed.on(engine::safely(showPanel));
   replaced_ = root_.GameboardModel->OnGameboardInitialized.on(engine::safely([this] { Forget(); }));
   enabledUI_.push_back(InputSystem::Instance().CatchAllObject);
   if (const auto& hud = UIContext::Instance().HUDRoot) enabledUI_.push_back(hud);
@@ -59,6 +63,7 @@ void PlanningController::showNext(UIRootViewModel& hud) { hud.ShowCityPanel(); }
 void PlanningController::Exit() {
   if (--waiting_ > 0) return;
   replaced_.end();
+  tool_.end();
   for (const char* piece : stepAside_) HUDTween::Show(piece);
   HUDTween::Hide("BuildTip");
   root_.BuildModeModel->IsBuildPanel.SetValue(false);

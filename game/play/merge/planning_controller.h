@@ -37,7 +37,7 @@ class PlanningController : public PanelController {
  private:
   const std::vector<const char*> stepAside_;
   int waiting_ = 1;  // the screen, and what is being carried out
-  base::Subscription replaced_;
+  base::Subscription replaced_, tool_;
 };
 
 }  // namespace game

@@ -1,8 +1,12 @@
 #include "game/ui/binding/spawn_binders.h"
 
+#include "base/data/per_run.h"
+#include "engine/draw/camera.h"
 #include "engine/scene/assets.h"
 #include "engine/scene/world.h"
 #include "engine/ui/rect.h"
+#include "engine/ui/widgets/scroll_view.h"
+#include "game/ui/binding/asynchronous_binder.h"
 
 namespace game {
 
@@ -33,11 +37,12 @@ void UIPrefabSpawnBinder::OnSpawn() {
     return !BindIsToggle;
   };
   if (instance_ && !onlyRespawnOnChange && !mayGoOn()) return;
-  if (clearPrefabToSpawnOnBind || (onlyRespawnOnChange && !bindProperty.name.empty())) prefabToSpawn = nullptr;
+  if (clearPrefabToSpawnOnBind || (onlyRespawnOnChange && loaded_)) prefabToSpawn = nullptr;
   if (!prefabToSpawn && !bindProperty.name.empty()) {
     const std::string path = text(bindProperty);
     if (instance_ && !path.empty() && onlyRespawnOnChange && path == oldName_) return;
     if (!path.empty()) prefabToSpawn = engine::load<SceneObject>(path);
+    loaded_ = !path.empty();
     oldName_ = path;
   }
   if (instance_ && onlyRespawnOnChange && !mayGoOn()) return;
@@ -45,6 +50,8 @@ void UIPrefabSpawnBinder::OnSpawn() {
     SceneObject& parent = spawnAnchor ? *spawnAnchor : object();
     SceneObject& made = engine::copy(*prefabToSpawn, &parent, engine::Attach::Fresh);
     made.setLayers(parent.layer());
+    if (auto* eye = shouldChangeCameraMask ? made.get<engine::Camera>() : nullptr; eye && eye->draws(0))
+      eye->mask = (eye->mask & ~1u) | 1u << parent.layer();
     instance_ = made;
     child_ = made.get<ViewModelBase>();
     if (initializeSpawnedViewModel && child_ && !child_->IsInitialized()) {
@@ -55,6 +62,23 @@ void UIPrefabSpawnBinder::OnSpawn() {
     OnSpawned.raise();
   }
   if (!initializeSpawnedViewModel) ViewModelBinder::OnBind();
+}
+
+base::Event<const UIDialogSpawnBinder&, const std::string&>& UIDialogSpawnBinder::Asked() {
+  static base::PerRun<base::Event<const UIDialogSpawnBinder&, const std::string&>> asked;
+  return *asked;
+}
+
+void UIDialogSpawnBinder::onCreated() {
+  ViewModelBinder::onCreated();
+  child_ = nullptr;  // the screen has a view model of its own
+}
+
+void UIDialogSpawnBinder::OnSpawn() {
+  if (!enabledProperty.name.empty() && !value<bool>(enabledProperty).value_or(true)) return;
+  const std::string named = text(bindProperty);
+  const std::string& screen = named.empty() ? dialogName : named;
+  if (!screen.empty()) Asked().raise(*this, screen);
 }
 
 void SimplePrefabSpawnBinder::onCreated() {
@@ -130,12 +154,10 @@ void UILayoutViewModelBinder::OnBind() {
       old.erase(kept);
       continue;
     }
-    const Ref<SceneObject> chosen = provider ? (*provider)(element) : prefabToSpawn;
+    Ref<SceneObject> chosen = provider ? (*provider)(element) : nullptr;
+    if (!chosen) chosen = prefabToSpawn;
     if (!chosen) continue;
-    SceneObject& copy = engine::copy(*chosen, &object());
-    copy.setLayers(object().layer());
-    const std::string number = std::to_string(i + 1);
-    copy.rename(chosen->name() + (number.size() < 2 ? "_0" : "_") + number);
+    SceneObject& copy = spawn(*chosen, i + 1);
     if (auto* model = copy.get<ViewModelBase>(); model && !model->IsInitialized()) {
       const Any models[] = {element, static_cast<int32_t>(i + 1)};
       model->Initialize(host(), models);
@@ -145,6 +167,40 @@ void UILayoutViewModelBinder::OnBind() {
   for (const Made& one : old) engine::destroy(one.object);
   for (size_t i = 0; reuseObjects && i < made_.size(); ++i)
     if (made_[i].object) made_[i].object->setSiblingIndex(static_cast<int>(i));
+
+  const auto shown = static_cast<int32_t>(made_.size());
+  const bool otherCount = std::exchange(previousTotalNumberOfValuesDisplayed_, shown) != shown;
+  if (!isScrollToTargetIndexPosition || dontChangeScrollPositions || shown < 2) return;
+  const auto target = value<int32_t>(targetIndexToScrollProperty);
+  if (target && *target < shown && (firstScrollToTarget || otherCount)) ScrollToPosition(*target, shown);
+}
+
+// Whatever template it comes from, it stands as the default one does.
+SceneObject& UILayoutViewModelBinder::spawn(const SceneObject& original, size_t place) {
+  SceneObject& copy = engine::copy(original, &object());
+  copy.setLayers(object().layer());
+  const std::string number = std::to_string(place);
+  copy.rename(original.name() + (number.size() < 2 ? "_0" : "_") + number);
+  if (!prefabToSpawn || prefabToSpawn.get() == &original) return copy;
+  const auto* its = prefabToSpawn->get<engine::Rect>();
+  if (auto* own = copy.get<engine::Rect>(); own && its) {
+    own->setAnchored(its->anchored());
+  } else {
+    copy.transform().setLocalPosition(prefabToSpawn->transform().localPosition());
+  }
+  copy.transform().setLocalRotation(prefabToSpawn->transform().localRotation());
+  copy.transform().setLocalScale(prefabToSpawn->transform().localScale());
+  return copy;
+}
+
+void UILayoutViewModelBinder::ScrollToPosition(int32_t index, int32_t count) {
+  if (object().active() && index >= 0 && index < count) start(scroll(this, static_cast<size_t>(index)));
+}
+
+engine::Routine UILayoutViewModelBinder::scroll(Ref<UILayoutViewModelBinder> self, size_t index) {
+  co_yield engine::AfterDraw{};  // the copies have their places by then
+  if (!self || index >= self->made_.size() || !self->made_[index].object) co_return;
+  if (auto* list = self->object().above<engine::ScrollView>()) list->CenterOn(*self->made_[index].object);
 }
 
 // ---- one after the other -------------------------------------------------------------------------------------------
@@ -159,7 +215,15 @@ engine::Routine UITimedBindQueueBinder::run(Ref<UITimedBindQueueBinder> self) {
   for (size_t i = 0; self && i < self->BinderQueue.size(); ++i) {
     if (self->BinderQueue[i]) self->BinderQueue[i]->ForceBind();
     const float pause = i < self->BindDurations.size() ? self->BindDurations[i] : 0;
-    if (pause > 0) co_yield engine::Seconds{pause};
+    if (pause > 0) {
+      co_yield engine::Seconds{pause};
+      continue;
+    }
+    const auto arrived = [&binder = self->BinderQueue[i]] {
+      const auto* slow = binder ? dynamic_cast<const IAsynchronousBinder*>(binder.get()) : nullptr;
+      return !slow || slow->IsBindComplete();
+    };
+    while (self && !arrived()) co_yield engine::NextFrame{};
   }
 }
 

@@ -17,6 +17,7 @@ class UIPrefabSpawnBinder final : public ViewModelBinder {
   bool BindIsToggle = false;                     // the next bind takes it away
   bool KeepInstance = false;                     // it stays for good
   bool destroyOnUnload = false;                  // it goes when the binder is switched off
+  bool shouldChangeCameraMask = false;           // a camera on it looks at the layer that it has come to
   bool initializeSpawnedViewModel = false;       // with this value alone, instead of `bindProperties`
   BoundProperty initializeBindProperty;
   base::Event<> OnSpawned;
@@ -31,6 +32,7 @@ class UIPrefabSpawnBinder final : public ViewModelBinder {
  private:
   engine::Ref<engine::SceneObject> instance_;
   std::string oldName_;
+  bool loaded_ = false;  // the template came by its path
 };
 
 // One copy that fills the rectangle, and gets its values once all of them are there.
@@ -50,7 +52,27 @@ class SimplePrefabSpawnBinder final : public ViewModelBinder {
   std::string lastName_;
 };
 
-// Chooses the template of an element; a host offers it as a property.
+// Opens a screen without a line of code, such as a page of words behind a small "i":
+//
+//   "UIDialogSpawnBinder": {"dialogName": "ContestHelp", "spawnEvent": "Gesture"}
+class UIDialogSpawnBinder final : public ViewModelBinder {
+ public:
+  std::string dialogName;                                                       // the id of the screen
+  BoundProperty bindProperty;                                                   // names it instead
+  ReadProperty enabledProperty;                                                 // given: only while it is true
+  bool closeDialog = false;                                                     // the one around this object makes way
+  bool OnlyOpenOneAtATime = false;                                              // not while that screen is open
+  static base::Event<const UIDialogSpawnBinder&, const std::string&>& Asked();  // for who can open screens
+
+  void ForceSpawn() { OnSpawn(); }
+  void onCreated() override;
+
+ protected:
+  void HandlePropertyChanged(std::string_view) override {}  // only taps and the like open screens
+  void OnSpawn() override;
+};
+
+// Chooses the template of an element; none: the default one. A host offers it as a property.
 using PrefabProvider = std::function<engine::Ref<engine::SceneObject>(const base::Any& element)>;
 
 // A copy for each element of a list. The copy's view model is initialized with the element and its place, counted from
@@ -64,6 +86,16 @@ class UILayoutViewModelBinder final : public UIBinderBase {
   bool reuseObjects = false;  // elements that stay keep their copies
   bool dontBindIfInActive = false;
   bool manualBind = false;  // changes of the property alone do nothing
+
+  // The list around it goes to one of the copies, counted from 0.
+  bool isScrollToTargetIndexPosition = false;
+  ReadProperty targetIndexToScrollProperty;
+  bool firstScrollToTarget = true;  // after each bind; else only when there are more or fewer of them
+  bool dontChangeScrollPositions = false;
+  bool resetScrollOnRebind = true;  // older templates say this and the next; the list stays where it is
+  int32_t bindIndex = -1;
+
+  void ScrollToPosition(int32_t index, int32_t count);
   void onCreated() override;
 
  protected:
@@ -75,10 +107,14 @@ class UILayoutViewModelBinder final : public UIBinderBase {
     base::Any element;
     engine::Ref<engine::SceneObject> object;
   };
+  engine::SceneObject& spawn(const engine::SceneObject& original, size_t place);
+  static engine::Routine scroll(engine::Ref<UILayoutViewModelBinder> self, size_t index);
   std::vector<Made> made_;
+  int32_t previousTotalNumberOfValuesDisplayed_ = -1;
 };
 
-// Makes other binders bind one after the other, each after a pause: things appear in turn.
+// Makes other binders bind one after the other, each after a pause, or once the one before has arrived: things appear
+// in turn.
 class UITimedBindQueueBinder final : public UIBinderBase {
  public:
   BoundProperty bindProperty;  // given: only while it is true
@@ -98,8 +134,11 @@ class UITimedBindQueueBinder final : public UIBinderBase {
 
 BINDABLE(UIPrefabSpawnBinder, ViewModelBinder, prefabToSpawn, spawnAnchor, bindProperty, clearPrefabToSpawnOnBind,
          onlyRespawnOnChange, BindIsToggle, KeepInstance, destroyOnUnload, initializeSpawnedViewModel,
-         initializeBindProperty);
+         initializeBindProperty, shouldChangeCameraMask);
+BINDABLE(UIDialogSpawnBinder, ViewModelBinder, dialogName, bindProperty, enabledProperty, closeDialog,
+         OnlyOpenOneAtATime);
 BINDABLE(SimplePrefabSpawnBinder, ViewModelBinder, prefabToSpawn, PrefabProperty);
 BINDABLE(UILayoutViewModelBinder, UIBinderBase, prefabToSpawn, bindProperty, prefabProviderProperty, reuseObjects,
-         dontBindIfInActive, manualBind);
+         dontBindIfInActive, manualBind, isScrollToTargetIndexPosition, targetIndexToScrollProperty,
+         firstScrollToTarget, dontChangeScrollPositions, resetScrollOnRebind, bindIndex);
 BINDABLE(UITimedBindQueueBinder, UIBinderBase, bindProperty, BinderQueue, BindDurations, startDelay);

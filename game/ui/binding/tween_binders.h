@@ -4,6 +4,7 @@
 #include "engine/ui/opacity_group.h"
 #include "engine/ui/picture.h"
 #include "engine/ui/widgets/slider.h"
+#include "game/ui/binding/asynchronous_binder.h"
 #include "game/ui/binding/state_binders.h"
 #include "game/view/tween/tween.h"
 
@@ -48,7 +49,7 @@ class UIRotationBinder final : public UIBinderBase {
 };
 
 // Fills a slider or a bar: to a share, or to a value of a total.
-class UISliderBinder final : public UIBinderBase {
+class UISliderBinder final : public UIBinderBase, public IAsynchronousBinder {
  public:
   enum class EaseDirection : int32_t { Positive, Negative, Both };  // in which it goes softly; else it jumps
   UISliderBinder() { bindEvents = BindEvents::Start; }
@@ -61,6 +62,7 @@ class UISliderBinder final : public UIBinderBase {
   float duration = 1;
   // Another measure: where the value is `preScaleValues[i]`, the bar stands at `scaleToValues[i]`.
   std::vector<float> preScaleValues, scaleToValues;
+  bool IsBindComplete() const override { return !slide_.IsRunning(); }
 
   base::Event<> SlideComplete;
 

@@ -33,6 +33,7 @@ void registerBindingTypes() {
   engine::registerComponent<UITouchTrackingBinder>();
   engine::registerComponent<UIPrefabSpawnBinder>();
   engine::registerComponent<SimplePrefabSpawnBinder>();
+  engine::registerComponent<UIDialogSpawnBinder>();
   engine::registerComponent<UILayoutViewModelBinder>();
   engine::registerComponent<UITimedBindQueueBinder>();
   engine::registerComponent<UILabelBinder>();

@@ -7,6 +7,7 @@
 #pragma once
 
 #include "engine/ui/label.h"
+#include "game/ui/binding/asynchronous_binder.h"
 #include "game/ui/binding/binder.h"
 #include "game/view/tween/tween.h"
 
@@ -45,13 +46,14 @@ class Swells final : public engine::Component {
 };
 
 // A number that runs to its new value; in the player's way of writing.
-class UICountBinder final : public UIBinderBase {
+class UICountBinder final : public UIBinderBase, public IAsynchronousBinder {
  public:
   UICountBinder() { bindEvents = BindEvents::Start; }
   engine::Ref<engine::Label> _target;
   BoundProperty bindProperty;
   std::string stringFormat = "{0:N0}";
   float duration = 0.4f;
+  bool IsBindComplete() const override { return !run_.IsRunning(); }
 
  protected:
   void OnBind() override;

@@ -1,11 +1,13 @@
 #include "game/ui/pickups/doober.h"
 
 #include "base/data/random.h"
-#include "engine/motion/animator.h"
+#include "engine/scene/assets.h"
 #include "engine/scene/messages.h"
 #include "engine/scene/world.h"
 #include "engine/ui/graphic.h"
 #include "engine/ui/opacity_group.h"
+#include "game/shell/model_root.h"
+#include "game/shell/sound.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/context/viewport_follower.h"
 
@@ -55,7 +57,8 @@ static vec3 outer(const vec3& end, const vec3& next, PushType push) {
   if (push == PushType::NONE) return end + away;
   const bool wide = push == PushType::X || (push == PushType::NATURAL && std::abs(away.x) > std::abs(away.y));
   const float length = 2 * glm::length(away);
-  return end + (wide ? vec3(std::copysign(length, away.x), 0, 0) : vec3(0, std::copysign(length, away.y), 0));
+  const float way = (wide ? away.x : away.y) > 0 ? length : -length;
+  return end + (wide ? vec3(way, 0, 0) : vec3(0, way, 0));
 }
 
 void UIDoober::begin() {
@@ -76,6 +79,7 @@ void UIDoober::begin() {
   points.push_back(outer(points.back(), points[points.size() - 2], params_.DooberMotion->PushTowardsAxes));
   path_.emplace(std::move(points));
   move(0);
+  if (!params_.InflightSfx.empty()) RaiseAudio(params_.InflightSfx);
 }
 
 // Each curve is stretched over the whole flight.
@@ -99,15 +103,55 @@ void UIDoober::settle() {
 
 void UIDoober::arrive() {
   settle();
+  if (!params_.CollectSfx.empty()) RaiseAudio(params_.CollectSfx);
   const std::string& trigger = params_.TriggerNameToSendToEndTarget;
-  if (params_.EndTarget && !trigger.empty()) {
-    if (auto* animator = params_.EndTarget->get<engine::Animator>(); animator && animator->hasParameter(trigger))
-      animator->setTrigger(trigger);
-    engine::send(params_.EndTarget, trigger);
+  if (!trigger.empty()) {
+    const auto& target = params_.EndTarget;
+    engine::Animator* animator = params_.EndTargetAnimator.get();
+    if (!animator && target) animator = target->get<engine::Animator>();
+    if (animator && animator->hasParameter(trigger)) animator->setTrigger(trigger);
+    if (target) engine::send(target, trigger);
   }
+  const ModelRoot* root = params_.TempInventoryInfo ? ModelRoot::Current() : nullptr;
+  if (root && root->InventoryHelper) root->InventoryHelper->Add(*params_.TempInventoryInfo);
   if (params_.KillDoober) engine::destroy(engine::Ref<SceneObject>(object()));
 }
 
 void UIDoober::onDestroyed() { settle(); }
+
+engine::Routine SpawnDoobers(DooberParams params, SpawnedDoobers how) {
+  const auto shared = std::make_shared<const DooberParams>(std::move(params));
+  const auto original = how.prefab ? how.prefab : engine::load<SceneObject>(shared->PrefabPath);
+  const int32_t all = shared->NumDoobersToSpawn;
+  for (int32_t spawned = 0; original && spawned < all;) {
+    const int32_t batch = std::min(all - spawned, shared->DoobersPerSpawn);
+    if (batch <= 0) co_return;
+    for (int32_t i = 0; i < batch; ++i) {
+      const int32_t index = spawned * batch + i;
+      SceneObject& icon = engine::copy(*original, UIContext::Instance().DooberRoot.get(), engine::Attach::Fresh);
+      icon.setLayers(UIContext::Instance().DooberRoot->layer());
+      if (how.beforeSpawn) how.beforeSpawn(icon, *shared, index);
+      ControlDoober(*shared, icon, index, [shared, index, reached = how.reached] {
+        if (reached) reached(*shared, index);
+      });
+    }
+    spawned += batch;
+    if (spawned < all) co_yield engine::Seconds{shared->DelayBetweenSpawns};
+  }
+  if (original && shared->Duration() > 0) co_yield engine::Seconds{shared->Duration()};
+}
+
+engine::Routine SpawnDoobers(std::vector<DooberParams> kinds, float secondsBetween, SpawnedDoobers how) {
+  float left = 0;  // until the last one of those that have been started arrives
+  for (size_t i = 0; i < kinds.size(); ++i) {
+    if (i > 0 && secondsBetween > 0) {
+      co_yield engine::Seconds{secondsBetween};
+      left = std::max(0.0f, left - secondsBetween);
+    }
+    UIContext::Instance().DooberRoot->root().start(SpawnDoobers(kinds[i], how));
+    left = std::max(left, kinds[i].Duration());
+  }
+  if (left > 0) co_yield engine::Seconds{left};
+}
 
 }  // namespace game

@@ -2,8 +2,10 @@
 // pickups, by the id of the item; who lets one fly says where it begins.
 #pragma once
 
+#include "engine/motion/animator.h"
 #include "engine/motion/curve.h"
 #include "engine/scene/asset.h"
+#include "game/city/board/inventory_helper.h"
 #include "game/shell/bindable.h"
 #include "game/view/tween/spline.h"
 #include "game/view/tween/tween.h"
@@ -32,9 +34,13 @@ class DooberMotionParameters final : public engine::Asset {
 struct DooberParams {
   std::string PrefabPath;
   engine::Ref<engine::SceneObject> StartTarget, EndTarget;
-  std::string TriggerNameToSendToEndTarget;  // of its animator, or a function of its components: at each arrival
+  std::string TriggerNameToSendToEndTarget;         // of its animator, or a function of its components: at each arrival
+  engine::Ref<engine::Animator> EndTargetAnimator;  // another one than that of the target
   engine::Ref<DooberMotionParameters> DooberMotion;  // none: it is there at once
+  std::string InflightSfx, CollectSfx;               // sounds: it leaves, it arrives
+  std::optional<TempInventory> TempInventoryInfo;    // each arrival adds its share to what the player sees that he has
 
+  int32_t NumDoobersToSpawn = 1, DoobersPerSpawn = 1;  // for `SpawnDoobers`: in all, and at a time
   float DelayBetweenSpawns = 0.1f;
   DooberSpawnPattern SpawnPattern = DooberSpawnPattern::Single;
   float PatternParam1 = 1;  // its radius
@@ -68,6 +74,17 @@ class UIDoober final : public engine::Component {
   Sequence flight_;
 };
 
+// So many as the parameters say, which no counter waits for. Whoever wants them starts the routine; it ends when the
+// last one has had the time to arrive. `prefab`: another template than that of the parameters.
+struct SpawnedDoobers {
+  engine::Ref<engine::SceneObject> prefab = {};
+  std::function<void(const DooberParams&, int32_t index)> reached = {};
+  std::function<void(engine::SceneObject& icon, const DooberParams&, int32_t index)> beforeSpawn = {};
+};
+engine::Routine SpawnDoobers(DooberParams params, SpawnedDoobers how = {});
+// Several kinds, one after the other or, without seconds between, all at once.
+engine::Routine SpawnDoobers(std::vector<DooberParams> kinds, float secondsBetween, SpawnedDoobers how = {});
+
 // Makes an object fly that is there already.
 void ControlDoober(const DooberParams& params, engine::SceneObject& object, int32_t index = 0,
                    UIDoober::Landed landed = {});
@@ -87,7 +104,8 @@ struct base::Names<game::PushType> {
 };
 AUTHORED(DooberControlPoint, MinDistance, MaxDistance, MinMagnitude, MaxMagnitude);
 AUTHORED(DooberMotionParameters, PositionCurve, ScaleCurve, AlphaCurve, ControlPoints, PushTowardsAxes);
-AUTHORED(DooberParams, PrefabPath, StartTarget, EndTarget, TriggerNameToSendToEndTarget, DooberMotion,
-         DelayBetweenSpawns, SpawnPattern, PatternParam1, KillDoober);
+AUTHORED(DooberParams, PrefabPath, StartTarget, EndTarget, TriggerNameToSendToEndTarget, EndTargetAnimator,
+         DooberMotion, InflightSfx, CollectSfx, NumDoobersToSpawn, DoobersPerSpawn, DelayBetweenSpawns, SpawnPattern,
+         PatternParam1, KillDoober);
 AUTHORED(DooberParamContainer, NamedDooberParams);
 AUTHORED(UIDoober);

@@ -1,4 +1,5 @@
 // Three pictures that explain one thing: roads, cars, merging, projects. It takes no dark behind it.
+#include "base/text/text.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/screens/screen.h"
 #include "game/ui/screens/show.h"
@@ -22,6 +23,7 @@ class DiagramDialogViewModel final : public ScreenModel {
  public:
   Diagram diagram = Diagram::EP;
   Diagram GetState() const { return diagram; }
+  std::string GetPage() const { return "diagrams/" + base::lowerInvariant(base::nameOf(diagram)); }
   std::string GetTitle() const { return key("_title"); }
   std::string GetBody() const { return key("_body"); }
   std::string GetCTA() const { return key("_cta"); }
@@ -45,7 +47,7 @@ class DiagramController : public ModalController {
 
 }  // namespace game
 
-BINDABLE(DiagramDialogViewModel, ScreenModel, GetState, GetTitle, GetBody, GetCTA, CloseDialog);
+BINDABLE(DiagramDialogViewModel, ScreenModel, GetState, GetPage, GetTitle, GetBody, GetCTA, CloseDialog);
 
 namespace game {
 

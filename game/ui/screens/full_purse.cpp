@@ -1,10 +1,12 @@
 // A purse that is full takes nothing. Whoever gives something asks here first: then it waits, and the player learns
 // why.
+#include "base/text/format.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/buff_helper.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
+#include "game/shell/words.h"
 #include "game/ui/screens/show.h"
 #include "game/ui/screens/simple_dialog.h"
 
@@ -19,6 +21,7 @@ bool ShowPurseFullFor(int32_t coins) {
   ShowDialog({.TextBundle = "Dialogs",
               .TitleKey = "PurseFull_Title",
               .BodyKey = "PurseFull_Body",
+              .BodyTextReplacements = {{"num", base::Any(base::format(playersCulture(), "{0:N0}", coins))}},
               .Buttons = {{"Dialogs", "Okay"}},
               .BackButton = 0});
   return true;

@@ -1,9 +1,12 @@
 #include "game/ui/screens/screen_systems.h"
 
 #include "engine/device/input.h"
+#include "engine/scene/safely.h"
 #include "game/input/input_system.h"
 #include "game/input/locks.h"
 #include "game/shell/model_root.h"
+#include "game/ui/binding/spawn_binders.h"
+#include "game/ui/screens/screen.h"
 #include "game/ui/screens/show.h"
 
 namespace game {
@@ -22,6 +25,7 @@ ScreenSystems::ScreenSystems(ModelRoot& root, engine::SceneObject& host, const I
   root.SceneTransitionHelper = &Scenes;
   BackButton.InputDisablerHandler = &disabled_;
   BackButton.DefaultHandler = &leaveGame_;
+  asked_ = UIDialogSpawnBinder::Asked().on(engine::safely(openFor));
   InputLimits& limits = InputSystem::Instance().Limits;
   limits.ScreenUI = [this]() -> const InputLimits::Roots* {
     if (const GameController* outer = Outer.Controller()) {
@@ -39,6 +43,15 @@ ScreenSystems::~ScreenSystems() {
   InputLimits& limits = InputSystem::Instance().Limits;
   limits.ScreenUI = nullptr;
   limits.Filter = nullptr;
+}
+
+// It comes over the screen that asks for it.
+void ScreenSystems::openFor(const UIDialogSpawnBinder& asks, const std::string& screen) {
+  const GameController* top = ToDoList::Instance().Controller();
+  if (asks.OnlyOpenOneAtATime && top && top->Name() == screen) return;
+  const int32_t priority = top && !asks.closeDialog ? top->GetPriority() + 1 : GameController::MID;
+  if (asks.closeDialog) DialogBase::Close(asks.object());
+  ShowScreen<ScreenModel>({.id = screen, .priority = priority});
 }
 
 void ScreenSystems::Enable() {

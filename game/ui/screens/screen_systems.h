@@ -9,6 +9,7 @@
 namespace game {
 
 struct ModelRoot;
+class UIDialogSpawnBinder;
 
 class ScreenSystems {
  public:
@@ -27,6 +28,8 @@ class ScreenSystems {
   SceneTransitionHelper Scenes;
 
  private:
+  static void openFor(const UIDialogSpawnBinder& asks, const std::string& screen);
+  base::Subscription asked_;
   struct Disabled final : IBackButtonHandler {
     bool OnBackButton() override;
   } disabled_;

@@ -9,9 +9,10 @@ class GenericDialogViewModel final : public ScreenModel, public IBackButtonHandl
  public:
   SimpleDialog dialog;
 
-  std::string GetTitleText() const { return text(dialog.TextBundle, dialog.TitleKey); }
-  std::string GetBodyText() const { return text(dialog.TextBundle, dialog.BodyKey); }
+  std::string GetTitleText() const { return text(dialog.TextBundle, dialog.TitleKey, dialog.TitleTextReplacements); }
+  std::string GetBodyText() const { return text(dialog.TextBundle, dialog.BodyKey, dialog.BodyTextReplacements); }
   int32_t GetNumButtons() const { return static_cast<int32_t>(dialog.Buttons.size()); }
+  std::vector<ButtonParams> GetButtonData() const { return dialog.Buttons; }
   std::vector<std::string> GetButtonText() const {
     std::vector<std::string> texts;
     for (const ButtonParams& button : dialog.Buttons) texts.push_back(text(button.TextBundle, button.TextKey));
@@ -23,8 +24,9 @@ class GenericDialogViewModel final : public ScreenModel, public IBackButtonHandl
   bool OnBackButton() override { return dialog.Stays || press(dialog.BackButton); }
 
  private:
-  static std::string text(const std::string& bundle, const std::string& key) {
-    return bundle.empty() || key.empty() ? std::string() : T(bundle, key);
+  static std::string text(const std::string& bundle, const std::string& key,
+                          const sdk::localization::NamedReplacements& words = {}) {
+    return bundle.empty() || key.empty() ? std::string() : T(bundle, key, words);
   }
   bool press(int button) {
     const auto screen = Controller.lock();
@@ -38,8 +40,8 @@ class GenericDialogViewModel final : public ScreenModel, public IBackButtonHandl
 
 }  // namespace game
 
-BINDABLE(GenericDialogViewModel, ScreenModel, GetTitleText, GetBodyText, GetNumButtons, GetButtonText, OnButton1Clicked,
-         OnButton2Clicked, OnCloseButton);
+BINDABLE(GenericDialogViewModel, ScreenModel, GetTitleText, GetBodyText, GetNumButtons, GetButtonData, GetButtonText,
+         OnButton1Clicked, OnButton2Clicked, OnCloseButton);
 
 namespace game {
 

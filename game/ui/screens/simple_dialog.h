@@ -9,7 +9,9 @@
 #include <string>
 #include <vector>
 
+#include "game/shell/bindable.h"
 #include "game/ui/screens/to_do_list.h"
+#include "sdk/localization/translator.h"
 
 namespace game {
 
@@ -20,8 +22,9 @@ struct ButtonParams {
 
 struct SimpleDialog {
   std::string TextBundle, TitleKey, BodyKey;
-  std::vector<ButtonParams> Buttons;  // one or two
-  int BackButton = -1;                // which of them the back key presses; -1: it only closes
+  sdk::localization::NamedReplacements TitleTextReplacements = {}, BodyTextReplacements = {};  // "{name}" in them
+  std::vector<ButtonParams> Buttons;                                                           // one or two
+  int BackButton = -1;  // which of them the back key presses; -1: it only closes
   int32_t Priority = GameController::MAX;
   bool Stays = false;                                   // whatever the player does; buttons call at once
   bool AfterLessons = false;                            // news that a lesson must not brush away
@@ -30,3 +33,5 @@ struct SimpleDialog {
 void ShowDialog(SimpleDialog dialog);
 
 }  // namespace game
+
+AUTHORED(ButtonParams, TextBundle, TextKey);

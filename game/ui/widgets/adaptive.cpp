@@ -13,11 +13,15 @@ static float screenRatio() {
 }
 
 void UIAspectRatioAdjust::onStarted() {
-  position_ = transform().localPosition();
-  turn_ = transform().localEuler();
-  scale_ = transform().localScale();
-  parent_ = object().parent();
+  if (!start_) SetStartingLayout(transform().localPosition(), transform().localEuler(), transform().localScale());
   onLateUpdate();
+}
+
+void UIAspectRatioAdjust::SetStartingLayout(const glm::vec3& position, const glm::vec3& rotation,
+                                            const glm::vec3& scale) {
+  const auto parent = start_ ? start_->_parent : engine::Ref<SceneObject>(object().parent());
+  start_ = OriginalLayout{position, rotation, scale, parent};
+  ratio_ = 0;  // the shape of the screen is looked at anew
 }
 
 void UIAspectRatioAdjust::onLateUpdate() {
@@ -48,11 +52,11 @@ int UIAspectRatioAdjust::GetXformIndex(float ratio) const {
 void UIAspectRatioAdjust::apply(int index) {
   const LandscapeTransform none;
   const LandscapeTransform& change = index < 0 ? none : _xform[static_cast<size_t>(index)];
-  const engine::Ref<SceneObject> parent = change._parent ? change._parent : parent_;
+  const engine::Ref<SceneObject> parent = change._parent ? change._parent : start_->_parent;
   if (parent && parent.get() != object().parent()) object().setParent(parent.get(), engine::Keep::World);
-  transform().setLocalPosition(position_ + glm::vec3(change._offset, 0));
-  transform().setLocalEuler(turn_ + glm::vec3(change._rotate, 0));
-  transform().setLocalScale(scale_ + glm::vec3(change._scale, 0));
+  transform().setLocalPosition(start_->_position + glm::vec3(change._offset, 0));
+  transform().setLocalEuler(start_->_rotate + glm::vec3(change._rotate, 0));
+  transform().setLocalScale(start_->_scale + glm::vec3(change._scale, 0));
 }
 
 void AdaptiveDirectionLayoutGroup::onUpdate() {

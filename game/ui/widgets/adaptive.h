@@ -22,10 +22,17 @@ class UIAspectRatioAdjust final : public engine::Component {
   void onLateUpdate() override;
   int GetXformIndex(float ratio) const;  // -1: as it is
 
+  struct OriginalLayout {
+    glm::vec3 _position{0}, _rotate{0}, _scale{1};
+    engine::Ref<engine::SceneObject> _parent;
+  };
+  // Where it stands by itself. What is set before its start stays; its parent always does.
+  void SetStartingLayout(const glm::vec3& position, const glm::vec3& rotation, const glm::vec3& scale);
+  const std::optional<OriginalLayout>& GetStartingLayout() const { return start_; }
+
  private:
   void apply(int index);
-  glm::vec3 position_{0}, turn_{0}, scale_{1};
-  engine::Ref<engine::SceneObject> parent_;
+  std::optional<OriginalLayout> start_;
   float ratio_ = 0;
 };
 

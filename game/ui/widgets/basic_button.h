@@ -10,8 +10,8 @@ namespace game {
 class BasicButton : public engine::Button, public engine::IReleaseHandler {
  public:
   std::vector<std::string> soundIds;  // beside the click that all of them make
-  engine::Color normalColor, pressedColor;
-  float fadeDuration = 0.15f;             // between the two; they are white: nothing changes
+  engine::Color normalColor, pressedColor{0.5f, 0.5f, 0.5f, 1};
+  float fadeDuration = 0.15f;             // between the two
   std::string normalImage, pressedImage;  // sprites; without the first, what its picture shows
 
   void OnPointerPressed(engine::PointerEvent& event) override;

@@ -1,9 +1,13 @@
 #include "game/ui/widgets/safe_area.h"
 
+#include "engine/device/input.h"
 #include "engine/device/screen.h"
 #include "engine/scene/object.h"
 #include "engine/scene/safely.h"
+#include "engine/scene/world.h"
 #include "engine/ui/canvas.h"
+#include "game/shell/model_root.h"
+#include "game/ui/context/ui_context.h"
 
 namespace game {
 
@@ -16,7 +20,12 @@ glm::vec4 unsafeMargins(const engine::SceneObject& object) {
 }
 
 void FitsScreen::onStarted() {
-  changed_ = engine::screen().changed().on(engine::safely([this] { refit(); }));
+  changed_ = engine::screen().changed().on(engine::safely([this] { tick(false, true); }));
+  refit();
+}
+
+void FitsScreen::onLateUpdate() {
+  tick(false, false);
   refit();
 }
 
@@ -31,16 +40,91 @@ void FitsScreen::refit() {
   fitting_ = false;
 }
 
+glm::vec4 FitsScreen::marginsLeft() const {
+  const engine::SceneObject* parent = object().parent();
+  const auto* around = parent ? parent->above<FitsScreen>() : nullptr;
+  return unsafeMargins(object()) * (around ? around->openMargins() : 1);
+}
+
+// ---- within the margins --------------------------------------------------------------------------------------------
+
 void UISafeArea::fit(engine::Rect& rect) {
-  const glm::vec4 margins = unsafeMargins(object()) * share;
+  const glm::vec4 margins = marginsLeft() * share;
   rect.setAnchorMin({0, 0});
   rect.setAnchorMax({1, 1});
-  rect.setInset(margins);
+  rect.setOffsets({margins.x, margins.y}, {-margins.z, -margins.w});
+  Fitted.raise();
+}
+
+UISafeArea::Place UISafeArea::GetSafeArea(Mode mode) const {
+  const auto& own = object().need<engine::Rect>();
+  const auto height = [](const engine::Ref<engine::Rect>& bar) { return bar ? bar->size().y : 0; };
+  const float upper = mode == Mode::HideTop ? 0 : height(UpperArea);
+  const float lower = mode == Mode::HideBottom ? 0 : height(LowerArea);
+  const glm::vec4 left = marginsLeft() * openMargins();
+  return {own.size() - glm::vec2(left.x + left.z, upper + lower),
+          glm::vec2(own.anchored()) + glm::vec2(0, (lower - upper) / 2)};
+}
+
+void ResolutionToHUD::onStarted() {
+  const ModelRoot* root = ModelRoot::Current();
+  const auto hud = root && root->UIContext ? root->UIContext->HUDRoot : nullptr;
+  area_ = hud ? hud->below<UISafeArea>(engine::Search::All) : nullptr;
+  if (!area_) return engine::destroy(engine::Ref<engine::Component>(*this));
+  following_ = area_->Fitted.on(engine::safely([this] { refit(); }));
+  FitsScreen::onStarted();
+}
+
+void ResolutionToHUD::fit(engine::Rect& rect) {
+  if (!area_) return;
+  const UISafeArea::Place place = area_->GetSafeArea(Mode);
+  rect.setAnchorMin(glm::vec2(0.5f));
+  rect.setAnchorMax(glm::vec2(0.5f));
+  rect.setSizeDelta(place.size);
+  rect.setAnchored(place.middle);
+}
+
+// ---- over them -----------------------------------------------------------------------------------------------------
+
+void ResolutionToRect::fit(engine::Rect& rect) {
+  const auto* canvas = object().above<engine::Canvas>();
+  const engine::Rect* around = rect.above();
+  if (!canvas || !around) return;
+  glm::vec2 size = canvas->object().need<engine::Rect>().size(), middle(0);
+  if (SizeMode == Mode::MatchResolutionExactly) size = engine::screen().size();
+  if (SizeMode == Mode::MatchMinSizeSafeArea) {
+    const glm::vec4 margins = unsafeMargins(object()) / 2.0f;
+    size -= glm::vec2(margins.x + margins.z, margins.y + margins.w);
+    middle.y = (margins.y - margins.w) / 2;
+  }
+  rect.setAnchorMin(glm::vec2(0.5f));
+  rect.setAnchorMax(glm::vec2(0.5f));
+  rect.setSizeDelta(size);
+  const engine::Box box = around->box();
+  const glm::vec3 there = canvas->transform().toWorld(glm::vec3(middle, 0));
+  rect.setAnchored(glm::vec2(around->transform().toLocal(there)) - (box.low + box.high) * 0.5f);
 }
 
 void SafeAreaToHudBackgroundRect::fit(engine::Rect& rect) {
   const glm::vec4 margins = unsafeMargins(object());
-  rect.setSizeDelta({rect.sizeDelta().x, height + (whichZone == WhichZone::TOP ? margins.w : margins.y)});
+  rect.setSizeDelta({margins.x + margins.z, height + (whichZone == WhichZone::TOP ? margins.w : margins.y)});
+}
+
+void IPhoneXOverlayController::onLateUpdate() {
+  const engine::Input& keys = engine::input();
+  if (keys.isDown(engine::Key::Shift)) {
+    if (keys.wentDown(engine::Key::Up) || keys.wentDown(engine::Key::Down)) isUpsideDown_ = !isUpsideDown_;
+    if (keys.wentDown(engine::Key::Left) || keys.wentDown(engine::Key::Right)) isRight_ = !isRight_;
+  }
+  const glm::ivec2 size = engine::screen().size();
+  const bool portrait = size.x < size.y;
+  const auto show = [](const engine::Ref<engine::SceneObject>& picture, bool shown) {
+    if (picture && picture->activeSelf() != shown) picture->setActive(shown);
+  };
+  show(Portrait, portrait && !isUpsideDown_);
+  show(PortraitUpsideDown, portrait && isUpsideDown_);
+  show(LandscapeLeft, !portrait && !isRight_);
+  show(LandscapeRight, !portrait && isRight_);
 }
 
 }  // namespace game

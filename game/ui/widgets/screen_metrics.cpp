@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/text/text.h"
 #include "engine/device/screen.h"
 #include "engine/draw/camera.h"
 
@@ -24,20 +25,40 @@ float GetScreenDPI() {
 
 float GetScreenSizeInInches() { return diagonal(engine::screen().size()) / GetScreenDPI(); }
 
+namespace {
+struct Shape {
+  std::string_view key;
+  float ratio, tolerance;
+  bool fits(float screen) const { return std::abs(screen - ratio) < tolerance; }
+};
+constexpr Shape kShapes[] = {{"4_3", 4 / 3.0f, 0.01f}, {"3_2", 1.5f, 0.01f},     {"16_9", 16 / 9.0f, 0.01f},
+                             {"16_10", 1.6f, 0.08f},   {"2_1", 2, 0.17f},        {"3_4", 0.75f, 0.01f},
+                             {"2_3", 2 / 3.0f, 0.01f}, {"9_16", 0.5625f, 0.01f}, {"10_16", 0.625f, 0.08f},
+                             {"1_2", 0.5f, 0.04f}};
+}  // namespace
+
+bool IsAspectRatio(std::string_view shape, float ratio) {
+  return std::ranges::any_of(kShapes, [&](const Shape& one) { return one.key == shape && one.fits(ratio); });
+}
+
 std::string_view KeyNameForAspectRatio(float ratio) {
-  struct Shape {
-    std::string_view key;
-    float ratio, tolerance;
-  };
-  constexpr Shape kShapes[] = {{"4_3", 4 / 3.0f, 0.01f}, {"3_2", 1.5f, 0.01f},     {"16_9", 16 / 9.0f, 0.01f},
-                               {"16_10", 1.6f, 0.08f},   {"2_1", 2, 0.17f},        {"3_4", 0.75f, 0.01f},
-                               {"2_3", 2 / 3.0f, 0.01f}, {"9_16", 0.5625f, 0.01f}, {"10_16", 0.625f, 0.08f}};
   for (const Shape& shape : kShapes) {
-    if (std::abs(ratio - shape.ratio) < shape.tolerance) return shape.key;
+    if (shape.key == "1_2" && ratio <= 0.5f) return "9_18";  // the long phones among them
+    if (shape.fits(ratio)) return shape.key;
   }
-  if (ratio <= 0.5f) return "9_18";
-  if (ratio < 0.54f) return "1_2";
   return ratio > 1 ? "4_3" : "3_4";
+}
+
+bool IsLatin(std::string_view text) {
+  for (size_t at = 0; at < text.size();) {
+    if (base::nextCode(text, at) > 0xFF) return false;
+  }
+  return true;
+}
+
+bool HasUnsafeSpace() {
+  const glm::vec4 safe = engine::screen().safeArea();
+  return glm::ivec2(safe.z, safe.w) != engine::screen().size();
 }
 
 void SetResolution(glm::ivec2 size) {

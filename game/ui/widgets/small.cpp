@@ -24,7 +24,7 @@ void PointsAhead::onStarted() {
 void SelfDisableOnComplete::onUpdate() {
   if (!ReferenceAnim) return;
   const double now = engine::frameTime().now;
-  if (ReferenceAnim->normalizedTime() >= 0.999f || (ended_ < 0 && !ReferenceAnim->playing())) {
+  if (ReferenceAnim->normalizedTime() >= 0.999f) {
     ReferenceAnim->setNormalizedTime(0);
     ReferenceAnim->stop();
     ended_ = now;

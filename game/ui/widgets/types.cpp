@@ -2,6 +2,7 @@
 
 #include "game/ui/widgets/adaptive.h"
 #include "game/ui/widgets/basic_button.h"
+#include "game/ui/widgets/basic_slider.h"
 #include "game/ui/widgets/city_picture.h"
 #include "game/ui/widgets/fitted.h"
 #include "game/ui/widgets/groups.h"
@@ -18,6 +19,7 @@ namespace game {
 void registerGameWidgets() {
   engine::registerComponent<BasicButton>();
   engine::registerComponent<BasicDraggableButton>();
+  engine::registerComponent<BasicSlider>();
   engine::registerComponent<ButtonDisabler>();
   engine::registerComponent<ButtonDisablerAlways>();
   engine::registerComponent<TabControl>();
@@ -35,6 +37,9 @@ void registerGameWidgets() {
   engine::registerComponent<ModelView>();
   engine::registerComponent<UIModelBinder>();
   engine::registerComponent<UISafeArea>();
+  engine::registerComponent<ResolutionToHUD>();
+  engine::registerComponent<ResolutionToRect>();
+  engine::registerComponent<IPhoneXOverlayController>();
   engine::registerComponent<SafeAreaToHudBackgroundRect>();
   engine::registerComponent<Tooltip>();
   engine::registerComponent<TooltipViewModel>();

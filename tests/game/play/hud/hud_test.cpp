@@ -218,14 +218,14 @@ TEST_F(Hud, PanelsRiseTogetherWithTheirParents) {
 
 TEST_F(Hud, ASliderTiltsTheEye) {
   const GameboardCameraSystem& eye = *city.root->GameboardCameraSystem;
-  auto& slider = engine::makeObject("Tilt", city.find("HUD")).add<engine::Slider>();
-  UIRootViewModel& hud = *UIRootViewModel::Instance();
-  hud.tiltSlider = slider;
-  hud.onStarted();  // as if it had been written in its template
-  const float before = eye.GetPitchPercent();
-  EXPECT_FLOAT_EQ(slider.value(), before);
-  slider.set(before < 0.5f ? 0.8f : 0.2f);
-  EXPECT_FLOAT_EQ(eye.GetPitchPercent(), slider.value());
+  auto& slider = city.find("HUD/Safe/Tilt/Learnt/Slider")->need<BasicSlider>();
+  EXPECT_TRUE(slider.object().activeSelf()) << "there is no touch screen";
+  const float before = eye.GetPitchPercent(), wanted = before < 0.5f ? 0.8f : 0.2f;
+  EXPECT_FLOAT_EQ(slider.Value.Value(), before);
+  slider.Value.SetValue(wanted);
+  EXPECT_FLOAT_EQ(eye.GetPitchPercent(), wanted);
+  city.root->GameboardCameraSystem->SetPitch(before);
+  EXPECT_FLOAT_EQ(slider.Value.Value(), before) << "two fingers tilt, too";
 }
 
 // They would shine through its words.
@@ -248,6 +248,60 @@ TEST_F(Hud, NewsWaitUntilNoDialogCoversTheCity) {
   EXPECT_TRUE(news);
   city.stage.frames(120);
   EXPECT_FALSE(news);
+}
+
+// Each case: a panel is shown, and what it stands on comes later.
+TEST_F(Hud, APanelThatComesLateTakesItsPlace) {
+  engine::SceneObject& place = engine::makeObject("Panels", city.find("Panels"));
+  place.add<engine::Rect>().setSizeDelta({100, 10});
+  auto& panels = place.add<HUDPanels>();
+  panels.InSpeed = panels.OutSpeed = 1000;
+  const auto panel = [&](const char* id, const char* parent, engine::SceneObject* owner) {
+    engine::SceneObject& original = engine::World::makeTemplate(id);
+    original.add<engine::Rect>().setSizeDelta({100, 20});
+    auto& made = original.add<HUDPanel>();
+    made.id = id;
+    made.parent = parent;
+    engine::SceneObject& shown = engine::copy(original, owner);
+    engine::World::forget(original);
+    return engine::Ref<engine::SceneObject>(shown);
+  };
+  engine::SceneObject& first = engine::makeObject("First", city.find("Panels"));
+  const auto old = panel("Probe", "Base", &first);
+  HUDPanels::Show("Probe");
+  city.stage.frames(10, 0.1);
+  ASSERT_TRUE(old->activeSelf());
+  const auto below = panel("Base", "", &place);
+  city.stage.frames(10, 0.1);
+  EXPECT_TRUE(below->activeSelf()) << "its parent lifts it";
+  EXPECT_NEAR(old->get<engine::Rect>()->corners()[0].y - below->get<engine::Rect>()->corners()[1].y, 0, 0.01);
+
+  engine::destroy(engine::Ref<engine::SceneObject>(first));
+  city.stage.frame();
+  const auto next = panel("Probe", "Base", &place);
+  HUDPanels::Show("Probe");
+  city.stage.frames(10, 0.1);
+  EXPECT_FALSE(old) << "whose owner has gone makes way";
+  EXPECT_TRUE(next->activeSelf());
+}
+
+// Whatever hangs at the lower edge: its buttons must not lie in the home bar.
+TEST_F(Hud, ScreensKeepClearOfTheHomeBar) {
+  const auto edges = [&](const char* path) {
+    city.stage.frames(3);
+    const engine::Camera& eye = *engine::Camera::forLayer(engine::Layer::Interface);
+    const auto corners = city.find(path)->need<engine::Rect>().corners();
+    return glm::vec2(eye.worldToScreen(corners[0]).y, eye.worldToScreen(corners[2]).y);
+  };
+  const auto height = static_cast<float>(engine::screen().size().y);
+  for (const char* root : {"Panels", "DialogArea"}) {
+    EXPECT_NEAR(edges(root).x, 0, 1) << root;
+    engine::screen().setInsets({0, 102, 0, 132});
+    EXPECT_NEAR(edges(root).x, 102, 1) << root;
+    EXPECT_NEAR(edges(root).y, height - 132, 1) << root;
+    engine::screen().setInsets(glm::vec4(0));
+    EXPECT_NEAR(edges(root).y, height, 1) << root;
+  }
 }
 
 TEST_F(Hud, CountersStayClearOfTheNotch) {

@@ -1,10 +1,14 @@
 #include "engine/scene/world.h"
 #include "engine/ui/label.h"
+#include "engine/ui/layout_groups.h"
 #include "engine/ui/widgets/button.h"
+#include "engine/ui/widgets/scroll_view.h"
 #include "game/shell/statistics.h"
 #include "game/ui/binding/function_binders.h"
 #include "game/ui/binding/spawn_binders.h"
 #include "game/ui/binding/text_binders.h"
+#include "game/ui/binding/tween_binders.h"
+#include "game/ui/screens/to_do_list.h"
 #include "tests/kit/screens/screens.h"
 
 namespace game {
@@ -18,13 +22,20 @@ class Shelf final : public ViewModelBase {
   std::string GetPiece() const { return piece; }
   std::vector<std::string> GetBooks() const { return books; }
   std::optional<int32_t> GetPrice() const { return price; }
+  PrefabProvider GetSpecial() const { return special; }
+  int32_t GetChosen() const { return chosen; }
+  float GetFilled() const { return 1; }
+  bool MayAsk() const { return mayAsk; }
+  PrefabProvider special;
+  int32_t chosen = 10;
+  bool mayAsk = false;
   std::string piece = "ui/bar", given;
   std::vector<std::string> books{"red", "blue", "green"};
   std::optional<int32_t> price;
 };
 
 }  // namespace game
-BINDABLE(Shelf, ViewModelBase, GetPiece, GetBooks, GetPrice);
+BINDABLE(Shelf, ViewModelBase, GetPiece, GetBooks, GetPrice, GetSpecial, GetChosen, GetFilled, MayAsk);
 
 namespace {
 
@@ -144,6 +155,109 @@ TEST_F(Spawning, AListKeepsWhatStaysInIt) {
   ASSERT_EQ(list.children().size(), 2u);
   EXPECT_EQ(list.children()[0], green.get());
   EXPECT_EQ(list.children()[1]->get<Shelf>()->given, "white 2 ");
+}
+
+TEST_F(Spawning, AListLosesNothingThatItsProviderDoesNotKnow) {
+  SceneObject& special = piece("Red");
+  shelf.special = [&special](const base::Any& book) {
+    return book.text() == "red" ? Ref<SceneObject>(special) : Ref<SceneObject>();
+  };
+  SceneObject& usual = piece("Book");
+  usual.transform().setLocalScale(glm::vec3(2));
+  SceneObject& list = binder<UILayoutViewModelBinder>([&](UILayoutViewModelBinder& rows) {
+    rows.prefabToSpawn = usual;
+    rows.bindProperty = {"GetBooks"};
+    rows.prefabProviderProperty = {"GetSpecial"};
+  });
+  shown.stage.frame();
+  EXPECT_EQ(below(list), "Red_01 Book_02 Book_03 ");
+  EXPECT_EQ(list.children()[0]->transform().localScale(), glm::vec3(2)) << "it stands as the others do";
+}
+
+TEST_F(Spawning, AListGoesToTheRowThatItIsToldTo) {
+  shelf.books = std::vector<std::string>(20, "grey");
+  SceneObject& window = engine::makeObject("Window", &room);
+  window.add<engine::Rect>().setSizeDelta({100, 300});
+  auto& view = window.add<engine::ScrollView>();
+  SceneObject& original = engine::World::makeTemplate("Rows");
+  pieces.push_back(&original);
+  auto& rect = original.add<engine::Rect>();
+  rect.setAnchors("wide top");
+  auto& lines = original.add<engine::LineLayout>();
+  lines.vertical = true;
+  original.add<engine::FitSize>();
+  auto& rows = original.add<UILayoutViewModelBinder>();
+  rows.prefabToSpawn = piece("Book");
+  rows.prefabToSpawn->add<engine::LayoutWish>().least = {100, 100};
+  rows.bindProperty = {"GetBooks"};
+  rows.isScrollToTargetIndexPosition = true;
+  rows.firstScrollToTarget = false;
+  rows.targetIndexToScrollProperty = {"GetChosen"};
+  SceneObject& list = engine::copy(original, &window);
+  view.content = list.need<engine::Rect>();
+  const auto middle = [&](size_t row) {
+    shown.stage.frames(3);
+    return window.transform().toLocal(list.children()[row]->transform().position()).y;
+  };
+  EXPECT_NEAR(middle(10), 0, 1);
+  shelf.chosen = 0;
+  shelf.NotifyPropertyChanged("GetBooks");
+  EXPECT_NEAR(middle(0), 1000, 1) << "the player may have scrolled: only another count moves it";
+}
+
+TEST_F(Spawning, ATapOpensAPageOfWords) {
+  SceneObject& help = binder<UIDialogSpawnBinder>([](UIDialogSpawnBinder& opens) {
+    opens.dialogName = "OfflineDialog";
+    opens.spawnEvent = BindEvents::Gesture;
+    opens.enabledProperty = {"MayAsk"};
+    opens.OnlyOpenOneAtATime = true;
+  });
+  shown.stage.frame();
+  tap(help);
+  EXPECT_FALSE(ToDoList::Busy()) << "not yet";
+  shelf.mayAsk = true;
+  tap(help);
+  ASSERT_TRUE(ToDoList::Busy());
+  EXPECT_EQ(shown.text("Title"), "No connection");
+  tap(help);
+  ToDoList::Instance().Controller()->OnBackButton();
+  shown.stage.frames(3);
+  EXPECT_FALSE(ToDoList::Busy()) << "a second one waited behind it";
+}
+
+TEST_F(Spawning, WhatTheAuthorHasChosenStaysWithoutAName) {
+  shelf.piece = "";
+  SceneObject& place = binder<UIPrefabSpawnBinder>([&](UIPrefabSpawnBinder& spawns) {
+    spawns.prefabToSpawn = piece("Lamp");
+    spawns.bindProperty = {"GetPiece"};
+    spawns.spawnEvent = BindEvents::Start;
+    spawns.onlyRespawnOnChange = true;
+  });
+  shown.stage.frame();
+  EXPECT_EQ(below(place), "Lamp ");
+}
+
+// The second waits for the bar, however long that takes.
+TEST_F(Spawning, AQueueWaitsForWhoeverIsStillOnTheWay) {
+  SceneObject& bar = binder<UISliderBinder>([](UISliderBinder& fills) {
+    fills.bindProperty = {"GetFilled"};
+    fills.bindEvents = BindEvents::None;
+    fills.ease = true;
+    fills.duration = 1;
+  });
+  bar.add<engine::Slider>();
+  SceneObject& label = binder<UILabelBinder>([&](UILabelBinder& words) { words.bindProperties = {{"GetBooks", 0}}; });
+  auto& text = label.add<engine::Label>();
+  shown.stage.frame();
+  text.setText("");
+  binder<UITimedBindQueueBinder>([&](UITimedBindQueueBinder& queue) {
+    queue.BinderQueue = {*bar.get<UISliderBinder>(), *label.get<UILabelBinder>()};
+    queue.bindEvents = BindEvents::Start;
+  });
+  shown.stage.frames(8, 0.1);
+  EXPECT_EQ(text.text(), "");
+  shown.stage.frames(8, 0.1);
+  EXPECT_EQ(text.text(), "red");
 }
 
 TEST_F(Spawning, ThingsAppearInTurn) {

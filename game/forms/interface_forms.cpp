@@ -1,0 +1,119 @@
+#include "game/forms/interface_forms.h"
+
+#include "engine/device/screen.h"
+#include "engine/scene/world.h"
+#include "engine/ui/canvas.h"
+#include "game/account/client_packages.h"
+#include "game/shell/model_root.h"
+#include "game/ui/screens/show.h"
+
+namespace game::forms {
+
+bool OfflineDialogController::IsOnline() {
+  const ModelRoot* root = ModelRoot::Current();
+  return root && root->ClientPackages && root->ClientPackages->IsOnline();
+}
+bool OfflineDialogController::CheckOpen() { return ShowOfflineUnless(IsOnline()); }
+
+// ---- what there is around them -------------------------------------------------------------------------------------
+
+game::SceneTransitionHelper* UIRootViewModel::GetSceneTransitionHelper() {
+  return ModelRoot::Instance().SceneTransitionHelper;
+}
+game::UIContext* UIRootViewModel::GetUIContext() { return ModelRoot::Instance().UIContext; }
+game::LoadingScreenSystem* UIRootViewModel::GetLoadingScreenSystem() { return GetSceneTransitionHelper()->Cover(); }
+
+void UIHelper::RemoveAllChildren(engine::SceneObject& object) { engine::destroyChildren(object); }
+void UIHelper::DestroyAllChildrenOf(const engine::SceneObject& object) {
+  for (size_t i = object.children().size(); i-- > 0;)
+    engine::destroy(engine::Ref<engine::SceneObject>(object.children()[i]));
+}
+engine::Camera* UIHelper::FindUICamera(const engine::SceneObject& object) {
+  const auto* canvas = object.above<engine::Canvas>();
+  return canvas ? canvas->camera() : nullptr;
+}
+
+base::Event<>& ScreenUtil::OnScreenResolutionChanged() { return engine::screen().changed(); }
+int32_t ScreenUtil::ActualScreenPixelWidth() { return engine::screen().size().x; }
+int32_t ScreenUtil::ActualScreenPixelHeight() { return engine::screen().size().y; }
+
+float ResolutionToRect::UIScale() {
+  const glm::vec2 scale = GetVirtualResolution() / glm::vec2(engine::screen().size());
+  return std::max(scale.x, scale.y);
+}
+glm::vec2 ResolutionToRect::FullScreen() { return glm::vec2(engine::screen().size()) * UIScale(); }
+
+// ---- rectangles and the screen -------------------------------------------------------------------------------------
+
+static std::optional<glm::ivec2>& nativeResolution() {
+  static std::optional<glm::ivec2> size;  // for the whole process, as the device has it
+  return size;
+}
+glm::ivec2 UIHelper::NativeResolution() {
+  auto& size = nativeResolution();
+  if (!size) size = engine::screen().native();
+  return *size;
+}
+void UIHelper::SetNativeResolution(glm::ivec2 size) { nativeResolution() = size; }
+
+float UIHelper::SetOptimalResolutionForLocale(std::string_view) {
+  const float share = OverrideScreenRatio.value_or(1);
+  SetResolution(glm::ivec2(glm::vec2(NativeResolution()) * share));
+  return share;
+}
+
+static glm::vec4 spanned(const glm::vec2& low, const glm::vec2& high) { return {low, high - low}; }
+
+glm::vec4 UIHelper::RectTransformToScreenSpace(const engine::Rect& rect, const engine::Camera& camera) {
+  const auto corners = rect.corners();
+  return spanned(glm::vec2(camera.worldToScreen(corners[0])), glm::vec2(camera.worldToScreen(corners[2])));
+}
+glm::vec4 UIHelper::RectTransformToCanvasSpace(const engine::Rect& rect, const engine::Rect& canvas) {
+  const auto corners = rect.corners();
+  return spanned(glm::vec2(canvas.transform().toLocal(corners[0])), glm::vec2(canvas.transform().toLocal(corners[2])));
+}
+void UIHelper::MatchRectTransform(engine::Rect& destination, const engine::Rect& canvas, const engine::Rect& source) {
+  destination.setSizeDelta(source.sizeDelta());
+  const glm::vec4 there = RectTransformToCanvasSpace(source, canvas);
+  destination.setAnchored(glm::vec2(there) + glm::vec2(there.z, there.w) * 0.5f);
+}
+std::optional<glm::vec2> UIHelper::ScreenPointToLocalPoint(const engine::Rect& rect, const glm::vec2& point) {
+  return rect.above() ? engine::screenToRect(*rect.above(), point) : std::nullopt;
+}
+
+bool JXUIHelper::IsTablet() { return game::IsTablet(); }
+
+engine::SceneObject& NGUITools::AddChild(engine::SceneObject& parent) {
+  engine::SceneObject& made = engine::makeObject("GameObject", &parent);
+  made.setLayer(parent.layer());
+  return made;
+}
+engine::SceneObject* NGUITools::AddChild(engine::SceneObject& parent, const engine::Ref<engine::SceneObject>& prefab) {
+  if (!prefab) return nullptr;
+  engine::SceneObject& made = engine::copy(*prefab, &parent, engine::Attach::Fresh);
+  made.setLayer(parent.layer());
+  return &made;
+}
+
+// ---- what they keep ------------------------------------------------------------------------------------------------
+
+std::unordered_set<const engine::Transform*> Pool::GetKnownTransforms() const {
+  std::unordered_set<const engine::Transform*> known;
+  for (const Spare& one : spare_) {
+    if (one.object) known.insert(&one.object->transform());
+  }
+  return known;
+}
+
+void ShortTimeFormatter::AppendFormat(base::TimeSpan span, std::string& text) {
+  using Span = base::TimeSpan;
+  const auto part = [&](int64_t unit, int64_t next) { return std::to_string(span.ticks / unit % next); };
+  if (span.ticks >= Span::kDay)
+    text += std::to_string(span.ticks / Span::kDay) + "d" + part(Span::kHour, 24) + "h";
+  else if (span.ticks >= Span::kHour)
+    text += part(Span::kHour, 24) + "h" + part(Span::kMinute, 60) + "m";
+  else
+    text += part(Span::kMinute, 60) + "m" + part(Span::kSecond, 60) + "s";
+}
+
+}  // namespace game::forms

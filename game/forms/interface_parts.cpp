@@ -1,0 +1,106 @@
+#include "game/forms/interface_parts.h"
+
+#include "base/tasks/clock.h"
+#include "engine/scene/safely.h"
+#include "engine/scene/world.h"
+#include "game/shell/words.h"
+
+namespace game {
+
+void LocalizedText::Localize(std::vector<base::Any> values) {
+  replacements = std::move(values);
+  auto* label = object().get<engine::Label>();
+  if (label && Localization()) label->setText(Localization()->Translator().T(LocPackage, GetLocKey(), replacements));
+}
+
+void LocalizedText::onStarted() {
+  if (!Localization()) return;
+  Localize(replacements);
+  localeChanged_ = Localization()->LocaleSelector().LocaleChanged.on(
+      engine::safely([this](const auto&) { Localize(replacements); }));
+}
+
+void DensityViewModel::SetStopDensity(int32_t density) {
+  stop = density;
+  for (const char* level : {"Level1", "Level2", "Level3"}) NotifyPropertyChanged(level);
+}
+
+// ---- something of every kind ---------------------------------------------------------------------------------------
+
+static int64_t unixNow() { return static_cast<int64_t>(base::utcNow().unixSeconds()); }
+
+void TestViewModel::onStarted() {
+  startTime_ = unixNow();
+  Initialize();
+}
+
+void TestViewModel::Initialize(ViewModelBase* parent, std::span<const base::Any> models) {
+  if (!IsInitialized()) observe("getTestTimer", ObserveFrequency::Second);
+  ViewModelBase::Initialize(parent, models);
+  if (models.size() >= 2) testInt = models.front().valueOr(testInt);
+}
+
+float TestViewModel::getFractionOfMinute() const {
+  const base::DateFields now = base::utcNow().fields();
+  return static_cast<float>(now.second * 1000 + now.millisecond) / 60'000;
+}
+int64_t TestViewModel::getTestTimer() const { return unixNow() - startTime_; }
+std::vector<int32_t> TestViewModel::getTestList() const {
+  if (getTestTimer() % 2 == 0) return {1, 2, 3, 4, 4, 5, 6, 7, 8, 9};
+  return {8, 6, 4, 2, 4, 2};
+}
+void TestViewModel::TestClick() {
+  ++testClicks;
+  NotifyPropertyChanged("getTestClicks");
+}
+
+// ---- words that grow and shrink ------------------------------------------------------------------------------------
+
+void FlyOffText::Show(const std::string& text, const engine::Color& tint, bool useScaling, float durationAtFullScale) {
+  if (Text) {
+    Text->setText(text);
+    Text->setColor(tint);
+  }
+  start(run(this, useScaling, durationAtFullScale));
+}
+
+engine::Routine FlyOffText::run(engine::Ref<FlyOffText> self, bool scales, float seconds) {
+  constexpr float kStep = 0.1f;  // a frame
+  const auto show = [&](float scale) { self->transform().setLocalScale(glm::vec3(scale)); };
+  for (float scale = 0; self && scales && scale < 1; scale += kStep) {
+    show(scale);
+    co_yield engine::NextFrame{};
+  }
+  if (self && scales) show(1);
+  co_yield engine::Seconds{seconds};
+  for (float scale = 1; self && scales && scale > 0; scale -= kStep) {
+    show(scale);
+    co_yield engine::NextFrame{};
+  }
+  if (!self) co_return;
+  self->AnimationComplete.raise(*self);
+  engine::destroy(engine::Ref<engine::SceneObject>(self->object()));
+}
+
+FlyOffText& FlyOffTextLayer::SpawnFlyOffText(const engine::SceneObject& original, const glm::vec3& localPosition,
+                                             const std::string& text, const engine::Color& tint, bool useScaling,
+                                             float durationAtFullScale) {
+  engine::SceneObject& made = engine::copy(original);
+  auto& words = made.need<FlyOffText>();
+  words.Show(text, tint, useScaling, durationAtFullScale);
+  made.transform().setLocalPosition(localPosition);
+  made.setParent(&object(), engine::Keep::World);
+  return words;
+}
+
+void registerInterfaceParts() {
+  engine::registerComponent<ListOfInts>();
+  engine::registerComponent<LabelWithBackground>();
+  engine::registerComponent<LocalizedText>();
+  engine::registerComponent<DensityViewModel>();
+  engine::registerComponent<TestViewModel>();
+  engine::registerComponent<FlyOffText>();
+  engine::registerComponent<FlyOffTextLayer>();
+}
+
+}  // namespace game

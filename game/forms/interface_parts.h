@@ -1,0 +1,109 @@
+// Components that older templates put on their pieces.
+#pragma once
+
+#include "engine/ui/label.h"
+#include "engine/ui/written.h"
+#include "game/ui/binding/view_model.h"
+
+namespace game {
+
+struct ListOfInts final : engine::Component {
+  std::vector<int32_t> values;
+};
+struct LabelWithBackground final : engine::Component {
+  engine::Ref<engine::Label> Text;
+  engine::Ref<engine::SceneObject> VisibilityObject;  // shows or hides both
+};
+
+// A text by its key, with its places filled in their order; it changes with the language.
+class LocalizedText : public engine::Component {
+ public:
+  std::string LocPackage = "Dialogs", LocKey;
+  std::vector<base::Any> replacements;
+  virtual std::string GetLocKey() const { return LocKey; }
+  void Localize(std::vector<base::Any> replacements);
+  void onStarted() override;
+
+ private:
+  base::Subscription localeChanged_;
+};
+
+// Up to three lights.
+class DensityViewModel final : public ViewModelBase {
+ public:
+  int32_t stop = 1;
+  int32_t StartDensity() const { return 0; }
+  int32_t StopDensity() const { return stop; }
+  void SetStopDensity(int32_t density);
+  bool Level1() const { return true; }
+  bool Level2() const { return stop > 0; }
+  bool Level3() const { return stop > 1; }
+  void onStarted() override { Initialize(); }
+};
+
+// Something of every kind to bind to.
+class TestViewModel final : public ViewModelBase {
+ public:
+  std::string testString;
+  int32_t testInt = 0, testClicks = 0;
+  float testFloat = 0;
+  void Initialize(ViewModelBase* parent = nullptr, std::span<const base::Any> models = {}) override;
+  void onStarted() override;
+
+  std::string getTestString() const { return testString; }
+  int32_t getTestInt() const { return testInt; }
+  int32_t getTestClicks() const { return testClicks; }
+  float getTestFloat() const { return testFloat; }
+  float getFractionOfMinute() const;
+  int64_t getTestTimer() const;
+  int64_t getTestTimerMod4() const { return getTestTimer() % 4; }
+  int64_t getTestTimerMod365() const { return getTestTimer() % 365; }
+  int64_t getCountDownTimer() const { return 120 - getTestTimer() % 120; }
+  std::vector<int32_t> getTestList() const;
+  void TestClick();
+
+ private:
+  int64_t startTime_ = 0;  // unix seconds
+};
+
+// Words over a spot that grow, stay and shrink again.
+class FlyOffText final : public engine::Component {
+ public:
+  engine::Ref<engine::Label> Text;
+  base::Event<FlyOffText&> AnimationComplete;
+  void Show(const std::string& text, const engine::Color& tint, bool useScaling, float durationAtFullScale);
+
+ private:
+  static engine::Routine run(engine::Ref<FlyOffText> self, bool scales, float seconds);
+};
+class FlyOffTextLayer final : public engine::Component {
+ public:
+  FlyOffText& SpawnFlyOffText(const engine::SceneObject& original, const glm::vec3& localPosition,
+                              const std::string& text, const engine::Color& tint, bool useScaling,
+                              float durationAtFullScale);
+};
+
+void registerInterfaceParts();
+
+}  // namespace game
+
+AUTHORED(ListOfInts, values);
+AUTHORED(LocalizedText, LocPackage, LocKey);
+AUTHORED(LabelWithBackground, Text, VisibilityObject);
+AUTHORED(FlyOffText, Text);
+AUTHORED(FlyOffTextLayer);
+template <>
+struct base::Fields<game::DensityViewModel> {
+  using Base = game::ViewModelBase;
+  using T = game::DensityViewModel;
+  static constexpr Entry list[] = {field<&T::stop>("stop"),
+                                   prop<&T::StartDensity>("StartDensity"),
+                                   prop<&T::StopDensity, &T::SetStopDensity>("StopDensity"),
+                                   engine::written<&T::SetStopDensity>("Density"),
+                                   prop<&T::Level1>("Level1"),
+                                   prop<&T::Level2>("Level2"),
+                                   prop<&T::Level3>("Level3")};
+};
+BINDABLE(TestViewModel, ViewModelBase, testString, testFloat, getTestString, getTestInt, getTestClicks, getTestFloat,
+         getFractionOfMinute, getTestTimer, getTestTimerMod4, getTestTimerMod365, getCountDownTimer, getTestList,
+         TestClick);

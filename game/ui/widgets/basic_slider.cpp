@@ -1,0 +1,53 @@
+#include "game/ui/widgets/basic_slider.h"
+
+#include <algorithm>
+
+#include "engine/scene/object.h"
+#include "engine/scene/safely.h"
+
+namespace game {
+
+// Half of the handle may stand beyond each end.
+BasicSlider::Track BasicSlider::track() const {
+  const engine::Box box = object().need<engine::Rect>().box();
+  const int axis = dir >= Direction::T_TO_B ? 1 : 0;
+  const float half = (handle ? handle->size()[axis] / 2 : 0) - extraHandlePadding;
+  const Track forwards{axis, box.low[axis] - half, box.high[axis] + half};
+  const bool backwards = dir == Direction::R_TO_L || dir == Direction::T_TO_B;
+  return backwards ? Track{axis, forwards.to, forwards.from} : forwards;
+}
+
+float BasicSlider::valueToPosition() const {
+  const Track way = track();
+  return way.from + (way.to - way.from) * std::clamp(Value.Value(), 0.0f, 1.0f);
+}
+
+float BasicSlider::positionToValue(float position) const {
+  const Track way = track();
+  return way.to == way.from ? 0 : std::clamp((position - way.from) / (way.to - way.from), 0.0f, 1.0f);
+}
+
+void BasicSlider::place() {
+  if (!handle || !started()) return;
+  const engine::Box box = object().need<engine::Rect>().box();
+  glm::vec2 middle = (box.low + box.high) * 0.5f;
+  middle[track().axis] = valueToPosition();
+  handle->transform().setPosition(transform().toWorld(glm::vec3(middle, 0)));
+}
+
+void BasicSlider::onStarted() {
+  changed_ = Value.Changed.on(engine::safely([this] { place(); }));
+  place();
+}
+
+void BasicSlider::OnDragStarted(engine::PointerEvent& event) {
+  start_ = engine::screenToRect(object().need<engine::Rect>(), event.pressPosition).value_or(glm::vec2(0));
+  original_ = valueToPosition();
+}
+
+void BasicSlider::OnDragMoved(engine::PointerEvent& event) {
+  const auto now = engine::screenToRect(object().need<engine::Rect>(), event.position);
+  if (now) Value.SetValue(positionToValue(original_ + (*now - start_)[track().axis]));
+}
+
+}  // namespace game

@@ -1,0 +1,226 @@
+// What each piece does once somebody puts it on a template.
+#include <gtest/gtest.h>
+
+#include "engine/device/input.h"
+#include "engine/device/screen.h"
+#include "engine/draw/camera.h"
+#include "engine/motion/clip_player.h"
+#include "engine/scene/layers.h"
+#include "engine/ui/canvas.h"
+#include "engine/ui/widgets/slider.h"
+#include "game/ui/widgets/adaptive.h"
+#include "game/ui/widgets/basic_slider.h"
+#include "game/ui/widgets/groups.h"
+#include "game/ui/widgets/safe_area.h"
+#include "game/ui/widgets/screen_metrics.h"
+#include "game/ui/widgets/small.h"
+#include "tests/kit/screens/screens.h"
+
+namespace game {
+namespace {
+
+using engine::Rect;
+using engine::SceneObject;
+
+struct Pieces : testing::Test {
+  Pieces() { engine::setScreenSize(engine::screen().size()); }
+  ~Pieces() override {
+    engine::screen().setInsets(glm::vec4(0));
+    EXPECT_EQ(shown.faults, std::vector<std::string>());
+  }
+  kit::Screens shown;
+  SceneObject& object(const char* name, const glm::vec2& size = {100, 100}, SceneObject* parent = nullptr) {
+    SceneObject& made = engine::makeObject(name, parent ? parent : shown.canvas);
+    made.add<Rect>().setSizeDelta(size);
+    return made;
+  }
+  // As templates do it: everything is set before the component wakes.
+  template <class T, class F>
+  T& authored(F&& author, SceneObject* parent = nullptr) {
+    SceneObject& original = engine::World::makeTemplate("Piece");
+    original.add<Rect>();
+    author(original.add<T>());
+    SceneObject& made = engine::copy(original, parent ? parent : shown.canvas);
+    engine::World::forget(original);
+    return *made.get<T>();
+  }
+};
+
+TEST_F(Pieces, ATabShowsItsPageAndAChoiceHoldsOnAllScreens) {
+  SceneObject &one = object("One"), &two = object("Two"), &tab = object("Tab");
+  tab.add<engine::Button>();
+  const auto& tabs = authored<TabControl>([&](TabControl& control) {
+    control.TabPages = {{{}, one}, {*tab.get<engine::Button>(), two}};
+  });
+  EXPECT_TRUE(one.activeSelf()) << "nobody has chosen yet";
+  engine::PointerEvent event;
+  tab.get<engine::Button>()->OnPointerClicked(event);
+  EXPECT_TRUE(two.activeSelf() && !one.activeSelf() && tabs.active());
+
+  const auto button = [&](const char* id) -> ButtonGroupViewModel& {
+    return authored<ButtonGroupViewModel>([id](ButtonGroupViewModel& made) {
+      made.group = "Colour";
+      made.id = id;
+      made.defaultToSelected = id == std::string("red");
+    });
+  };
+  ButtonGroupViewModel &red = button("red"), &blue = button("blue");
+  shown.stage.frame();
+  EXPECT_TRUE(red.GetState() && !blue.GetState());
+  blue.OnPointerClicked(event);
+  EXPECT_TRUE(!red.GetState() && blue.GetState());
+  ButtonGroupViewModel::Force("Colour", "red");
+  EXPECT_TRUE(red.GetState());
+}
+
+TEST_F(Pieces, AStampGoesByItselfOnceItsClipHasPlayed) {
+  SceneObject& stamp = object("Stamp");
+  auto& plays = stamp.add<engine::ClipPlayer>();
+  engine::Clip clip;
+  clip.length = 0.5f;
+  auto& leaves = stamp.add<SelfDisableOnComplete>();
+  leaves.ReferenceAnim = plays;
+  leaves.WaitforSec = 1;
+  shown.stage.frames(30, 0.1);
+  EXPECT_TRUE(stamp.activeSelf()) << "its clip has not begun";
+  plays.clips = {clip};
+  plays.play();
+  shown.stage.frames(12, 0.1);
+  EXPECT_TRUE(stamp.activeSelf());
+  shown.stage.frames(8, 0.1);
+  EXPECT_FALSE(stamp.activeSelf());
+}
+
+TEST_F(Pieces, PiecesFollowTheShapeOfOthers) {
+  SceneObject& row = object("Row");
+  for (int i = 0; i < 3; ++i) object("Star", {10, 10}, &row);
+  auto& grid = row.add<UIGrid>();
+  grid.cellWidth = 100;
+  grid.Reposition();
+  for (size_t i = 0; i < 3; ++i)
+    EXPECT_FLOAT_EQ(row.children()[i]->transform().localPosition().x, 100 * (static_cast<float>(i) - 1));
+
+  SceneObject& shine = object("Shine", {10, 10});
+  shine.add<RectTransformFollower>().Source = row.need<Rect>();
+  row.need<Rect>().setSizeDelta({80, 200});
+  row.need<Rect>().setAnchored(glm::vec2(50, 60));
+  auto& slider = row.add<engine::Slider>();
+  row.add<AdaptiveSliderDirection>();
+  shown.stage.frame();
+  EXPECT_EQ(shine.need<Rect>().size(), glm::vec2(80, 200));
+  EXPECT_EQ(shine.transform().position(), row.transform().position());
+  EXPECT_EQ(slider.direction(), engine::Slider::Direction::BottomToTop);
+  row.need<Rect>().setSizeDelta({300, 200});
+  EXPECT_EQ(slider.direction(), engine::Slider::Direction::LeftToRight);
+}
+
+TEST_F(Pieces, AHandleGoesAsFarAsTheFingerThatPullsIt) {
+  SceneObject &track = object("Track", {200, 40}), &handle = object("Handle", {40, 40}, &track);
+  auto& slider = track.add<BasicSlider>();
+  slider.handle = handle.need<Rect>();
+  const auto place = [&] {
+    shown.stage.frame();
+    return glm::vec2(track.transform().toLocal(handle.transform().position()));
+  };
+  struct Case {
+    BasicSlider::Direction direction;
+    glm::vec2 size, atStart, atEnd;
+  };
+  using enum BasicSlider::Direction;
+  for (const Case& one : {Case{L_TO_R, {200, 40}, {-120, 0}, {120, 0}}, Case{R_TO_L, {200, 40}, {120, 0}, {-120, 0}},
+                          Case{B_TO_T, {40, 200}, {0, -120}, {0, 120}}, Case{T_TO_B, {40, 200}, {0, 120}, {0, -120}}}) {
+    slider.dir = one.direction;
+    track.need<Rect>().setSizeDelta(one.size);
+    slider.Value.SetValue(1);
+    EXPECT_EQ(place(), one.atEnd);
+    slider.Value.SetValue(0);
+    EXPECT_EQ(place(), one.atStart);
+  }
+  slider.dir = L_TO_R;
+  track.need<Rect>().setSizeDelta({200, 40});
+  engine::Camera& eye = *engine::Camera::forLayer(engine::Layer::Interface);
+  const auto finger = [&](float x) { return glm::vec2(eye.worldToScreen({x, 0, 0})); };
+  engine::PointerEvent event;
+  event.pressPosition = event.position = finger(50);  // far from the handle
+  slider.OnDragStarted(event);
+  event.position = finger(50 + 60);
+  slider.OnDragMoved(event);
+  EXPECT_NEAR(slider.Value.Value(), 0.25f, 0.01f);
+  event.position = finger(5000);
+  slider.OnDragMoved(event);
+  EXPECT_EQ(slider.Value.Value(), 1);
+}
+
+// 132 pixels of notch and 63 of home bar on a long phone.
+TEST_F(Pieces, EachModeLeavesTheBarsFreeThatItNames) {
+  engine::screen().setInsets({0, 63, 0, 132});
+  const float unit = shown.canvas->need<engine::Canvas>().unitsPerPixel();
+  const glm::vec2 whole = glm::vec2(engine::screen().size()) * unit;
+  SceneObject &upper = object("Upper", {400, 180}), &lower = object("Lower", {400, 60});
+  const auto& area = authored<UISafeArea>([&](UISafeArea& made) {
+    made.UpperArea = upper.need<Rect>();
+    made.LowerArea = lower.need<Rect>();
+  });
+  shown.stage.frame();
+  const float clear = whole.y - 195 * unit, middle = (63 - 132) * unit / 2;
+  struct Case {
+    UISafeArea::Mode mode;
+    float height, above;
+  };
+  using enum UISafeArea::Mode;
+  for (const Case& one : {Case{HideNone, 240, -60}, Case{HideTop, 60, 30}, Case{HideBottom, 180, -90}}) {
+    const auto place = area.GetSafeArea(one.mode);
+    EXPECT_NEAR(place.size.y, clear - one.height, 0.1) << base::nameOf(one.mode);
+    EXPECT_NEAR(place.middle.y, middle + one.above, 0.1) << base::nameOf(one.mode);
+  }
+
+  // What is to cover the screen does so from within; what is safe there minds the margins once more.
+  SceneObject& inside = area.object();
+  const auto& cover = authored<ResolutionToRect>([](ResolutionToRect&) {}, &inside);
+  const auto& again = authored<UISafeArea>([](UISafeArea&) {}, &cover.object());
+  const auto& twice = authored<UISafeArea>([](UISafeArea&) {}, &again.object());
+  const auto& pixels = authored<ResolutionToRect>(
+      [](ResolutionToRect& made) { made.SizeMode = ResolutionToRect::Mode::MatchResolutionExactly; });
+  const auto& strip =
+      authored<SafeAreaToHudBackgroundRect>([](SafeAreaToHudBackgroundRect& made) { made.height = 50; });
+  shown.stage.frames(2);
+  const auto height = [](const engine::Component& part) { return part.object().need<Rect>().size().y; };
+  EXPECT_NEAR(height(cover), whole.y, 0.1);
+  EXPECT_NEAR(cover.transform().position().y, 0, 0.1);
+  EXPECT_NEAR(height(again), clear, 0.1);
+  EXPECT_NEAR(height(twice), clear, 0.1);
+  EXPECT_NEAR(height(pixels), static_cast<float>(engine::screen().size().y), 0.1);
+  EXPECT_NEAR(height(strip), 50 + 132 * unit, 0.1);
+}
+
+TEST_F(Pieces, CutOutsTurnWithTheDevice) {
+  const auto& overlay = authored<IPhoneXOverlayController>([&](IPhoneXOverlayController& made) {
+    made.Portrait = object("Portrait");
+    made.PortraitUpsideDown = object("UpsideDown");
+    made.LandscapeLeft = object("Left");
+  });
+  const auto seen = [&] {
+    shown.stage.frame();
+    return std::array{overlay.Portrait->activeSelf(), overlay.PortraitUpsideDown->activeSelf(),
+                      overlay.LandscapeLeft->activeSelf()};
+  };
+  EXPECT_EQ(seen(), (std::array{true, false, false}));
+  for (const engine::Key key : {engine::Key::Shift, engine::Key::Down})
+    engine::input().post({.kind = engine::InputEvent::Kind::KeyDown, .key = key});
+  EXPECT_EQ(seen(), (std::array{false, true, false}));
+  for (const engine::Key key : {engine::Key::Shift, engine::Key::Down})
+    engine::input().post({.kind = engine::InputEvent::Kind::KeyUp, .key = key});
+  EXPECT_EQ(seen(), (std::array{false, true, false}));
+}
+
+TEST(ScreenMetrics, NameTheShapesOfScreens) {
+  constexpr std::pair<float, const char*> kCases[] = {{0.5f, "9_18"},   {0.52f, "1_2"}, {0.5625f, "9_16"},
+                                                      {0.6f, "10_16"},  {1.2f, "4_3"},  {0.9f, "3_4"},
+                                                      {1.55f, "16_10"}, {1.9f, "2_1"}};
+  for (const auto& [ratio, key] : kCases) EXPECT_EQ(KeyNameForAspectRatio(ratio), key) << ratio;
+  EXPECT_TRUE(IsLatin("Café"));
+  EXPECT_FALSE(IsLatin("Cafe Łódź"));
+}
+
+}  // namespace
+}  // namespace game
