@@ -10,6 +10,7 @@
 #include "game/shell/player_prefs.h"
 #include "game/shell/pref_setting.h"
 #include "game/shell/wardling.h"
+#include "game/view/tween/tween_log.h"
 #include "sdk/tasks/logging/config.h"
 
 namespace game {
@@ -38,6 +39,12 @@ void addPlay(DebugMenu& menu) {
               const bool disabled = !PlayerPrefsManager::FTUEDisabled.Value().value_or(false);
               PlayerPrefsManager::FTUEDisabled.Set(disabled);
               return state("Lessons from the next start", !disabled);
+            },
+            Play});
+  menu.Add({"Who begins motions that fail",
+            [] {
+              TweenLog::TraceCreators(!TweenLog::TracesCreators());
+              return state("Their calls are noted", TweenLog::TracesCreators());
             },
             Play});
   menu.Add({"How long the start took",
