@@ -11,6 +11,7 @@
 #include "game/shell/player_prefs.h"
 #include "game/shell/pref_setting.h"
 #include "game/shell/wardling.h"
+#include "game/view/tween/tween_log.h"
 #include "sdk/tasks/logging/config.h"
 
 namespace game {
@@ -47,6 +48,12 @@ void addPlay(DebugMenu& menu) {
               if (!root) return std::string("Nobody plays yet");
               bool& often = root->GameboardModel->ShortLikeCooldown;
               return state("A smile each minute", often = !often);
+            },
+            Play});
+  menu.Add({"Who begins motions that fail",
+            [] {
+              TweenLog::TraceCreators(!TweenLog::TracesCreators());
+              return state("Their calls are noted", TweenLog::TracesCreators());
             },
             Play});
   menu.Add({"How long the start took",

@@ -155,7 +155,7 @@ Session::Parts::Parts(ModelRoot& root, ProtoDatabase& protoDB, ClientPackages& p
       minigames(protoDB, player.Blob, *city.GameboardModel),
       screens(root, host, protoDB),
       sounds(host, protoDB),
-      gameSounds(sounds, screens.BackButton),
+      gameSounds(sounds, screens.BackButton, screens.LoadingScreen),
       synchronisation(root, save, packages, processor, realtimeScheduler),
       consent(player.Blob, protoDB, [&packages](bool agreed) { packages.SetAgreedToTracking(agreed); }),
       compliance({.Client = packages.Client(),

@@ -186,7 +186,8 @@ void DynamicQuestDialogViewModel::checkDay() {
                 : paid      ? DailyTaskState::COMPLETE
                 : all       ? DailyTaskState::READY
                             : DailyTaskState::NORMAL;
-  for (const char* name : {"GetDailyTaskState", "GetTaskLabelKey", "GetCollected", "HasOne", "HasTwo", "HasThree"})
+  for (const char* name :
+       {"GetDailyTaskState", "GetTaskLabelKey", "GetCollected", "HasOne", "HasTwo", "HasThree", "ChestWaits"})
     NotifyPropertyChanged(name);
 }
 

@@ -67,6 +67,7 @@ class DynamicQuestDialogViewModel final : public ScreenModel {
   bool HasOne() const { return GetCollected() >= 1; }
   bool HasTwo() const { return GetCollected() >= 2; }
   bool HasThree() const { return GetCollected() >= 3; }
+  bool ChestWaits() const { return dailyState_ == DailyTaskState::READY; }
   void RefreshDailyTasks();
   void HandleDailyTaskCompleted() { checkDay(); }
   void HandleDailyTaskCollect(int32_t index);
@@ -156,7 +157,7 @@ BINDABLE(DailyTaskCellViewModel, ViewModelBase, index, flyOffAnchor, GetTargetPr
          GetAsked, GetRatio, IsReady, IsComplete, GetState, GetTitle, GetDetails, GetTipCTA, GetTitleText, GetIcon,
          GetRewards, FullTitle, FullDetails, Collect, OpenRewardTooltip, Go);
 BINDABLE(DynamicQuestDialogViewModel, ScreenModel, DooberAnchor, flyoffPrefab, RadialAnchor, Radials, GetDailyTaskState,
-         GetDailyTaskSeconds, GetTaskLabelKey, GetCollected, HasOne, HasTwo, HasThree, RefreshDailyTasks,
+         GetDailyTaskSeconds, GetTaskLabelKey, GetCollected, HasOne, HasTwo, HasThree, ChestWaits, RefreshDailyTasks,
          DailyTaskCollectCrate, GetState, GetCombinedState, GetReward, GetTitleKey, GetBodyKey, GetBanner, OnComplete,
          ShouldShowTooltip, TipState, TooltipTitle, TooltipIcon, TooltipDescription, TooltipCTA, CanShowTooltipCTA,
          ShowRewardTooltip, HideToolTip, TooltipConfirm, OnClose);
