@@ -95,6 +95,13 @@ bool HeldBuilding::IsFree(TileCoordinates tile) const {
          CanSwap();
 }
 
+bool HeldBuilding::Fits() const {
+  for (int32_t i = 0; i < Width() * Depth(); ++i) {
+    if (!IsFree(target_ + TileCoordinates(i % Width(), i / Width()))) return false;
+  }
+  return true;
+}
+
 bool HeldBuilding::Replaces() const {
   for (int32_t i = 0; isNew_ && i < Width() * Depth(); ++i) {
     const TilePtr under = board_.Get(target_ + TileCoordinates(i % Width(), i / Width()));

@@ -19,6 +19,7 @@ class MergeController final : public PlanningController {
   // Out of the store; the finger that holds it goes on with it.
   MergeHandleViewModel& TakeOut(TilePtr building, TileCoordinates tile, std::optional<glm::vec2> hangs = {});
 
+  void Dropped();  // nothing is in the hand any more
   void Suspend() override;
   bool OnBackButton() override;
 

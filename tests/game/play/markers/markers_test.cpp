@@ -1,6 +1,8 @@
 // What buildings have to say, over the shipped city.
 #include <gtest/gtest.h>
 
+#include <map>
+
 #include "base/tasks/clock.h"
 #include "engine/scene/world.h"
 #include "engine/ui/label.h"
@@ -9,6 +11,7 @@
 #include "game/data/save/player_records.h"
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/markers/building_markers.h"
+#include "game/play/markers/collect_bubble.h"
 #include "game/play/markers/guitar_pick.h"
 #include "game/shell/local_player_info.h"
 #include "game/ui/pickups/flyoff.h"
@@ -88,6 +91,31 @@ TEST_F(Markers, EveryRoofGivesItsCoinsAlsoWithoutABubble) {
   EXPECT_LT(shown().size(), 7u) << "more would hide the city";
   auto* markers = engine::World::current().first<BuildingMarkers>();
   for (const int32_t tile : rich) EXPECT_TRUE(markers->HandleClick(TileCoordinates(tile))) << tile;
+}
+
+TEST_F(Markers, ABubbleTellsHowMuchWaitsAndGivesItAwayPieceByPiece) {
+  const int32_t home = aHome();
+  root->LocalPlayerInfo->Blob.DiscoveredIds.Add("EPGreen");  // and pink is new to him
+  auto& waits = root->GameboardModel->GetTapToCollectObservable(home);
+  for (const auto& [item, amount] : std::map<std::string, int32_t>{{"Coin", 12}, {"EPGreen", 2}, {"EPPink", 1}})
+    waits.Set(item, amount);
+  ASSERT_EQ(shown().size(), 1u);
+  const auto told = [] {
+    std::string all;
+    for (const auto* icon : engine::World::current().all<BuildingCollectIconViewModel>())
+      all += icon->Item() + " " + std::to_string(icon->GetAmount()) + (icon->GetIconAlpha() < 1 ? " gone, " : ", ");
+    return all;
+  };
+  EXPECT_EQ(told(), "Coin 12, EPGreen 2, EPPink 1, ");
+  waits.Set("Coin", 15);
+  EXPECT_EQ(told(), "Coin 15, EPGreen 2, EPPink 1, ");
+  tap();
+  stage.frame(0.1);
+  EXPECT_EQ(told(), "Coin 15 gone, EPGreen 2, EPPink 1, ");
+  for (int i = 0; i < 2; ++i) stage.frame(0.1);
+  EXPECT_EQ(told(), "Coin 15 gone, EPGreen 2 gone, EPPink 1, ");
+  for (int i = 0; i < 12; ++i) stage.frame(0.1);
+  EXPECT_EQ(told(), "") << "what he sees for the first time has faded in its place";
 }
 
 TEST_F(Markers, AHouseThatEarnsWhileItsCoinsFlyCanBeTappedAgain) {
