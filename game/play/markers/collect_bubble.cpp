@@ -32,7 +32,7 @@ void BuildingCollectViewModel::onDestroyed() {
 void BuildingCollectViewModel::modified() {
   NotifyAllPropertiesChanged();
   object().each<BuildingCollectIconViewModel>(
-      [this](BuildingCollectIconViewModel& icon) { icon.SetAmount(AmountOf(icon.Item())); });
+      [this](BuildingCollectIconViewModel& icon) { icon.SetAmount(AmountOf(icon.Item())); }, engine::Search::All);
 }
 
 std::vector<std::string> BuildingCollectViewModel::GetItems() const {

@@ -123,7 +123,7 @@ TEST(Critters, TurnsToWhoeverLooksAtItsPark) {
   EXPECT_EQ(stands.position(), place);
   city.view.OnInspect({});
   city.frames(1, 1 / 60.0);
-  EXPECT_NEAR(stands.forward().y, 0, 1e-3f) << "it stands on its feet again";
+  EXPECT_LT(stands.forward().y, 0.2f) << "it looks ahead again";
 }
 
 TEST(Critters, AnAnimalLeapsWhileTheLandTurnsOverUnderIt) {

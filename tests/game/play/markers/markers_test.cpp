@@ -1,8 +1,6 @@
 // What buildings have to say, over the shipped city.
 #include <gtest/gtest.h>
 
-#include <map>
-
 #include "base/tasks/clock.h"
 #include "engine/scene/world.h"
 #include "engine/ui/label.h"
@@ -94,11 +92,10 @@ TEST_F(Markers, EveryRoofGivesItsCoinsAlsoWithoutABubble) {
 }
 
 TEST_F(Markers, ABubbleTellsHowMuchWaitsAndGivesItAwayPieceByPiece) {
-  const int32_t home = aHome();
-  root->LocalPlayerInfo->Blob.DiscoveredIds.Add("EPGreen");  // and pink is new to him
-  auto& waits = root->GameboardModel->GetTapToCollectObservable(home);
-  for (const auto& [item, amount] : std::map<std::string, int32_t>{{"Coin", 12}, {"EPGreen", 2}, {"EPPink", 1}})
-    waits.Set(item, amount);
+  root->GameboardCameraSystem->Zoom.SetValue(1);
+  auto& waits = root->GameboardModel->GetTapToCollectObservable(aHome());
+  waits.Set("EPPink", 1);  // he has never seen one
+  waits.Set("Coin", 12);
   ASSERT_EQ(shown().size(), 1u);
   const auto told = [] {
     std::string all;
@@ -106,16 +103,16 @@ TEST_F(Markers, ABubbleTellsHowMuchWaitsAndGivesItAwayPieceByPiece) {
       all += icon->Item() + " " + std::to_string(icon->GetAmount()) + (icon->GetIconAlpha() < 1 ? " gone, " : ", ");
     return all;
   };
-  EXPECT_EQ(told(), "Coin 12, EPGreen 2, EPPink 1, ");
+  EXPECT_EQ(told(), "Coin 12, EPPink 1, ");
   waits.Set("Coin", 15);
-  EXPECT_EQ(told(), "Coin 15, EPGreen 2, EPPink 1, ");
+  EXPECT_EQ(told(), "Coin 15, EPPink 1, ");
   tap();
   stage.frame(0.1);
-  EXPECT_EQ(told(), "Coin 15 gone, EPGreen 2, EPPink 1, ");
-  for (int i = 0; i < 2; ++i) stage.frame(0.1);
-  EXPECT_EQ(told(), "Coin 15 gone, EPGreen 2 gone, EPPink 1, ");
-  for (int i = 0; i < 12; ++i) stage.frame(0.1);
-  EXPECT_EQ(told(), "") << "what he sees for the first time has faded in its place";
+  EXPECT_EQ(told(), "Coin 15 gone, EPPink 1, ");
+  for (int i = 0; i < 7; ++i) stage.frame(0.1);
+  EXPECT_EQ(told(), "Coin 15 gone, EPPink 1 gone, ") << "it fades in its place";
+  for (int i = 0; i < 5; ++i) stage.frame(0.1);
+  EXPECT_EQ(told(), "");
 }
 
 TEST_F(Markers, AHouseThatEarnsWhileItsCoinsFlyCanBeTappedAgain) {

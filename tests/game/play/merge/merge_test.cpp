@@ -259,15 +259,22 @@ TEST_F(Merging, ARefusedToolDoesNotComeBack) {
 }
 
 TEST_F(Merging, ArrowsGoWithTheFingerThatLaidAStreet) {
-  for (const auto& [tool, zone, from] : {std::tuple{BuildModeType::ROAD, ZoneType::ROAD, TileCoordinates(-5, 1)},
-                                         {BuildModeType::ZONE, ZoneType::HOME, TileCoordinates(-5, 2)}}) {
+  struct Stroke {
+    BuildModeType tool;
+    ZoneType zone;
+    TileCoordinates from;
+  };
+  for (const auto& [tool, zone, from] :
+       {Stroke{BuildModeType::ROAD, ZoneType::ROAD, {-5, 1}}, Stroke{BuildModeType::ZONE, ZoneType::HOME, {-5, 2}}}) {
+    root->LocalPlayerInfo->Blob.CompletedQuest.SetValue("Quest006");  // there is room for homes
+    HearOut();
     root->BuildModeModel->BuildModeTarget.SetValue(BuildModeModel::Target{tool, zone});
     ShowBuildTools();
     stage.frames(60);
     GameboardInputSystem& input = *root->GameboardInputSystem;
     engine::PointerEvent finger;
     input.OnDragBegin.raise(from, glm::vec2(0));
-    input.OnDrag.raise(tool == BuildModeType::ROAD ? TileCoordinates(-5, 0) : TileCoordinates(-4, 2), finger);
+    input.OnDrag.raise({-5, 0}, finger);
     ASSERT_TRUE(root->BuildModeModel->AnyPlanningChanges()) << static_cast<int>(tool);
     input.OnDragEnd.raise(finger);
     const auto* arrows = engine::World::current().first<RoadArrows>(engine::Search::All);
@@ -282,7 +289,7 @@ TEST_F(Merging, ArrowsGoWithTheFingerThatLaidAStreet) {
 TEST_F(Merging, AnOpenToolBoxHearsOfTheRoomThatAQuestGives) {
   ShowBuildTools();
   stage.frames(60);
-  auto& homes = *find("Tools/Home")->get<BuildToolCell>();
+  auto& homes = *find("Tools")->find("Home")->get<BuildToolCell>();
   const std::string before = homes.GetCount();
   int told = 0;
   const base::Subscription heard = homes.PropertyChanged.on([&](const auto&) { ++told; });
