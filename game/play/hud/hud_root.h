@@ -44,6 +44,8 @@ class UIRootViewModel final : public ViewModelBase {
   std::function<base::OptText()> HeldFromStore;  // what is in the player's hand, but in no city yet
   // Screens force a tool shut (true) or new (false), until it is chosen.
   void ForceLockZone(ZoneType zone, bool locked);
+  void RefreshZoneProperties();  // the player may build more, or something else
+  base::Event<> ZonesChanged;
   void TakeTool(BuildModeType mode, ZoneType zone);
 
   // ---- people ----
@@ -61,12 +63,16 @@ class UIRootViewModel final : public ViewModelBase {
   void OnBuildErasePressed() { TakeTool(BuildModeType::ERASE, ZoneType::EMPTY); }
   void OnStorageButtonPressed();
   bool TakeStorage();  // he wants to see the store, and may
+  void OnStoreButtonPressed();  // the shop: to it, and back to the city
+  void GoToStorePanel();
+  void GoToCityPanel();
+  std::function<void()> OnGoToStorePanel, OnGoToCityPanel;  // while the shop is open
   void OnTeamButtonPressed() { TeamAsked.raise(); }
   void OnSettingsPressed();
   void ExitGame();
   void ExitVisit() { VisitExit.raise(); }
   void OpenDebugMenu() { DebugAsked.raise(); }
-  base::Event<> BuildAsked, MergeAsked, TeamAsked, VisitExit, DebugAsked, MilestoneReached;
+  base::Event<> BuildAsked, MergeAsked, StoreAsked, TeamAsked, VisitExit, DebugAsked, MilestoneReached;
   base::Event<> TwinsAsked;   // which two shall he merge?
   bool BlockStorage = false;  // the quest wants something else first
 
@@ -102,7 +108,6 @@ class UIRootViewModel final : public ViewModelBase {
  private:
   void askToBuild();
   bool hasBookedMilestone() const;
-  void tilesChanged();
   void cityChanged();
   void countClick(const char* what) const;
   base::Task<> advancePopulation();

@@ -41,13 +41,14 @@ void InspectPanelViewModel::ShowBuilding(InspectScreen& screen, ModelRoot& root,
   if (owned && paints && BuffHelper::Apply(*root.ProtoDB, root.LocalPlayerInfo->Blob, BuffType::PAINT, 0) > 0 &&
       paints->Show(root, coord))
     content_ = Content::PAINT;
-  const TilePtr held = tile();
-  if (owned && held && ProtoBuilding::Find(*root.ProtoDB, held->Id.value_or("")).RoutingData) {
-    takeItsCar();
-    next_ = root.CitySim->OnAgentCreated.on(engine::safely([this](Agent&) {
-      if (car_) return;
-      takeItsCar();
-      if (car_) NotifyAllPropertiesChanged();
+  if (delivers()) {
+    take(std::dynamic_pointer_cast<Car>(root.CitySim->FindAgentByHomeCoord(coord.index)));
+    // Every car that sets out from the building is its news.
+    next_ = root.CitySim->OnAgentCreated.on(engine::safely([this](Agent& agent) {
+      const GameboardModel& board = *root_->GameboardModel;
+      if (board.GetOriginTile(TileCoordinates(agent.HomeCoord())) != board.GetOriginTile(*coord_)) return;
+      take(std::dynamic_pointer_cast<Car>(agent.shared_from_this()));
+      NotifyAllPropertiesChanged();
     }));
   }
   NotifyAllPropertiesChanged();
@@ -88,10 +89,10 @@ void InspectPanelViewModel::take(std::shared_ptr<Car> car) {
   }));
 }
 
-// Every car that sets out from the building is its news.
-void InspectPanelViewModel::takeItsCar() {
-  const CitySim::AgentPtr agent = root_->CitySim->FindAgentByHomeCoord(coord_->index);
-  take(std::dynamic_pointer_cast<Car>(agent));
+bool InspectPanelViewModel::delivers() const {
+  const TilePtr held = tile();
+  return held && !root_->GameboardModel->visiting() && !IsLocked() &&
+         ProtoBuilding::Find(*root_->ProtoDB, held->Id.value_or("")).RoutingData.has_value();
 }
 
 InspectCakeViewModel* InspectPanelViewModel::picker() const {
@@ -107,13 +108,16 @@ std::string InspectPanelViewModel::GetWords() const {
   };
   if (car_ && !car_->CurrentJob().key.empty()) {
     const Car::Job& job = car_->CurrentJob();
-    return T("Dialogs", job.key, {{"from", base::Any(building(job.from))}, {"to", base::Any(building(job.to))}});
+    const std::string itsCar = "Car_" + job.key;  // told from the building that sent it
+    return T("Dialogs", coord_ && LocKeyExists("Dialogs", itsCar) ? itsCar : job.key,
+             {{"from", base::Any(building(job.from))}, {"to", base::Any(building(job.to))}});
   }
   const TilePtr held = tile();
   if (IsLocked()) {
     const bool premium = land() && land()->LandType == SubdivisionType::Premium;
     return T("Dialogs", premium ? "LockedPremiumSubdivision_desc" : "LockedSubdivision_desc");
   }
+  if (ShouldNotShowFindCar()) return T("Dialogs", "Car_None");
   return held ? T("Dialogs", held->Id.value_or("") + "_desc") : "";
 }
 
@@ -141,6 +145,10 @@ bool InspectPanelViewModel::ShouldShowHappiness() const {
 
 void InspectPanelViewModel::OnCloseClick() {
   if (const auto screen = screen_.lock()) screen->Close();
+}
+
+void InspectPanelViewModel::OnLikeClick() {
+  if (coord_ && root_->GameboardModel->SendLike) root_->GameboardModel->SendLike(*coord_, "like");
 }
 
 void InspectPanelViewModel::OnRotateButton() {

@@ -319,6 +319,7 @@ void complete(const ProtoProject& project) {
       AskForName().raise();
       break;
     case CheckAutoCollect:
+      root().CitySim->Earnings.CheckAutoCollect();
       root().CitySimFast->Recalculate();
       break;
   }
@@ -364,7 +365,7 @@ void ProjectCompleteViewModel::Finish() {
 namespace {
 
 // Its large letters stand where these are.
-constexpr const char* kInTheWay[] = {"TopBar", "QuestCard", "TeamButton", "BuildButton"};
+constexpr const char* kInTheWay[] = {"TopBar", "QuestCard", "TeamButton", "StoreButton", "BuildButton"};
 
 class ProjectCompleteDialogController final : public Screen<ProjectCompleteViewModel> {
  public:

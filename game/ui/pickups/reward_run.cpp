@@ -148,7 +148,10 @@ engine::Routine DooberWorker::run(std::shared_ptr<DooberWorker> self, std::vecto
   base::Hold frozen = self->root_.GameboardModel->FreezeInventory(self->winnings_.keys());
   if (pauses.before > 0) co_yield engine::RealSeconds{pauses.before};
   SceneObject& host = UIContext::Instance().DooberRoot->root();
-  for (const Stream& stream : streams) host.start(spawn(self, stream));
+  for (size_t i = 0; i < streams.size(); ++i) {
+    if (i > 0 && streams[i].id != streams[i - 1].id && pauses.between > 0) co_yield engine::Seconds{pauses.between};
+    host.start(spawn(self, streams[i]));
+  }
   if (pauses.least > 0) {
     co_yield engine::RealSeconds{pauses.least};
   } else {

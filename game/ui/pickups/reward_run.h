@@ -26,6 +26,7 @@ class DooberWorker : public std::enable_shared_from_this<DooberWorker> {
 
   struct Pauses {
     float before = 0, least = 0, after = 0;  // real seconds; the second counts from the first icon on
+    float between = 0;                       // seconds from one kind to the next
   };
   void Run(const Anchor& anchor, const Pauses& pauses, std::function<void()> done);
   // For what the counters show already: the icons fly, and no number changes.
