@@ -251,8 +251,13 @@ int32_t UIRootViewModel::NumBuildingsStored() const {
   return all;
 }
 
+void UIRootViewModel::SetBlockStorage(bool blocked) {
+  storageBlocked_ = blocked;
+  tilesChanged();
+}
+
 bool UIRootViewModel::HasStorageBuilding() const {
-  if (!root_ || !root_->GameboardModel->Blob()) return false;
+  if (storageBlocked_ || !root_ || !root_->GameboardModel->Blob()) return false;
   const PlayerBlob& blob = *root_->GameboardModel->Blob();
   for (const auto& [id, stored] : blob.Storage.Items()) {
     if (unused(*root_, blob, id, stored) > 0) return true;
@@ -282,7 +287,7 @@ void UIRootViewModel::askToBuild() {
 }
 
 void UIRootViewModel::OnStorageButtonPressed() {
-  if (BlockStorage) return;
+  if (storageBlocked_) return;
   countClick("storage");
   root_->BuildModeModel->BuildMode.SetValue(BuildModeType::STORAGE);
   if (!root_->BuildModeModel->IsBuildPanel.Value()) MergeAsked.raise();

@@ -64,8 +64,10 @@ class UIRootViewModel final : public ViewModelBase {
   void ExitVisit() { VisitExit.raise(); }
   void OpenDebugMenu() { DebugAsked.raise(); }
   base::Event<> BuildAsked, MergeAsked, TeamAsked, VisitExit, DebugAsked, MilestoneReached;
-  base::Event<> TwinsAsked;   // which two shall he merge?
-  bool BlockStorage = false;  // the quest wants something else first
+  base::Event<> TwinsAsked;     // which two shall he merge?
+  base::Event<> TeamPlayAsked;  // the games of the neighbours
+  Observable<bool> GameWaitsAtNeighbours;
+  void SetBlockStorage(bool blocked);  // the quest wants something else first
 
   // ---- a finger that rests on the board ----
   void ShowHold(float percent, glm::vec2 screenPoint);
@@ -79,6 +81,8 @@ class UIRootViewModel final : public ViewModelBase {
   void ShowCityPanel();
   void ShowBuildPanel();
   Observable<int32_t> TaskAssistantHides;  // screens that cover the assistant
+  void HideTaskAssistant() { TaskAssistantHides.SetValue(TaskAssistantHides.Value() + 1); }
+  void ShowTaskAssistant() { TaskAssistantHides.SetValue(TaskAssistantHides.Value() - 1); }
   std::string GetInspectState() const;
   engine::Ref<engine::SceneObject> inspectTargetTop,
       inspectTargetBottom;                 // what the player looks at stands between them
@@ -110,7 +114,7 @@ class UIRootViewModel final : public ViewModelBase {
   const ModelRoot* root_ = nullptr;
   base::Subscriptions following_, ofCity_;
   std::unordered_map<ZoneType, bool> forced_;
-  bool busy_ = false;
+  bool busy_ = false, storageBlocked_ = false;
   float hold_ = 0;
   glm::vec2 holdPlace_{0};
   BuildToolShake shake_;

@@ -6,6 +6,7 @@
 #include "engine/scene/world.h"
 #include "engine/ui/graphic.h"
 #include "engine/ui/opacity_group.h"
+#include "game/shell/graveyard.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/context/viewport_follower.h"
 
@@ -105,7 +106,7 @@ void UIDoober::arrive() {
       animator->setTrigger(trigger);
     engine::send(params_.EndTarget, trigger);
   }
-  if (params_.KillDoober) engine::destroy(engine::Ref<SceneObject>(object()));
+  if (params_.KillDoober) Graveyard::Bury(object());
 }
 
 void UIDoober::onDestroyed() { settle(); }
