@@ -2,6 +2,7 @@
 
 #include "base/io/files.h"
 #include "engine/scene/faults.h"
+#include "game/city/board/gameboard_model.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/debug/debug_menu.h"
 #include "game/entry/game_component.h"
@@ -60,6 +61,14 @@ void addPlay(DebugMenu& menu) {
             [] {
               FTUESystem::SetFTUEDisabled(!FTUESystem::IsFTUEDisabled());
               return state("Lessons", !FTUESystem::IsFTUEDisabled());
+            },
+            Play});
+  menu.Add({"Smiles each minute",
+            [] {
+              const ModelRoot* root = ModelRoot::Current();
+              if (!root) return std::string("Nobody plays yet");
+              bool& often = root->GameboardModel->ShortLikeCooldown;
+              return state("A smile each minute", often = !often);
             },
             Play});
   menu.Add({"How long the start took",

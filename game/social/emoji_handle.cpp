@@ -18,7 +18,7 @@
 namespace game {
 
 namespace {
-constexpr double kCooldown = 3600;
+constexpr double kCooldown = 3600, kShortCooldown = 60;
 constexpr float kHeavy = 75, kPulledOut = 150;  // pixels: it sticks to the panel at first
 constexpr float kHover = 50;                    // units above the roof
 
@@ -67,7 +67,8 @@ engine::Routine EmojiHandleViewModel::coolDown() {
   while (true) {
     const base::OffsetDate* last = ModelRoot::Instance().LocalPlayerInfo->Blob.LastVisitTimes.find(host_);
     if (!placed_ && !last) break;
-    const double left = kCooldown - (now() - (placed_ ? *placed_ : static_cast<double>(last->unixSeconds())));
+    const double all = ModelRoot::Instance().GameboardModel->ShortLikeCooldown ? kShortCooldown : kCooldown;
+    const double left = all - (now() - (placed_ ? *placed_ : static_cast<double>(last->unixSeconds())));
     if (left < 0) break;
     cooldown_ = static_cast<int32_t>(left);
     NotifyPropertyChanged("GetCooldownSeconds");

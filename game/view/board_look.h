@@ -33,6 +33,8 @@ class BoardLook final : public engine::Asset {
   std::vector<std::string> DraftHouses;             // building assets that stand there in card
   engine::Ref<engine::SceneObject> Offer;           // the plot under a house that is offered
   engine::Ref<engine::MaterialAsset> PlanMaterial;  // of buildings that are only planned
+  // Shared by all walls that are drawn with its shader; each keeps its own pattern. None: walls stay as they are.
+  engine::Ref<engine::MaterialAsset> TilingMaterial;
   std::vector<engine::Ref<engine::SceneObject>> Wild, WildLocked;  // trees where nobody lives near
   std::vector<engine::Ref<engine::SceneObject>> Meadow,
       Spots;                                            // on free land: low plants, and where people spend an evening

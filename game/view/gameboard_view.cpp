@@ -222,6 +222,27 @@ void GameboardView::furnish(SceneObject& road, TileCoordinates tile) const {
   made.add<Sway>();
 }
 
+// Walls that differ by their pattern alone are drawn with one material, so that they reach the screen together.
+static void shareTiling(const SceneObject& building, const std::shared_ptr<engine::Material>& shared) {
+  static const engine::PropertyId authored = engine::propertyId("_DesignerTilingData"),
+                                  own = engine::propertyId("_Tiling");
+  building.each<engine::MeshRenderer>(
+      [&](engine::MeshRenderer& part) {
+        auto materials = part.materials();
+        engine::ValueBlock values;
+        for (size_t slot = 0; slot < materials.size(); ++slot) {
+          if (!materials[slot] || materials[slot] == shared || &materials[slot]->shader() != &shared->shader())
+            continue;
+          part.read(static_cast<int>(slot), values);
+          values.set(own, materials[slot]->values.getVector(authored));
+          part.write(static_cast<int>(slot), values);
+          materials[slot] = shared;
+        }
+        part.setMaterials(std::move(materials));
+      },
+      engine::Search::All);
+}
+
 SceneObject* GameboardView::spawnBuilding(TileCoordinates tile, const TileData& data, GameboardRandom random) {
   const ProtoBuilding& building = ProtoBuilding::Find(models().db, data.Id.value_or(""));
   GameboardRandom forLand = random;
@@ -229,6 +250,7 @@ SceneObject* GameboardView::spawnBuilding(TileCoordinates tile, const TileData& 
       BuildingAsset::GetBuildingAsset(building.ConstructionData.BuildingAssetPath).Find(random);
   if (!found.Prefab) return spawnOpenLand(tile, forLand);
   SceneObject* made = place(found.Prefab, footprintCentre(tile, building, data.Rotation), yawOf(data.Rotation));
+  if (made && look().TilingMaterial) shareTiling(*made, look().TilingMaterial->material());
   if (made) PaintModel(*made, GetPaletteByProtoId(models_->db, data.PaletteId.value_or("")));
   return made;
 }

@@ -91,6 +91,7 @@ class GameboardModel : public BoardTiles, public BoardWallet {
   // ---- places ----
   std::function<bool(int32_t tile)> IsUnlocked;                     // asked for land to build on; none: all of it
   std::function<void(TileCoordinates, std::string data)> SendLike;  // to its owner; none: it is the player's own city
+  bool ShortLikeCooldown = false;                                   // the next smile waits a minute, not an hour
   std::function<int32_t(int32_t tile)> ActiveCars;                  // of a building; none: no car drives
   base::Event<TileCoordinates> OutingWanted;                        // from here, as if the player had tapped it
   // Buildings that the view offers but that do not stand yet, by tile; none: it offers none.

@@ -19,6 +19,15 @@ class MergeController final : public PlanningController {
   // Out of the store; the finger that holds it goes on with it.
   MergeHandleViewModel& TakeOut(TilePtr building, TileCoordinates tile, std::optional<glm::vec2> hangs = {});
 
+  // The handle tells where the building hangs, and how much ground it takes.
+  void SetPosition(const glm::vec3& point) { hangs_.position = point; }
+  void SetFootprint(int32_t x, int32_t z) { hangs_.footprint = {x, z}; }
+  struct Hanging {
+    glm::vec3 position{0};  // in the world
+    glm::ivec2 footprint{0};
+  };
+  const Hanging& Hangs() const { return hangs_; }
+
   void Suspend() override;
   bool OnBackButton() override;
 
@@ -33,6 +42,7 @@ class MergeController final : public PlanningController {
 
   engine::Ref<MergeModeViewModel> view_;
   engine::Ref<MergeHandleViewModel> handle_;
+  Hanging hangs_;
   base::Subscription finished_;  // twins that were being built
 };
 

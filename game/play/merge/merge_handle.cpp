@@ -258,6 +258,10 @@ void MergeHandleViewModel::hang(float seconds) {
   around_->Place(ground_);
   const glm::vec2 offset = ground_ - place_;
   GlobalShaderManager::Instance().SetFootprintOffset({offset.x, 0, offset.y});
+  const auto screen = std::static_pointer_cast<MergeController>(screen_.lock());
+  if (!screen || !held_) return;
+  screen->SetPosition(transform().position());
+  screen->SetFootprint(static_cast<int32_t>(held_->Width()), static_cast<int32_t>(held_->Depth()));
 }
 
 void MergeHandleViewModel::settle() {

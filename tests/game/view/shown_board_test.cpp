@@ -252,6 +252,23 @@ TEST_F(ShownCity, PaintsByPalettes) {
   EXPECT_TRUE(city->plan.IsDefaultPalette);
 }
 
+TEST_F(ShownCity, WallsThatDifferByTheirPatternShareAMaterial) {
+  show({"......", "......", "......", "...##H", "......"});
+  engine::MaterialAsset shared;
+  shared.onLoaded();
+  const auto wall = [&]() -> engine::MeshRenderer& {
+    return *board->city.GetBuilding({5, 3})->child("Model").get<engine::MeshRenderer>();
+  };
+  wall().materials().front()->values.set(engine::propertyId("_DesignerTilingData"), glm::vec4(1, 2, 3, 4));
+  engine::load<BoardLook>("board/look")->TilingMaterial = engine::Ref<engine::MaterialAsset>(&shared);
+  city->device.Do<ModifyCity>("0", std::vector{ModifyCityAction{5, 3, std::make_shared<TileData>("BuildingHome", 9)}});
+  city->stage.frame();
+  EXPECT_EQ(wall().materials().front(), shared.material());
+  engine::ValueBlock values;
+  wall().read(0, values);
+  EXPECT_EQ(values.getVector(engine::propertyId("_Tiling")), glm::vec4(1, 2, 3, 4));
+}
+
 TEST_F(ShownCity, TurnsOpenedLandOverAwayFromItsSign) {
   show({"....", "....", "....", "....", "....", "...."});
   ASSERT_TRUE(board->land.SignAt({2, 5}));

@@ -5,8 +5,10 @@
 #include "sdk/forms/command_line.h"
 #include "sdk/forms/either.h"
 #include "sdk/forms/enum_utils.h"
+#include "sdk/forms/object_pool.h"
 #include "sdk/forms/option.h"
 #include "sdk/forms/property_notifier.h"
+#include "sdk/forms/string_serializer.h"
 #include "sdk/forms/string_util.h"
 #include "sdk/forms/unit.h"
 #include "tests/sdk/tasks/logging/log_recorder.h"
@@ -48,6 +50,43 @@ TEST(Option, ComparesByValueAndWalksOverWhatIsThere) {
   EXPECT_FALSE(notifier.TryNotifyPropertyUpdated(level, 1, std::string("level")));
   EXPECT_TRUE(notifier.TryNotifyPropertyUpdated(level, 2, std::string("level")));
   EXPECT_EQ(changed + std::to_string(level), "level2");
+}
+
+TEST(ObjectPool, GivesBackWhatCameLast) {
+  std::string heard;
+  ObjectPool<std::string> pool([&](const std::string& text) { heard += "get " + text + ";"; },
+                               [&](const std::string& text) { heard += "release " + text + ";"; });
+  auto first = pool.Get(), second = pool.Get();
+  *first = "a", *second = "b";
+  pool.Release(std::move(first));
+  pool.Release(std::move(second));
+  pool.Release(nullptr);
+  EXPECT_EQ(*pool.Get(), "b");
+  EXPECT_EQ(*pool.Get(), "a");
+  EXPECT_EQ(*pool.Get(), "");
+  EXPECT_EQ(heard, "get ;get ;release a;release b;get b;get a;get ;");
+}
+
+TEST(StringSerializer, ReadsIntoWhatIsKnown) {
+  using namespace localization;
+  const auto holding = [](const char* key, const char* text) {
+    LocPackage package;
+    LocString entry;
+    entry.Value = package.AddStringData(text);
+    package.Bundles["Menu"].Strings.set(key, entry);
+    return package;
+  };
+  const StringBinarySerializer serializer;
+  std::stringstream bytes;
+  serializer.Serialize(holding("Play", "Spielen"), nullptr, bytes, ExportVariant::Gendered);
+  const LocPackage known = holding("Stop", "Halt");
+  const auto read = serializer.Deserialize(bytes, "any", &known, ExportVariant::Basic);
+  ASSERT_TRUE(read.IsSuccessful());
+  const LocPackage& merged = read.SuccessValue();
+  EXPECT_EQ(merged.GetString(merged.Find("Menu", "Play")->Value), "Spielen");
+  EXPECT_EQ(merged.GetString(merged.Find("Menu", "Stop")->Value), "Halt");
+  std::stringstream damaged("no package");
+  EXPECT_FALSE(serializer.Deserialize(damaged, "any", &known, ExportVariant::Basic).IsSuccessful());
 }
 
 TEST(AutoCache, KeepsTheFirstAndLoadsTheRest) {

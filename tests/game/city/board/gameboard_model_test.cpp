@@ -21,6 +21,7 @@ TEST(Gameboard, KnowsWhatStandsWhere) {
   EXPECT_EQ(board.roads.size(), 3);
   EXPECT_EQ(board.empty.size(), 2);
   EXPECT_EQ(board.GetBuildingCount(), 3);
+  EXPECT_TRUE(board.AnyBuildings());
   EXPECT_EQ(board.CityScore.Value(), 25) << "a large building counts once";
   EXPECT_EQ(board.GetWithOffsets({3, 2})->Offset, TileReference::O);
   EXPECT_EQ(board.GetOriginTile({3, 2}), TileCoordinates(2, 1));
@@ -29,6 +30,15 @@ TEST(Gameboard, KnowsWhatStandsWhere) {
       2);
   EXPECT_EQ(GameboardModel::GetDeliveryTargetName(9), "RoutingTag_HOMESHOP");
   EXPECT_EQ(board.OutingTargets(), (std::vector<int32_t>{District::at(2, 0)}));
+}
+
+TEST(Gameboard, LandAndStreetsAreNoBuildings) {
+  District city({"#.", ".#"});
+  city.Show();
+  EXPECT_FALSE(city.board.AnyBuildings());
+  EXPECT_FALSE(city.board.AreJobsEnabled());
+  city.device.Blob().Flags.Set("work", 1);
+  EXPECT_TRUE(city.board.AreJobsEnabled());
 }
 
 TEST(Gameboard, FollowsEachChangeAndTellsWhomItConcerns) {

@@ -21,6 +21,8 @@ TEST(Happiness, TravelsAlongTheRoadsIntoHomes) {
     EXPECT_EQ(city.happiness.GetHappiness(District::at(x, 1)), happy) << x;
   }
   EXPECT_EQ(city.board.HappinessTotal.Value(), 3);
+  EXPECT_EQ(city.happiness.GetParkEffectiveness({0, 0}), 3);
+  EXPECT_EQ(city.happiness.GetParkEffectiveness({1, 0}), 0) << "a street";
   EXPECT_FALSE(city.happiness.IsWorking());
 }
 

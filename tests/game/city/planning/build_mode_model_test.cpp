@@ -33,6 +33,28 @@ TEST(Planning, ShowsTheCityAsItWouldBe) {
   EXPECT_FALSE(city.plan.AnyPlanningChanges());
 }
 
+TEST(Planning, KnowsWhatItWouldTearDown) {
+  District city({"H#...", ".#..."});
+  city.Show();
+  city.plan.Set({2, 0}, building("BuildingHome"));
+  EXPECT_FALSE(city.plan.WouldStompTiles());
+  city.plan.Set({0, 0}, building("BuildingShop"));
+  EXPECT_TRUE(city.plan.WouldStompTiles());
+  int told = 0;
+  const auto rules = city.plan.OnSnapRulesChanged.on([&] { ++told; });
+  city.plan.SetDragSnappingRules({});
+  EXPECT_EQ(told, 1);
+}
+
+TEST(Planning, GivesAParkAnotherAnimal) {
+  District city({"P#"});
+  city.Show();
+  for (const auto& [asked, lives] : {std::pair{"duck", "duck"}, {"", "duck"}, {"hen", "hen"}}) {
+    city.plan.ChangeBuildingCritter({0, 0}, asked);
+    EXPECT_EQ(city.board.Get(District::at(0, 0))->CritterId, lives) << asked;
+  }
+}
+
 TEST(Planning, LongBuildingsCoverTheirTilesInEachTurn) {
   const std::pair<int32_t, TileCoordinates> turns[] = {{0, {2, 1}}, {1, {1, 2}}, {2, {2, 1}}, {3, {1, 2}}};
   for (const auto& [rotation, second] : turns) {

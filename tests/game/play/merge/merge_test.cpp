@@ -53,6 +53,9 @@ TEST_F(Merging, WhatComesOutOfTheStoreStaysWhenTheNextOneComes) {
   EXPECT_EQ(standing(kFree), "BuildingPark_0");
   takeOut("BuildingWaterTower", {-4, -1});  // the one before hangs where it may not stand, and goes back into its box
   EXPECT_EQ(standing(kLocked), "BuildingEmpty");
+  const auto& hangs = dynamic_cast<MergeController&>(*ToDoList::Instance().Controller()).Hangs();
+  EXPECT_EQ(hangs.footprint, glm::ivec2(1));
+  EXPECT_NEAR(hangs.position.x, -3.5f, 0.1f);
   ToDoList::Instance().Controller()->OnBackButton();
   stage.frames(60);
   EXPECT_FALSE(ToDoList::Busy());

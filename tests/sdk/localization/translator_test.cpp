@@ -1,0 +1,58 @@
+// Texts from a package to the screen.
+#include <gtest/gtest.h>
+
+#include "sdk/localization/localization_package.h"
+#include "sdk/localization/package_file.h"
+
+namespace sdk::localization {
+namespace {
+
+// A device with one file of texts, which came with the program.
+struct OneFile final : LocaleAssets {
+  OneFile() {
+    LocPackage package;
+    LocString greeting, bye;
+    greeting.Value = package.AddStringData("{0} greets {1}");
+    greeting.NamedParameters.set("host", 0);
+    greeting.NamedParameters.set("guest", 1);
+    bye.Value = package.AddStringData("Bye");
+    package.Bundles["Town"].Strings.set("Greeting", greeting);
+    package.Bundles["Town"].Strings.set("Bye", bye);
+    bytes = WritePackage(package);
+  }
+  std::vector<std::string> DeliveredFiles() const override { return {}; }
+  std::optional<std::string> OpenDelivered(const std::string&) const override { return {}; }
+  std::optional<std::string> LoadBuiltIn(const std::string& path) const override {
+    return path == "texts" ? std::optional(bytes) : std::nullopt;
+  }
+  std::string bytes;
+};
+
+TEST(Translator, PutsWordsInByNameAndLetsOthersChangeTheQuestion) {
+  const OneFile device;
+  const LocalizationPackage words(
+      {}, [&](const std::string& path) { return FindBuiltInResource(device, path); },
+      [](const std::string&) { return std::vector<std::string>{"texts"}; });
+  Translator& translator = words.Translator();
+  ASSERT_TRUE(translator.ReloadStrings(nullptr).IsSuccessful());
+  EXPECT_EQ(translator.TNamed2("Town", "Greeting", {"guest", "Ben", "host", "Ada", "alone"}), "Ada greets Ben");
+  EXPECT_EQ(translator.T("Town", "Hello"), "[Hello]");
+  translator.Interceptor = [](LocalePtr&, std::string&, std::string& key, Replacements&) {
+    if (key == "Hello") key = "Bye";
+  };
+  EXPECT_EQ(translator.T("Town", "Hello"), "Bye");
+  EXPECT_FALSE(FindBuiltInResource(device, "elsewhere").IsSuccessful());
+
+  std::string longText;
+  for (int i = 0; i < 12; ++i) longText += "nineteen ";
+  EXPECT_EQ(translator.Truncate(longText, 40, 10), "nineteen nineteen nineteen nineteen ...");
+  EXPECT_EQ(translator.Truncate(std::string(100, 'x'), 40, 10), std::string(40, 'x') + "...");
+}
+
+TEST(Locales, AreFoundByTheNameOfALanguage) {
+  for (const auto& [name, code] : {std::pair{"German", "de"}, {"French", "fr"}, {"", "en_US"}})
+    EXPECT_TRUE(CultureIdByLanguage(name).starts_with(code)) << name;
+}
+
+}  // namespace
+}  // namespace sdk::localization
