@@ -60,7 +60,8 @@ void FrameRateLabel::OnDrawFrameRate() {
 }
 
 void FrameRateLabel::GUILabel(const Draw& draw, glm::vec2 place, const std::string& text) {
-  for (const glm::vec2 aside : {glm::vec2{-1, 0}, {1, 0}, {0, -1}, {0, 1}}) draw(text, place + aside, {0.5f, 0.5f, 0.5f, 1});
+  for (const glm::vec2 aside : {glm::vec2{-1, 0}, {1, 0}, {0, -1}, {0, 1}})
+    draw(text, place + aside, {0.5f, 0.5f, 0.5f, 1});
   draw(text, place, {1, 1, 1, 1});
 }
 

@@ -26,7 +26,9 @@ class PerformanceManager final : public JXPerformanceManager {
   bool RackParticlesEnabled = true;
   float CurrentRenderingScale = 1;
   float GetTargetFrameRate() const { return PerformanceSystem->GetTargetFrameRate(); }
-  engine::ParticleBudget GetParticleOptimizationInfo() const { return PerformanceSystem->GetParticleOptimizationInfo(); }
+  engine::ParticleBudget GetParticleOptimizationInfo() const {
+    return PerformanceSystem->GetParticleOptimizationInfo();
+  }
   static inline bool AllowMeshAccess = true;
   static void SetMeshAccess(bool permitted) { AllowMeshAccess = permitted; }
   void TrackActionManagerLockup(int32_t) {}
@@ -55,7 +57,7 @@ struct PerformanceSettings {
 };
 
 struct DeviceFlags {
-  static bool CheckHWShadowAbility();  // of the graphics chip
+  static bool CheckHWShadowAbility();                                       // of the graphics chip
   static int32_t GetCurrentPerfTierIndex(const PerformanceSystem& system);  // -1 without tiers
   static constexpr bool IsUsingRTTCamera = false, WaitingOnResolutionChange = false;
   static constexpr int64_t LoadedTextureSize = 0;
@@ -90,7 +92,7 @@ struct FrameRateLabel {
   float ScreenLeft = 0, ScreenTop = 0, ScreenRight, ScreenBottom;
   glm::vec2 Position = UNINITIALIZED_POSITION;
   glm::vec2 GetDefaultPosition() const { return {ScreenRight, 0}; }
-  void OnDrawFrameRate();  // finds its place
+  void OnDrawFrameRate();                                                            // finds its place
   static void GUILabel(const Draw& draw, glm::vec2 place, const std::string& text);  // white, with a gray rim
 };
 

@@ -180,7 +180,8 @@ void PerformanceSystem::calibrateLevel(float fps) {
   if (trend_ <= kLevelTrend) return;
   trend_ = 0;
   const int32_t step = poor ? -1 : allowDPLStepUp ? 1 : 0;
-  const auto next = DevicePerformanceLevel(std::clamp<int32_t>(static_cast<int32_t>(CurrentDevicePerfLevel) + step, 0, 4));
+  const auto next =
+      DevicePerformanceLevel(std::clamp<int32_t>(static_cast<int32_t>(CurrentDevicePerfLevel) + step, 0, 4));
   if (next != CurrentDevicePerfLevel) SetDevicePerformanceLevel(next, true);
 }
 

@@ -28,10 +28,10 @@ class FrameRateCounter {
 
   int32_t FrameCount() const { return frames_; }
   float LowestDeltaTime = std::numeric_limits<float>::max(), HighestDeltaTime = -std::numeric_limits<float>::max();
-  int32_t DroppedFrameSetCount = 0;                 // runs of dropped frames
-  int32_t HighestConsecutiveDroppedFrameCount = 0;  // after the first of a run
+  int32_t DroppedFrameSetCount = 0;                  // runs of dropped frames
+  int32_t HighestConsecutiveDroppedFrameCount = 0;   // after the first of a run
   float HighestDeltaInSet = 0, HitchBoggedTime = 0;  // of the last run: its longest frame, and by how much it was late
-  int32_t Bands[5] = {};                            // frames below 15 a second, 30, 45, 53, and above
+  int32_t Bands[5] = {};                             // frames below 15 a second, 30, 45, 53, and above
   float share(int32_t frames) const { return static_cast<float>(frames) / static_cast<float>(frames_) * 100; }
 
  private:

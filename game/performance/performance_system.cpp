@@ -61,7 +61,7 @@ void PerformanceSystem::screenChanged(const ToDoList& screens) {
   if (!settings_) return;
   const GameController* top = screens.Controller();
   const std::string before = mode_, name = top ? top->Name() : "";
-  const std::string now = !top                                              ? kMenu
+  const std::string now = !top                                             ? kMenu
                           : top->GetPriority() == GameController::MINIGAME ? "minigame"
                           : name == "Visit"                                ? "visit"
                           : name == "EnhancementDialog"                    ? "projects"

@@ -73,9 +73,10 @@ class PerformanceSystem {
   void SetDebugDplOverride(DevicePerformanceLevel level);
   DevicePerformanceLevel DebugDplOverride() const { return debugLevel_; }
   void SetDevicePerformanceLevel(DevicePerformanceLevel level, bool reportStats = false);  // not where there are tiers
-  void DebugSetDevicePerformanceLevel(DevicePerformanceLevel level, bool reportStats = false);  // with tiers: that again
-  bool EnableDPLStatsLogging = false;  // then those reports are sent
-  bool allowDPLStepUp = false;         // a level that has gone down may rise again
+  void DebugSetDevicePerformanceLevel(DevicePerformanceLevel level,
+                                      bool reportStats = false);         // with tiers: that again
+  bool EnableDPLStatsLogging = false;                                    // then those reports are sent
+  bool allowDPLStepUp = false;                                           // a level that has gone down may rise again
   std::optional<float> DebugMaxParticleScaler, DebugEmissionRateScaler;  // in place of what the device is given
   bool DebugDisableAllParticles = false;
   void DebugOptimizeParticles() const;  // heeds them

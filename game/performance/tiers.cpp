@@ -33,22 +33,18 @@ std::string Tier::ToString() const {
 
 rules::Values DeviceInputs() {
   const engine::DeviceFacts& device = engine::deviceFacts();
-  return {{"DeviceModel", sdk::DeviceInfo::DeviceModel()},
-          {"IsEditor", false},
-          {"Platform", engine::platform().name},
-          {"SysMemMB", int32_t{device.memoryMb}},
-          {"GpuMemMB", int32_t{device.graphicsMemoryMb}},
-          {"GpuName", device.graphics},
-          {"ShaderLevel", int32_t{device.shaderLevel}},
-          {"IosGen", int32_t{0}}};
+  return {{"DeviceModel", sdk::DeviceInfo::DeviceModel()}, {"IsEditor", false},
+          {"Platform", engine::platform().name},           {"SysMemMB", int32_t{device.memoryMb}},
+          {"GpuMemMB", int32_t{device.graphicsMemoryMb}},  {"GpuName", device.graphics},
+          {"ShaderLevel", int32_t{device.shaderLevel}},    {"IosGen", int32_t{0}}};
 }
 
 // Rules come from a server: whoever looks after them has to learn that a device cannot read them.
 static std::optional<rules::RulesConfig> readRules(const char* what, const base::OptText& text) {
   auto config = rules::JsonReader::TryParseRulesConfigFromJsonString(what, text);
   if (!config && text && !text->empty() && *text != "{}") {
-    JXDebugLog::SplunkLog(base::format("Error parsing json='{0}'  exception='{1}'", *text, what), "PerfTierJsonError", "",
-                          JXDebugLog::LogLevel::DEBUG);
+    JXDebugLog::SplunkLog(base::format("Error parsing json='{0}'  exception='{1}'", *text, what), "PerfTierJsonError",
+                          "", JXDebugLog::LogLevel::DEBUG);
   }
   return config;
 }

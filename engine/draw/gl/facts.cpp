@@ -12,9 +12,10 @@ static std::string textOf(GLenum name) {
 }
 
 // The numbers of those that came with extensions.
-static constexpr std::pair<GLint, const char*> kPacked[] = {{0x8D64, "ETC_RGB4"},      {GL_COMPRESSED_RGBA8_ETC2_EAC, "ETC2_RGBA8"},
-                                                            {0x83F0, "DXT1"},          {0x83F3, "DXT5"},
-                                                            {0x93B0, "ASTC_RGBA_4x4"}, {0x93B2, "ASTC_RGBA_5x5"}};
+static constexpr std::pair<GLint, const char*> kPacked[] = {
+    {0x8D64, "ETC_RGB4"},      {GL_COMPRESSED_RGBA8_ETC2_EAC, "ETC2_RGBA8"},
+    {0x83F0, "DXT1"},          {0x83F3, "DXT5"},
+    {0x93B0, "ASTC_RGBA_4x4"}, {0x93B2, "ASTC_RGBA_5x5"}};
 
 GraphicsFacts graphicsFacts() {
   GraphicsFacts facts{textOf(GL_RENDERER), textOf(GL_VENDOR), textOf(GL_VERSION)};

@@ -174,7 +174,7 @@ void PlayerCity::helpQuests(CityLife& life) {
     return life ? life->ViewOf(agent) : nullptr;
   };
   story->OfferBuilding = [ghosts = engine::Ref<GhostHouses>(&board_->ghosts)](
-                            TileCoordinates tile, const ProtoBuilding& building, int32_t rotation) {
+                             TileCoordinates tile, const ProtoBuilding& building, int32_t rotation) {
     if (ghosts) ghosts->Offer(tile, building, rotation, {}, true);
   };
 }

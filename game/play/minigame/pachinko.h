@@ -34,7 +34,7 @@ class MinigamePachinko final : public Minigame {
   // ---- what the screen shows ----
   State GetState() const;
   int32_t GetBalls() const;                                                          // left
-  int32_t GetSalt() const;  // the day on which it began
+  int32_t GetSalt() const;                                                           // the day on which it began
   float GetTimePercent() const;                                                      // of the lively part of the turn
   std::string GetPocketId() const { return pocket_ ? pocket_->id : std::string(); }  // that the ball has found
 

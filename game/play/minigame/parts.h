@@ -168,10 +168,10 @@ struct base::Names<game::MinigamePachinkoBumper::Type> {
 AUTHORED(MinigameBall, radius, bounce, friction, tail);
 AUTHORED(MinigameCollisionPlane, bounce, id);
 AUTHORED(MinigameCollisionCapsule, radius, length, bounce, friction, id);
-BINDABLE(MinigameCollisionSphere, ViewModelBase, radius, minBounce, maxBounce, friction, id, amount, soundId, multiplier,
-         shakeDurationSeconds, shakeScale, retriggerTimeSeconds, GetAlpha, GetMultiplier, HasMultiplier);
-BINDABLE(MinigameTriggerCylinder, ViewModelBase, id, radius, length, startMultiplier, multiplier, label, resultScale, triggerPfx,
-         GetState, GetMultiplier);
+BINDABLE(MinigameCollisionSphere, ViewModelBase, radius, minBounce, maxBounce, friction, id, amount, soundId,
+         multiplier, shakeDurationSeconds, shakeScale, retriggerTimeSeconds, GetAlpha, GetMultiplier, HasMultiplier);
+BINDABLE(MinigameTriggerCylinder, ViewModelBase, id, radius, length, startMultiplier, multiplier, label, resultScale,
+         triggerPfx, GetState, GetMultiplier);
 AUTHORED(MinigamePachinkoBumper, type, Multiplier);
 BINDABLE(MinigameFlyoffText, Flyoff, GetSprite, GetAmount);
 BINDABLE(MinigameScore, ViewModelBase, GetSprite, GetAmount, GetWon, GetFactor);

@@ -157,8 +157,8 @@ engine::Routine DynamicQuestButtonViewModel::coolDown(float seconds) {
   checkState();
 }
 
-// Once for each task, however long it waits to be collected. What is done meanwhile needs no call of its own: he looks at
-// the list in any case.
+// Once for each task, however long it waits to be collected. What is done meanwhile needs no call of its own: he looks
+// at the list in any case.
 engine::Routine DynamicQuestButtonViewModel::toast() {
   toasting_ = true;
   for (const char* name : {"GetToastLocKey", "GetToastText"}) NotifyPropertyChanged(name);

@@ -161,10 +161,11 @@ struct base::Names<game::DynamicQuestDialogViewModel::TooltipState> {
   static constexpr EnumName list[] = {{"Reward", S::Reward}, {"Task", S::Task}};
 };
 BINDABLE(DailyTaskCellViewModel, ViewModelBase, index, flyOffAnchor, GetTargetProgress, GetCurrentProgress, GetDone,
-         GetAsked, GetRatio, GetLevel, GetCritterToken, GetBuildingToken, GetItemToken, GetTypeToken, IsReady, IsComplete, GetState, GetTitle, GetDetails, GetTipCTA, GetTitleText, GetIcon,
-         GetRewards, FullTitle, FullDetails, Collect, OpenRewardTooltip, Go);
+         GetAsked, GetRatio, GetLevel, GetCritterToken, GetBuildingToken, GetItemToken, GetTypeToken, IsReady,
+         IsComplete, GetState, GetTitle, GetDetails, GetTipCTA, GetTitleText, GetIcon, GetRewards, FullTitle,
+         FullDetails, Collect, OpenRewardTooltip, Go);
 BINDABLE(DynamicQuestDialogViewModel, ScreenModel, DooberAnchor, flyoffPrefab, RadialAnchor, Radials, GetDailyTaskState,
          GetDailyTaskSeconds, GetTaskLabelKey, GetCollected, HasOne, HasTwo, HasThree, RefreshDailyTasks,
-         DailyTaskCollectCrate, GetState, GetCombinedState, GetReward, GetTitleKey, GetBodyKey, GetBanner, OnComplete, OnGoToTeamPlay,
-         ShouldShowTooltip, TipState, TooltipTitle, TooltipIcon, TooltipDescription, TooltipCTA, CanShowTooltipCTA,
-         ShowRewardTooltip, HideToolTip, TooltipConfirm, OnClose);
+         DailyTaskCollectCrate, GetState, GetCombinedState, GetReward, GetTitleKey, GetBodyKey, GetBanner, OnComplete,
+         OnGoToTeamPlay, ShouldShowTooltip, TipState, TooltipTitle, TooltipIcon, TooltipDescription, TooltipCTA,
+         CanShowTooltipCTA, ShowRewardTooltip, HideToolTip, TooltipConfirm, OnClose);

@@ -90,7 +90,8 @@ void DynamicQuestDialogViewModel::OnComplete() {
   if (state_ != State::READY || root().GameboardModel->visiting()) return;
   root().GameboardModel->Banking.raise();
   const auto paused = std::make_shared<base::Hold>(root().GameboardModel->PauseGoldAccumulation());
-  CommitDetached(root().TransactionProcessor, std::make_shared<CompleteDynamicQuest>(save(), base::OffsetDate::utc(base::utcNow())), [paused] {});
+  CommitDetached(root().TransactionProcessor,
+                 std::make_shared<CompleteDynamicQuest>(save(), base::OffsetDate::utc(base::utcNow())), [paused] {});
 }
 
 void DynamicQuestDialogViewModel::questChanged(const base::OptText& before) {

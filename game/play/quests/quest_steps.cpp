@@ -183,7 +183,8 @@ Pause offerHome(At at) {
     rotation = picked;
     break;
   }
-  if (const ProtoBuilding* home = ProtoBuilding::GetCakeRandom(*at.root.ProtoDB, ZoneType::HOME, 0, sim.Random(65535), true))
+  if (const ProtoBuilding* home =
+          ProtoBuilding::GetCakeRandom(*at.root.ProtoDB, ZoneType::HOME, 0, sim.Random(65535), true))
     at.story.OfferBuilding(*tile, *home, rotation);
   return {};
 }

@@ -398,8 +398,8 @@ engine::Routine QuestStory::remindOfTool() {
   const auto mayBuild = [this](ZoneType zone) {
     return root_.GameboardModel->GetZoneLimit(zone) > root_.GameboardModel->GetZoneCount(zone);
   };
-  for (const ZoneType zone : {wanted && wanted->ZoneData ? wanted->ZoneData->Type : ZoneType::HOME, ZoneType::HOME,
-                              ZoneType::SHOP}) {
+  for (const ZoneType zone :
+       {wanted && wanted->ZoneData ? wanted->ZoneData->Type : ZoneType::HOME, ZoneType::HOME, ZoneType::SHOP}) {
     if (mayBuild(zone)) co_return hints->HintTool(zone, 0);
   }
 }

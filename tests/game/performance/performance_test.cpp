@@ -167,7 +167,8 @@ TEST_F(Performance, PiecesOfTemplatesComeAndGoWithTheDevice) {
     DevicePerformanceLevel level;
     bool sparks, thinned, lamp, light;
   };
-  for (const Row& row : {Row{DPL_Lowest, false, true, false, false}, {DPL_Medium, true, true, false, true},
+  for (const Row& row : {Row{DPL_Lowest, false, true, false, false},
+                         {DPL_Medium, true, true, false, true},
                          {DPL_High, true, false, true, true}}) {
     SCOPED_TRACE(base::nameOf(row.level));
     system->SetDebugDplOverride(row.level);

@@ -64,32 +64,38 @@ TEST_F(QuestSteps, ChangeWhatTheySayAndOnlyWhereTheyCount) {
     Where where;
     std::function<bool()> done;
     const char* param = "";
-  } rows[] = {
-      {QUEST_SILENT, Intro, [&] { return card.GetState() == State::SILENT; }},
-      {QUEST_ONSCREEN, Intro, [&] { return card.GetState() == State::OPEN; }},
-      {QUEST_OFFSCREEN, Outro, [&] { return card.GetState() == State::OFFSCREEN; }},
-      {QUEST_COMPLETE, Outro, [&] { return card.GetState() == State::COMPLETE; }},
-      {LOCK_HOME_ZONE_BUTTON, Both, [&] { return tool(ZoneType::HOME) == Tool::Locked; }},
-      {UNLOCK_HOME_ZONE_BUTTON, Both, [&] { return tool(ZoneType::HOME) == Tool::New; }},
-      {UNLOCK_SHOP_ZONE_BUTTON, Both, [&] { return tool(ZoneType::SHOP) == Tool::New; }},
-      {LOCK_SHOP_ZONE_BUTTON, Both, [&] { return tool(ZoneType::SHOP) == Tool::Locked; }},
-      {BLOCK_STORAGE, Both, [&] { return !hud.HasStorageBuilding(); }},
-      {ALLOW_STORAGE, Both, [&] { return hud.HasStorageBuilding(); }},
-      {LOCK_CAMERA, Both, [&] { return story.LocksCamera; }},
-      {UNLOCK_CAMERA, Outro, [&] { return !story.LocksCamera; }},
-      {ZOOM_CAMERA, Both, [&] { return camera.extraZoomTarget() == 0.25f; }},
-      {RESET_ZOOM, Outro, [&] { return camera.extraZoomTarget() == 0; }},
-      {FOCUS_TILE, Both, [&] { return looksAt({-3, 6}); }, "CameraFocusMeadow"},
-      {RESET_CAMERA, Outro, [&] { return looksAt({-5, 1}); }},
-      {BLOCK_YELLOW_EP, Outro, [] { return LootTables::Withheld == "EPYellow"; }},
-      {ALLOW_YELLOW_EP, Outro, [] { return LootTables::Withheld.empty(); }},
-      {BLOCK_HINTS, Both, [&] { return story.BlockHints; }},
-      {ALLOW_HINTS, Both, [&] { return !story.BlockHints; }},
-      {FTUE_COMPLETE, Both, [&] { return introduced; }},
-      {ENSURE_HOME_CUPCAKE, Intro,
-       [&] { return city.root->GameboardModel->GhostTileList().contains(TileCoordinates(-4, 0).index); },
-       "QuestHomeRight"},
-      {RECALCULATE, Outro, [&] { return city.root->CitySimFast->Simulating(); }}};
+  } rows[] = {{QUEST_SILENT, Intro, [&] { return card.GetState() == State::SILENT; }},
+              {QUEST_ONSCREEN, Intro, [&] { return card.GetState() == State::OPEN; }},
+              {QUEST_OFFSCREEN, Outro, [&] { return card.GetState() == State::OFFSCREEN; }},
+              {QUEST_COMPLETE, Outro, [&] { return card.GetState() == State::COMPLETE; }},
+              {LOCK_HOME_ZONE_BUTTON, Both, [&] { return tool(ZoneType::HOME) == Tool::Locked; }},
+              {UNLOCK_HOME_ZONE_BUTTON, Both, [&] { return tool(ZoneType::HOME) == Tool::New; }},
+              {UNLOCK_SHOP_ZONE_BUTTON, Both, [&] { return tool(ZoneType::SHOP) == Tool::New; }},
+              {LOCK_SHOP_ZONE_BUTTON, Both, [&] { return tool(ZoneType::SHOP) == Tool::Locked; }},
+              {BLOCK_STORAGE, Both, [&] { return !hud.HasStorageBuilding(); }},
+              {ALLOW_STORAGE, Both, [&] { return hud.HasStorageBuilding(); }},
+              {LOCK_CAMERA, Both, [&] { return story.LocksCamera; }},
+              {UNLOCK_CAMERA, Outro, [&] { return !story.LocksCamera; }},
+              {ZOOM_CAMERA, Both, [&] { return camera.extraZoomTarget() == 0.25f; }},
+              {RESET_ZOOM, Outro, [&] { return camera.extraZoomTarget() == 0; }},
+              {FOCUS_TILE, Both,
+               [&] {
+                 return looksAt({-3, 6});
+               },
+               "CameraFocusMeadow"},
+              {RESET_CAMERA, Outro,
+               [&] {
+                 return looksAt({-5, 1});
+               }},
+              {BLOCK_YELLOW_EP, Outro, [] { return LootTables::Withheld == "EPYellow"; }},
+              {ALLOW_YELLOW_EP, Outro, [] { return LootTables::Withheld.empty(); }},
+              {BLOCK_HINTS, Both, [&] { return story.BlockHints; }},
+              {ALLOW_HINTS, Both, [&] { return !story.BlockHints; }},
+              {FTUE_COMPLETE, Both, [&] { return introduced; }},
+              {ENSURE_HOME_CUPCAKE, Intro,
+               [&] { return city.root->GameboardModel->GhostTileList().contains(TileCoordinates(-4, 0).index); },
+               "QuestHomeRight"},
+              {RECALCULATE, Outro, [&] { return city.root->CitySimFast->Simulating(); }}};
   for (const auto& row : rows) {
     SCOPED_TRACE(base::nameOf(row.type));
     EXPECT_FALSE(row.done()) << "the step before has done it";
@@ -180,7 +186,8 @@ TEST_F(QuestSteps, SomebodySpeaksAboveWhatLiesBelow) {
   ToDoList::Instance().Add(hand);
   const struct {
     const char *speech, *after;
-  } ends[] = {{"AdvisorPopPanel", "CityPanel"}, {"AdvisorPopPanelBuild", "BuildTip"}, {"AdvisorPopPanelStorage", "Storage"}};
+  } ends[] = {
+      {"AdvisorPopPanel", "CityPanel"}, {"AdvisorPopPanelBuild", "BuildTip"}, {"AdvisorPopPanelStorage", "Storage"}};
   for (const auto& end : ends) {
     show(end.speech);
     play(ADVISOR_POP_CLOSE, true);

@@ -527,7 +527,8 @@ TEST_F(Quests, ADeliveryIsGatheredBroughtAndThankedFor) {
   EXPECT_FALSE(gauges[0]->IsComplete());
   dialog.OnComplete();
   EXPECT_EQ(dialog.GetState(), DynamicQuestDialogViewModel::State::NORMAL);
-  for (const auto& [item, amount] : {std::pair("Coin", 100), {"EPGreen", 3}}) save.DynamicQuestInventory.Set(item, amount);
+  for (const auto& [item, amount] : {std::pair("Coin", 100), {"EPGreen", 3}})
+    save.DynamicQuestInventory.Set(item, amount);
   changed();
   ASSERT_TRUE(until([&] { return dialog.GetState() == DynamicQuestDialogViewModel::State::READY; }));
   EXPECT_TRUE(until([&] { return gauges[0]->GetCurrentProgress() == 2; })) << "it fills up";

@@ -99,7 +99,8 @@ TEST_F(Tutorial, IsNotPlayedAgainWhenTheSaveComesFromTheServer) {
 TEST_F(Tutorial, EveryStepDoesWhatItIsCalled) {
   std::vector<std::string> heard;
   const base::Subscription sounds = AudioRaised().on([&](const AudioRequest& sound) { heard.push_back(sound.id); });
-  for (const char* type : {"PlaySoundAction", "StatTrackMilestone", "ShowDialog", "ShowDialog", "HideDialog", "LimitInteraction"})
+  for (const char* type :
+       {"PlaySoundAction", "StatTrackMilestone", "ShowDialog", "ShowDialog", "HideDialog", "LimitInteraction"})
     step(lesson, type);
   lesson.actions[0].protoId = "Flip", lesson.actions[1].milestone = "lesson";
   lesson.actions[2].protoId = lesson.actions[3].protoId = "LessonSkip";
