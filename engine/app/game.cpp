@@ -5,6 +5,7 @@
 #include "engine/app/steps/device_steps.h"
 #include "engine/device/console.h"
 #include "engine/device/facts.h"
+#include "engine/device/platform.h"
 #include "engine/device/preferences.h"
 #include "engine/device/reminder_timers.h"
 #include "engine/device/screen.h"
@@ -73,6 +74,7 @@ class GameRun::Parts {
     facts.graphicsVendor = found.vendor;
     facts.graphicsVersion = found.version;
     facts.largestTexture = found.largestTexture;
+    platform().packedTextures = found.packedTextures;
     facts.shaderLevel = 30;
   }
 

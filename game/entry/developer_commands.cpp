@@ -6,7 +6,8 @@
 #include "game/data/definitions/proto_database.h"
 #include "game/debug/debug_menu.h"
 #include "game/entry/game_component.h"
-#include "game/performance/frame_rate.h"
+#include "game/performance/performance_system.h"
+#include "game/play/quests/tutorial/ftue_system.h"
 #include "game/shell/developer_log.h"
 #include "game/shell/player_prefs.h"
 #include "game/shell/pref_setting.h"
@@ -35,11 +36,32 @@ void addPlay(DebugMenu& menu) {
               return std::string("Forgotten");
             },
             Play});
+  menu.Add({"Next level of quality",
+            [] {
+              ModelRoot* root = ModelRoot::Current();
+              if (!root) return std::string("Nobody plays");
+              PerformanceSystem& device = *root->PerformanceSystem;  // after the finest, its own again
+              const auto next = DevicePerformanceLevel((static_cast<int32_t>(device.DebugDplOverride()) + 1) % 6);
+              device.SetDebugDplOverride(next);
+              device.DebugSetDevicePerformanceLevel(device.GetDefaultDpl());
+              device.InitQualitySettings();
+              return base::nameOf(next);
+            },
+            Play});
+  menu.Add({"Particles",
+            [] {
+              ModelRoot* root = ModelRoot::Current();
+              if (!root) return std::string("Nobody plays");
+              bool& none = root->PerformanceSystem->DebugDisableAllParticles;
+              none = !none;
+              root->PerformanceSystem->DebugOptimizeParticles();
+              return state("Particles", !none);
+            },
+            Play});
   menu.Add({"Lessons",
             [] {
-              const bool disabled = !PlayerPrefsManager::FTUEDisabled.Value().value_or(false);
-              PlayerPrefsManager::FTUEDisabled.Set(disabled);
-              return state("Lessons from the next start", !disabled);
+              FTUESystem::SetFTUEDisabled(!FTUESystem::IsFTUEDisabled());
+              return state("Lessons", !FTUESystem::IsFTUEDisabled());
             },
             Play});
   menu.Add({"Smiles each minute",

@@ -142,7 +142,7 @@ void GameboardViewCritters::SpawnHotAirBalloon(const ProtoCritter& balloon, Tile
 }
 
 void GameboardViewCritters::showCompass(HotAirBalloon& balloon) {
-  SceneObject* root = UIContext::Instance().GuitarPickRoot.get();
+  SceneObject* root = UIContext::Instance().CompassRoot.get();
   const auto original = engine::load<SceneObject>("city/balloon_compass");
   if (!compass_ && root && original) {
     SceneObject& made = engine::copy(*original, root, engine::Attach::Fresh);

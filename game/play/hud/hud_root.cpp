@@ -268,8 +268,13 @@ int32_t UIRootViewModel::NumBuildingsStored() const {
   return all;
 }
 
+void UIRootViewModel::SetBlockStorage(bool blocked) {
+  storageBlocked_ = blocked;
+  tilesChanged();
+}
+
 bool UIRootViewModel::HasStorageBuilding() const {
-  if (!root_ || !root_->GameboardModel->Blob()) return false;
+  if (storageBlocked_ || !root_ || !root_->GameboardModel->Blob()) return false;
   const PlayerBlob& blob = *root_->GameboardModel->Blob();
   const base::OptText held = HeldFromStore ? HeldFromStore() : base::OptText();
   for (const auto& [id, stored] : blob.Storage.Items()) {
@@ -301,7 +306,7 @@ void UIRootViewModel::askToBuild() {
 }
 
 bool UIRootViewModel::TakeStorage() {
-  if (BlockStorage) return false;
+  if (storageBlocked_) return false;
   countClick("storage");
   return true;
 }

@@ -62,7 +62,7 @@ class UIRootViewModel final : public ViewModelBase {
   void OnBuildRoadsPressed() { TakeTool(BuildModeType::ROAD, ZoneType::ROAD); }
   void OnBuildErasePressed() { TakeTool(BuildModeType::ERASE, ZoneType::EMPTY); }
   void OnStorageButtonPressed();
-  bool TakeStorage();  // he wants to see the store, and may
+  bool TakeStorage();           // he wants to see the store, and may
   void OnStoreButtonPressed();  // the shop: to it, and back to the city
   void GoToStorePanel();
   void GoToCityPanel();
@@ -73,8 +73,10 @@ class UIRootViewModel final : public ViewModelBase {
   void ExitVisit() { VisitExit.raise(); }
   void OpenDebugMenu() { DebugAsked.raise(); }
   base::Event<> BuildAsked, MergeAsked, StoreAsked, TeamAsked, VisitExit, DebugAsked, MilestoneReached;
-  base::Event<> TwinsAsked;   // which two shall he merge?
-  bool BlockStorage = false;  // the quest wants something else first
+  base::Event<> TwinsAsked;     // which two shall he merge?
+  base::Event<> TeamPlayAsked;  // the games of the neighbours
+  Observable<bool> GameWaitsAtNeighbours;
+  void SetBlockStorage(bool blocked);  // the quest wants something else first
 
   // ---- a finger that rests on the board ----
   void ShowHold(float percent, glm::vec2 screenPoint);
@@ -88,6 +90,8 @@ class UIRootViewModel final : public ViewModelBase {
   void ShowCityPanel();
   void ShowBuildPanel();
   Observable<int32_t> TaskAssistantHides;  // screens that cover the assistant
+  void HideTaskAssistant() { TaskAssistantHides.SetValue(TaskAssistantHides.Value() + 1); }
+  void ShowTaskAssistant() { TaskAssistantHides.SetValue(TaskAssistantHides.Value() - 1); }
   std::string GetInspectState() const;
   engine::Ref<engine::SceneObject> inspectTargetTop,
       inspectTargetBottom;              // what the player looks at stands between them
@@ -119,7 +123,7 @@ class UIRootViewModel final : public ViewModelBase {
   const ModelRoot* root_ = nullptr;
   base::Subscriptions following_, ofCity_;
   std::unordered_map<ZoneType, bool> forced_;
-  bool busy_ = false;
+  bool busy_ = false, storageBlocked_ = false;
   float hold_ = 0;
   glm::vec2 holdPlace_{0};
   BuildToolShake shake_;

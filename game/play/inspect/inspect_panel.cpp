@@ -9,7 +9,7 @@
 #include "game/data/records/city.h"
 #include "game/play/inspect/inspect_screen.h"
 #include "game/play/inspect/turning.h"
-#include "game/play/quests/quest_card.h"
+#include "game/play/quests/quest_story.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/words.h"
@@ -163,7 +163,7 @@ void InspectPanelViewModel::OnViewHappinessClick() {
 
 // The eye stays with it after the panel has gone.
 void InspectPanelViewModel::FollowCar() {
-  const QuestViewModel* city = QuestViewModel::Instance();
+  const QuestStory* city = QuestStory::Instance();
   engine::SceneObject* shown = car_ && city && city->ViewOfAgent ? city->ViewOfAgent(*car_) : nullptr;
   OnCloseClick();
   if (shown) root_->GameboardCameraSystem->followTransform = engine::Ref<engine::SceneObject>(shown);

@@ -1,11 +1,11 @@
 // The sheet of the tool box: first which tool, then what is planned with it, and what that costs.
 #pragma once
 
+#include "engine/motion/color.h"
 #include "game/city/planning/build_mode_model.h"
 #include "game/play/hud/hud_root.h"
-#include "game/ui/binding/view_model.h"
-#include "engine/motion/color.h"
 #include "game/play/merge/planning_view_model.h"
+#include "game/ui/binding/view_model.h"
 
 namespace game {
 
