@@ -270,7 +270,7 @@ int32_t UIRootViewModel::NumBuildingsStored() const {
 
 void UIRootViewModel::SetBlockStorage(bool blocked) {
   storageBlocked_ = blocked;
-  tilesChanged();
+  RefreshZoneProperties();
 }
 
 bool UIRootViewModel::HasStorageBuilding() const {
