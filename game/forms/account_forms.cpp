@@ -1,5 +1,6 @@
 #include "game/forms/account_forms.h"
 
+#include "game/account/client_packages.h"
 #include "game/account/incentive_chest.h"
 #include "game/shell/model_root.h"
 #include "game/shell/player_prefs.h"
