@@ -95,7 +95,8 @@ void PushMessages::SendToFriend(const std::string& player, PushNotificationType 
     if (!message && one.pushNotificationType == type) message = &one;
   }
   if (!message) return Log::Error("No message of the kind {0} is known.", static_cast<int32_t>(type));
-  const std::string name = root_.SocialManager ? root_.SocialManager->FirstName() : "";
+  std::string name = root_.SocialManager ? root_.SocialManager->FirstName() : "";
+  if (name.empty()) name = PlayerPrefsManager::PreferredName.Value();  // as his neighbours call him
   base::Value words = base::Value::map({{"friend", name.empty() ? "NoName" : name}});
   if (!level.empty()) words.asMap().set("level", level);
   const FriendPtr known = root_.SocialManager ? root_.SocialManager->GetFriendByPID(player) : nullptr;
