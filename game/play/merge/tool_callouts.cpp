@@ -7,6 +7,7 @@
 #include "game/play/merge/merge_handle.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
+#include "game/shell/short_number.h"
 #include "game/shell/words.h"
 
 namespace game {
@@ -45,10 +46,12 @@ void CakeToolViewModel::Initialize(BuildModeViewModel* sheet, const IObservable<
     following_ += canConfirm_->Changed.on(engine::safely([this] { NotifyPropertyChanged("CanConfirm"); }));
   if (planningCost_)
     following_ += planningCost_->Changed.on(engine::safely([this] {
-      for (const char* name : {"GetCost", "HasCost"}) NotifyPropertyChanged(name);
+      for (const char* name : {"GetCost", "HasCost", "GetBill"}) NotifyPropertyChanged(name);
     }));
   NotifyAllPropertiesChanged();
 }
+
+std::string CakeToolViewModel::GetBill() const { return (GetCost() < 0 ? "+" : "") + ShortNumber(std::abs(GetCost())); }
 
 void CakeToolViewModel::ConfirmButton() {
   if (sheet_) sheet_->OnApplyButton();

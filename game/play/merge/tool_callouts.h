@@ -36,6 +36,7 @@ class CakeToolViewModel final : public ViewModelBase {
   bool CanConfirm() const { return canConfirm_ && canConfirm_->Value(); }
   int32_t GetCost() const { return planningCost_ ? planningCost_->Value() : 0; }
   bool HasCost() const { return GetCost() != 0; }
+  std::string GetBill() const;  // what one gets back has a plus
   void ConfirmButton();
   void CancelButton() {}  // the sheet below has one
   void onDestroyed() override;
@@ -128,7 +129,7 @@ struct base::Names<game::MergingToolViewModel::CanAffordState> {
 };
 BINDABLE(ZoningToolViewModel, ViewModelBase, ShowZoneLimits, GetZoneCount, GetZoneLimit, AtZoneLimit, GetAmountLeft,
          GetState);
-BINDABLE(CakeToolViewModel, ViewModelBase, CanConfirm, GetCost, HasCost, ConfirmButton, CancelButton);
+BINDABLE(CakeToolViewModel, ViewModelBase, CanConfirm, GetCost, HasCost, GetBill, ConfirmButton, CancelButton);
 BINDABLE(MergePanelViewModel, ViewModelBase, GetTypeName, GetDensity, GetNextDensity, GetHintColor, GetUpgradeCost,
          OnUpgradButtonPressed);
 BINDABLE(FrostingToolViewModel, ViewModelBase, CanConfirm, CanSwap, CanConfirmAny, CanRotate, CanAfford, CanStore,

@@ -239,6 +239,25 @@ TEST_F(Inspecting, AShopTriesAnotherSign) {
   EXPECT_EQ(choices.SelectedIndex(), -1);
 }
 
+TEST_F(Inspecting, AFactoryTellsThatNobodyIsOutWithItsGoods) {
+  constexpr TileCoordinates kFactory(-5, 0);
+  root.TransactionProcessor
+      ->CommitAsync(std::make_shared<ModifyCity>(
+          root.GameboardModel->CityId.Value(),
+          std::vector<ModifyCityAction>{{kFactory.x, kFactory.y, std::make_shared<TileData>("BuildingFactory_0", 7)}}))
+      .value();
+  look(kFactory);
+  EXPECT_FALSE(panel().ShouldShowFindCar());
+  EXPECT_EQ(panel().GetWords(), "Nobody is out with its goods just now.");
+  std::string liked;  // as a guest would
+  root.GameboardModel->SendLike = [&](TileCoordinates tile, const std::string& what) {
+    liked = what + " " + std::to_string(tile.x);
+  };
+  panel().OnLikeClick();
+  root.GameboardModel->SendLike = nullptr;
+  EXPECT_EQ(liked, "like -5");
+}
+
 // What a row says when it is tapped, in the order of its lines.
 TEST_F(Inspecting, ATappedNumberTellsHowItComesAbout) {
   look(shop);
