@@ -2,6 +2,7 @@
 
 #include "engine/scene/safely.h"
 #include "game/account/client_packages.h"
+#include "game/account/experiment_views.h"
 #include "game/account/purchased_goods.h"
 #include "game/account/save_upkeep.h"
 #include "game/account/synchronisation.h"
@@ -114,6 +115,7 @@ struct Session::Parts {
   ComplianceHelper compliance;
   base::Subscription introduced;
   std::optional<PurchasedGoods> purchasedGoods;  // where something is sold
+  ExperimentViews experimentViews{packages.Sdk()};
   std::optional<SocialSystems> social;
   const SocialManager* friends = nullptr;  // of these
   std::optional<Accounts> accounts;
@@ -349,6 +351,7 @@ void Session::Parts::applyVariants() {
     const base::Value experiments = sdk::Json::Deserialize(*chosen);
     if (!experiments.isMap()) throw base::BadFormat("The variants are no JSON object.");
     protoDB.ApplyOverrides(experiments);
+    experimentViews.Tell(experiments);
   } catch (const base::Error& error) {
     Log::Error("Failed to apply experiment variants: {0}", error.message());
   }

@@ -8,6 +8,7 @@
 #include "sdk/services/authentication/authentication_package.h"
 #include "sdk/services/conversation/conversation_client.h"
 #include "sdk/services/csreport/csreport_client.h"
+#include "sdk/services/experiments/experiments_client.h"
 #include "sdk/services/guilds/guilds_client.h"
 #include "sdk/services/identity/identity_client.h"
 #include "sdk/services/leaderboard/leaderboard_service.h"

@@ -148,6 +148,9 @@ const ZarediVireve::Step ZarediVireve::kSteps[] = {
     Step::simple<&ZarediVireve::leaderboard_, LeaderboardV2Package>(&Switch::LeaderboardEnabled,
                                                                     "ZarediVireveLeaderboard disabled"),
     Step::simple<&ZarediVireve::csReport_, CsReportPackage>(&Switch::CsReportEnabled, "ZarediVireveCsReport disabled"),
+    Step::simple<&ZarediVireve::abex_, AbexPackage>(&Switch::AbexEnabled, "ZarediVireveAbex disabled"),
+    {&Switch::KilnAdsEnabled, "ZarediVireveKilnAds disabled", [](ZarediVireve& sdk) { sdk.buildAds(); },
+     [](ZarediVireve& sdk) { sdk.adsEvents_.end(); }},
     Step::simple<&ZarediVireve::profanityFilter_, ProfanityFilterPackage>(&Switch::ProfanityFilterEnabled,
                                                                           "ZarediVireve Profanity Filter disabled"),
 };

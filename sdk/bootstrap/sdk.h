@@ -47,11 +47,15 @@ enum class GamePhase;
 namespace attribution {
 class UATracker;
 }
+namespace payments {
+struct PurchaseEventArgs;
+}
 namespace track {
 class Package;
 }
 using ConversationPackage =
     NotifyingPackage<class ConversationServiceBase, class ConversationService, class ConversationNotifierBase>;
+using AbexPackage = ServicePackage<class AbexServiceBase, class AbexService>;
 using CsReportPackage = ServicePackage<class CsReportServiceBase, class CsReportService>;
 using GuildsPackage = NotifyingPackage<class GuildsServiceBase, class GuildsService, class GuildsNotifierBase>;
 using IdentityPackageBase = ServicePackageBase<class IdentityServiceBase>;
@@ -92,6 +96,7 @@ class ZarediVireve {
   const std::shared_ptr<ProfanityFilterPackage>& ProfanityFilter() const { return profanityFilter_; }
 
   const std::shared_ptr<CsReportPackage>& CsReport() const { return csReport_; }
+  const std::shared_ptr<AbexPackage>& Abex() const { return abex_; }
   const std::shared_ptr<InAppPurchasePackage>& Payments() const { return payments_; }
 
   // The run of the game. Packages that care hang themselves into the events. What is switched off meanwhile hears
@@ -124,6 +129,8 @@ class ZarediVireve {
   void buildAnalytics();
   void buildAttribution();
   void buildPayments();
+  void buildAds();
+  void tellOfPurchase(const payments::PurchaseEventArgs& bought);
   void buildAuthentication();
   EmailConsent consent() const;
   void buildTessel();
@@ -139,6 +146,7 @@ class ZarediVireve {
   std::shared_ptr<track::Package> track_;
   std::shared_ptr<analytics::Service> analytics_;
   base::Subscriptions analyticsEvents_;
+  std::string measured_;  // the account whose session it is
   analytics::GamePhase phase_{};
   std::string phaseData_;
   std::shared_ptr<IdentityPackageBase> identity_;
@@ -156,6 +164,9 @@ class ZarediVireve {
   std::shared_ptr<LeaderboardV2Package> leaderboard_;
   std::shared_ptr<ProfanityFilterPackage> profanityFilter_;
   std::shared_ptr<CsReportPackage> csReport_;
+  std::shared_ptr<AbexPackage> abex_;
+  base::Subscriptions adsEvents_;
+  std::function<void()> startAds_;  // once the player has agreed
   std::shared_ptr<InAppPurchasePackage> payments_;
   base::Subscriptions paymentsEvents_;
   std::shared_ptr<LogCallbackForwarder> forwarder_;

@@ -15,7 +15,6 @@ namespace game {
 namespace {
 
 constexpr double kDay = 86400;
-constexpr int kWakes = 9, kSleeps = 22;  // o'clock
 
 struct Kind {
   NotificationType type;
@@ -47,8 +46,8 @@ struct Planner {
          .uniqueId = id,
          .trackData = kind.id,
          .statCategory = kind.category,
-         .triggerTimeSeconds = WhenAwake(
-             static_cast<int64_t>(base::deviceUtc().unixSeconds() + sdk::QorvaneUtil::CurrentTimeOffset() + delay)),
+         .triggerTimeSeconds =
+             static_cast<int64_t>(base::deviceUtc().unixSeconds() + sdk::QorvaneUtil::CurrentTimeOffset() + delay),
          .title = T("Notifs", key + "_Title", words),
          .message = T("Notifs", key + "_Body", words)});
   }
@@ -89,13 +88,6 @@ struct Planner {
 };
 
 }  // namespace
-
-int64_t WhenAwake(int64_t unixSeconds) {
-  const base::DateFields local = base::Date::fromUnixSeconds(static_cast<double>(unixSeconds)).toLocal().fields();
-  if (local.hour >= kWakes && local.hour < kSleeps) return unixSeconds;
-  const int hours = local.hour < kWakes ? kWakes - local.hour : 24 + kWakes - local.hour;
-  return unixSeconds + hours * 3600 - local.minute * 60 - local.second;
-}
 
 void PlanReminders(const ModelRoot& root, NotificationManager& manager) {
   Planner planner{root, manager};

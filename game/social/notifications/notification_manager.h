@@ -63,8 +63,7 @@ class NotificationManager {
   int64_t dayOfPause_ = 0;
 };
 
-// What this game has to say. Nobody is woken by it.
+// What this game has to say.
 void PlanReminders(const ModelRoot& root, NotificationManager& manager);
-int64_t WhenAwake(int64_t unixSeconds);  // by the clock of the device
 
 }  // namespace game

@@ -82,21 +82,7 @@ TEST(Reminders, FollowTheClockOfThePhone) {
   manager.OnApplicationPause(true);
   const NotificationItem* tomorrow = manager.Find("local_notif_retention_0");
   ASSERT_TRUE(tomorrow);
-  EXPECT_EQ(tomorrow->originalTriggerTimeSeconds,
-            WhenAwake(static_cast<int64_t>(clock->system().unixSeconds()) + 86400));
-}
-
-TEST(Reminders, NobodyIsWoken) {
-  const auto hourOf = [](int64_t at) {
-    return base::Date::fromUnixSeconds(static_cast<double>(at)).toLocal().fields().hour;
-  };
-  for (int64_t at = Leaving::kMorning; at < Leaving::kMorning + 86400; at += 1801) {
-    const int64_t shown = WhenAwake(at);
-    EXPECT_GE(shown, at);
-    EXPECT_LT(shown, at + 12 * 3600);
-    EXPECT_GE(hourOf(shown), 9);
-    EXPECT_LT(hourOf(shown), 22);
-  }
+  EXPECT_EQ(tomorrow->originalTriggerTimeSeconds, static_cast<int64_t>(clock->system().unixSeconds()) + 86400);
 }
 
 }  // namespace

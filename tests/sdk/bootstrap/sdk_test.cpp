@@ -56,7 +56,7 @@ TEST_F(TheSdk, BuildsWhatIsSwitchedOnAndTellsTheRest) {
   log.take();
   FeaturesEnabledSwitch::DisableAll();
   ZarediVireve sdk(settings.Build());
-  EXPECT_EQ(log.take().size(), 17u);
+  EXPECT_EQ(log.take().size(), 19u);
   sdk.Dispose();
   sdk.Dispose();
   settings.AppId.clear();
@@ -136,6 +136,7 @@ TEST_F(TheSdk, TellsItsPackagesOfTheGame) {
     Config config;
     explicit Network(std::vector<std::string>& heard) : heard(heard) {}
     void Start(Config given) override { config = std::move(given); }
+    void SetEnabled(bool) override {}
     void AddSessionParameter(const std::string&, const std::string&) override {}
     void Track(Event event) override { heard.push_back("attribution " + event.Token); }
   };
