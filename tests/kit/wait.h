@@ -15,18 +15,29 @@ namespace kit {
 // The last parameter of whatever waits for a test: `Place place = Place::current()`.
 using Place = std::source_location;
 
+// For loops of one's own: `for (const Patience patience(place); !reached(); patience.check()) …`
+class Patience {
+ public:
+  explicit Patience(Place place) : place_(place) {}
+  void check() const {
+    if (std::chrono::steady_clock::now() < end_) return;
+    throw base::BadOperation("What the test waits for at " + std::string(place_.file_name()) + ":" +
+                             std::to_string(place_.line()) + " never came.");
+  }
+
+ private:
+#ifdef CITY_SANITIZED
+  static constexpr std::chrono::minutes kLongest{20};
+#else
+  static constexpr std::chrono::minutes kLongest{5};
+#endif
+  const Place place_;
+  const std::chrono::steady_clock::time_point end_ = std::chrono::steady_clock::now() + kLongest;
+};
+
 template <class Reached, std::invocable Step>
 void waitUntil(Reached&& reached, Step&& step, Place place = Place::current()) {
-#ifdef CITY_SANITIZED
-  constexpr std::chrono::minutes kLongest{20};
-#else
-  constexpr std::chrono::minutes kLongest{5};
-#endif
-  const auto latest = std::chrono::steady_clock::now() + kLongest;
-  while (!reached()) {
-    if (std::chrono::steady_clock::now() > latest)
-      throw base::BadOperation("What the test waits for at " + std::string(place.file_name()) + ":" +
-                               std::to_string(place.line()) + " never came.");
+  for (const Patience patience(place); !reached(); patience.check()) {
     step();
     std::this_thread::yield();
   }

@@ -22,13 +22,15 @@ class Start {
   game::ModelRoot& play();  // until the player has his city
   template <class Until>
   void run(Until until, Place place = Place::current()) {
-    const auto step = [this] {
+    // The realtime line has no answers to wait for; it must not seem dead while its words are on their way. On a busy
+    // machine each rest takes long, so there are few.
+    constexpr int kFramesAtOnce = 10;
+    for (const Patience patience(place); !until(); patience.check()) {
       base::awaitQuiet();
       stage.frame(0.01);
-      // The realtime line has no answers to wait for; it must not seem dead while its words are on their way.
-      if (places.servicesPort != 0) std::this_thread::sleep_for(std::chrono::microseconds(500));
-    };
-    waitUntil(until, step, place);
+      if (places.servicesPort != 0 && ++frames_ % kFramesAtOnce == 0)
+        std::this_thread::sleep_for(std::chrono::microseconds(500) * kFramesAtOnce);
+    }
   }
 
   bool agreed = true;  // he has accepted the terms before he is asked
@@ -36,6 +38,9 @@ class Start {
   std::optional<engine::InterfaceSteps> interface;
   base::TempFolder player;
   game::Places places;
+
+ private:
+  int frames_ = 0;
 };
 
 }  // namespace kit
