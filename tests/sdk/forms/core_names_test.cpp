@@ -5,6 +5,7 @@
 #include <sstream>
 
 #include "sdk/core/json.h"
+#include "sdk/forms/preferences_track_storage.h"
 
 using namespace sdk;
 using namespace sdk::forms;
@@ -31,4 +32,19 @@ TEST(OldCoreNames, AnswerAsEver) {
   first.WriteInternalStateToStream(stream);
   second.ReadInternalStateFromStream(stream);
   EXPECT_EQ(first.NextValue(), second.NextValue());
+}
+
+TEST(PreferencesTrackStorage, BringsEventsBackAtTheNextStart) {
+  const auto preferences = std::make_shared<InMemoryPreferences>();
+  std::vector<std::string> loaded;
+  for (int start = 0; start < 2; ++start) {
+    PreferencesTrackStorage storage(preferences, "app_", std::make_shared<BatcherSettings>());
+    const auto hearing =
+        storage.OnJobLoaded.on([&](const track::EventPtr& event) { loaded.push_back(event->FullName()); });
+    storage.Init();
+    if (start > 0) break;
+    storage.Store(std::make_shared<track::Event>(track::Event{"count.dialog", "1.0.0", "\"value\":4"}));
+    EXPECT_TRUE(preferences->HasKey("app_PreferencesTrackStorage-0"));
+  }
+  EXPECT_EQ(loaded, std::vector<std::string>{"count.dialog.1.0.0"});
 }

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "sdk/net/preferences_job_storage.h"
+#include "sdk/services/track/stored_events.h"
+
+namespace sdk::track {
+
+inline std::string toText(const Event& event) { return event.FullName(); }  // for the log
+
+}  // namespace sdk::track
+
+namespace sdk::forms {
+
+// Events that were not sent yet, among the device's preferences instead of in files: few of them, and small.
+class PreferencesTrackStorage : public PreferencesJobStorage<track::EventPtr> {
+ public:
+  PreferencesTrackStorage(std::shared_ptr<PreferencesBase> prefs, const std::string& storagePrefix,
+                          std::shared_ptr<BatcherSettings> batcherSettings)
+      : PreferencesJobStorage(std::move(prefs), std::move(batcherSettings), storagePrefix + "PreferencesTrackStorage-",
+                              std::make_shared<track::StoredForm>()) {}
+};
+
+}  // namespace sdk::forms
