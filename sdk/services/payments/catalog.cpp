@@ -76,7 +76,7 @@ Task<CatalogResult> CatalogService::FetchProducts() const {
         request->Call.TimeoutTimeSpan = settings->CatalogTimeout;
         return request->Send();
       },
-      settings_->Catalog);
+      settings_->Catalog, settings_->ThreadDispatcher);
   return parsedWhenThere(loading.Run(), settings_);
 }
 

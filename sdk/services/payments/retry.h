@@ -9,10 +9,17 @@
 
 #include "base/tasks/clock.h"
 #include "sdk/core/result.h"
+#include "sdk/tasks/task_util.h"
 
 namespace sdk::payments {
 
 using base::Task;
+
+// Ends by way of the dispatcher, if there is one; who waits goes on where he began in any case.
+inline Task<> Pause(base::TimeSpan span, const std::shared_ptr<ThreadDispatcherBase>& dispatcher,
+                    base::CancelToken token = {}) {
+  return dispatcher ? TaskUtil::Delay(span, std::move(token), dispatcher) : base::delay(span, std::move(token));
+}
 
 struct RetryLog {
   static constexpr std::string_view FullName = "Qorvane.Payments.IAP.Impl.RetryHelper";
@@ -43,8 +50,9 @@ template <class R>
 class Retry {
  public:
   using Attempt = std::function<Task<R>()>;
-  Retry(std::string name, Attempt attempt, RetryPolicy policy)
-      : work_(std::make_shared<Work>(std::move(name), std::move(attempt), policy)) {
+  Retry(std::string name, Attempt attempt, RetryPolicy policy,
+        std::shared_ptr<ThreadDispatcherBase> dispatcher = nullptr)
+      : work_(std::make_shared<Work>(std::move(name), std::move(attempt), policy, std::move(dispatcher))) {
     policy.Check();
   }
 
@@ -57,11 +65,12 @@ class Retry {
  private:
   // Outlives the owner until the last attempt has ended.
   struct Work {
-    Work(std::string name, Attempt attempt, RetryPolicy policy)
-        : name(std::move(name)), attempt(std::move(attempt)), policy(policy) {}
+    Work(std::string name, Attempt attempt, RetryPolicy policy, std::shared_ptr<ThreadDispatcherBase> dispatcher)
+        : name(std::move(name)), attempt(std::move(attempt)), policy(policy), dispatcher(std::move(dispatcher)) {}
     const std::string name;
     const Attempt attempt;
     const RetryPolicy policy;
+    const std::shared_ptr<ThreadDispatcherBase> dispatcher;
   };
   // By these the owner, and nobody else, holds what runs: a wait that held the means to end it would hold itself.
   struct Reins {
@@ -85,7 +94,7 @@ class Retry {
         Log<RetryLog>::Warn(trying.errors().front(), "Could not {0}, will retry in {1} seconds.", work->name,
                             delay.totalSeconds());
       }
-      const Task<> waited = wait(reins, delay);
+      const Task<> waited = wait(reins, delay, work->dispatcher);
       co_await waited;
       delay = work->policy.After(delay);
     }
@@ -94,11 +103,12 @@ class Retry {
     const auto held = reins.lock();
     return held && held->stopped;
   }
-  static Task<> wait(const std::weak_ptr<Reins>& reins, base::TimeSpan delay) {
+  static Task<> wait(const std::weak_ptr<Reins>& reins, base::TimeSpan delay,
+                     const std::shared_ptr<ThreadDispatcherBase>& dispatcher) {
     const auto held = reins.lock();
-    if (!held) return settled(base::delay(delay));
+    if (!held) return settled(Pause(delay, dispatcher));
     held->waiting.emplace();
-    return settled(base::delay(delay, held->waiting->token()));
+    return settled(Pause(delay, dispatcher, held->waiting->token()));
   }
   // Done however the other ends.
   template <class T>

@@ -44,6 +44,7 @@ struct InAppPurchaseSettings : Buildable<InAppPurchaseSettings> {
   RetryPolicy FetchUnconsumed{4, seconds(1), seconds(300)};
   RetryPolicy Consume{RetryPolicy::Forever, seconds(1), seconds(300)};
   RetryPolicy MakeWebPurchase{3, seconds(1), seconds(60)};
+  std::shared_ptr<ThreadDispatcherBase> ThreadDispatcher;  // by way of which waits end; none: at once
 
   // Of stores in a browser.
   std::string InitialWebCurrency = "USD", InitialWebLocale = "en_US", StaticFilesRootUrl, DirectPayIconUrl;

@@ -37,7 +37,7 @@ Task<> TransactionSaver::save(TransactionData transaction, Passthrough request) 
       [this, life = life_.ref(), transaction, request] {
         return life ? attempt(transaction, request) : base::cancelled<Result<>>();
       },
-      settings_->Transaction);
+      settings_->Transaction, settings_->ThreadDispatcher);
   const auto trying = saving_.insert(saving_.end(), Trying{transaction.TransactionId(), saving});
   std::string trouble = "Validate Transaction Retry Task was unsuccessful.";
   try {

@@ -111,7 +111,7 @@ Task<base::OrderedMap<std::string, StoreProduct>> InAppPurchaser::listed(std::ve
       [this, life = life_.ref(), productIds] {
         return life ? store_->FetchProducts(productIds) : base::cancelled<StoreProductsResult>();
       },
-      settings_->StoreCatalog);
+      settings_->StoreCatalog, settings_->ThreadDispatcher);
   const char* why = "store_products_canceled";
   base::OptText detail;
   try {
@@ -138,7 +138,7 @@ Task<base::OrderedMap<std::string, StoreProduct>> InAppPurchaser::listed(std::ve
 }
 
 Task<> InAppPurchaser::refreshLater(base::CancelToken token) {
-  const Task<> waiting = base::delay(settings_->RefreshCatalogDelay, token);
+  const Task<> waiting = Pause(settings_->RefreshCatalogDelay, settings_->ThreadDispatcher, token);
   co_await base::within(life_, waiting);
   if (!token.cancelled()) LogExceptions(FetchProducts());
 }

@@ -125,7 +125,7 @@ Task<> InAppPurchaser::tell() {
   if (std::exchange(telling_, true)) co_return;
   const RetryPolicy& policy = settings_->CompleteTransaction;
   for (base::TimeSpan delay = policy.InitialDelay; PurchaseCompleted.empty(); delay = policy.After(delay)) {
-    const Task<> waiting = base::delay(delay);
+    const Task<> waiting = Pause(delay, settings_->ThreadDispatcher);
     co_await base::within(life_, waiting);
   }
   telling_ = false;
@@ -139,7 +139,7 @@ Task<> InAppPurchaser::tell() {
 }
 
 Task<> InAppPurchaser::tellAgain() {
-  const Task<> waiting = base::delay(settings_->Transaction.InitialDelay);
+  const Task<> waiting = Pause(settings_->Transaction.InitialDelay, settings_->ThreadDispatcher);
   co_await base::within(life_, waiting);
   if (unfinished_.size() > 0) LogExceptions(tell());
 }
@@ -255,7 +255,7 @@ Task<> InAppPurchaser::askIntroPricing() {
         const PaymentsAnswer answer = co_await asked.inlined();
         co_return answer.Good ? Known::Success(answer.Body) : Known::Error(answer.Error);
       },
-      settings_->IntroPricing);
+      settings_->IntroPricing, settings_->ThreadDispatcher);
   const Task<Known> running = asking.Run();
   const Known result = co_await base::within(life_, running);
   if (result.IsSuccessful()) introPricing_ = result.SuccessValue();

@@ -118,7 +118,7 @@ Task<> InAppPurchaser::start() {
   count("initialize", {"store_started", kVersion, settings_->GameVersion});
   starting_.emplace(
       "start the store", [this, life = life_.ref()] { return life ? startStore() : base::cancelled<Result<>>(); },
-      settings_->StoreInit);
+      settings_->StoreInit, settings_->ThreadDispatcher);
   std::string trouble = "cancelled";
   try {
     const Task<Result<>> running = starting_->Run();
@@ -162,10 +162,12 @@ Task<Result<>> InAppPurchaser::startStore() {
 }
 
 auto InAppPurchaser::storeState() -> Task<StoreState> {
-  const Task<std::optional<Result<>>> waiting = WithTimeout(storeStarted_.task(), settings_->StoreInitTimeout);
-  const std::optional<Result<>> started = co_await base::within(life_, waiting);
-  if (!started) PurchaserLog::Warn("Timed out waiting for the store to start. code=store_init_timed_out");
-  co_return !started ? StoreState::TimedOut : started->IsSuccessful() ? StoreState::Started : StoreState::Failed;
+  const Task<Result<>> started = storeStarted_.task();
+  const Task<bool> waiting = EndsWithin(started, settings_->StoreInitTimeout, settings_->ThreadDispatcher);
+  if (co_await base::within(life_, waiting))
+    co_return started.value().IsSuccessful() ? StoreState::Started : StoreState::Failed;
+  PurchaserLog::Warn("Timed out waiting for the store to start. code=store_init_timed_out");
+  co_return StoreState::TimedOut;
 }
 
 void InAppPurchaser::OnResume() {

@@ -15,8 +15,8 @@ namespace {
 constexpr size_t kMostProducts = 100;   // of one question
 constexpr int32_t kUnexpected = 10000;  // also told when the player just leaves
 
-Task<> giveUpLater(TaskSource<Result<>> starting, base::TimeSpan time) {
-  const auto waiting = base::delay(time);
+Task<> giveUpLater(TaskSource<Result<>> starting, InAppPurchaseSettingsPtr settings) {
+  const auto waiting = Pause(settings->StoreInitTimeout, settings->ThreadDispatcher);
   co_await waiting;
   if (starting.tryDone(failure("Amazon Initialize timeout occurred.")))
     AmazonLog::Warn("Amazon Initialize timeout occurred, code=amazon_initialize_timeout.");
@@ -52,7 +52,7 @@ std::string AmazonStore::messageOf(int32_t code) const {
 Task<Result<>> AmazonStore::Initialize() {
   starting_.emplace();
   const Task<Result<>> starting = starting_->task();
-  LogExceptions(giveUpLater(*starting_, needs_.Settings->StoreInitTimeout));
+  LogExceptions(giveUpLater(*starting_, needs_.Settings));
   call(billing_, "bindService");
   return starting;
 }

@@ -20,8 +20,8 @@ constexpr int64_t kMicroUnits = 1'000'000;
 
 const char* itemType(const PurchasableItemPtr& item) { return item && item->Subscription ? "subs" : "inapp"; }
 
-Task<> giveUpLater(TaskSource<Result<>> starting, base::TimeSpan time) {
-  const auto waiting = base::delay(time);
+Task<> giveUpLater(TaskSource<Result<>> starting, InAppPurchaseSettingsPtr settings) {
+  const auto waiting = Pause(settings->StoreInitTimeout, settings->ThreadDispatcher);
   co_await waiting;
   if (starting.tryDone(failure("GooglePlay Initialize timeout occurred.")))
     GoogleLog::Warn("GooglePlay Initialize timeout occurred, code=google_play_initialize_timeout.");
@@ -83,7 +83,7 @@ Task<Result<>> GooglePlayStore::Initialize() {
   if (starting_ && !starting_->task().ended()) return starting_->task();
   starting_.emplace();
   const Task<Result<>> starting = starting_->task();
-  LogExceptions(giveUpLater(*starting_, needs_.Settings->StoreInitTimeout));
+  LogExceptions(giveUpLater(*starting_, needs_.Settings));
   call(billing_, "startServiceConnection");
   return starting;
 }

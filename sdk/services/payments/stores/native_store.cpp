@@ -32,8 +32,8 @@ Value merged(const PluginCallbackResult& result) {
   return data;
 }
 
-Task<> cancelLater(TaskSource<StoreProductsResult> source, base::TimeSpan time) {
-  const auto waiting = base::delay(time);
+Task<> cancelLater(TaskSource<StoreProductsResult> source, InAppPurchaseSettingsPtr settings) {
+  const auto waiting = Pause(settings->StoreFetchProductsTimeout, settings->ThreadDispatcher);
   co_await waiting;
   if (source.tryCancel()) NativeLog::Warn("The store has not listed its products in time.");
 }
@@ -108,7 +108,7 @@ bool NativeStore::answer(Questions& questions, const std::string& key, const Res
 Task<StoreProductsResult> NativeStore::FetchProducts(std::vector<std::string> productIds) {
   products_.emplace();
   const Task<StoreProductsResult> listing = products_->task();
-  LogExceptions(cancelLater(*products_, needs_.Settings->StoreFetchProductsTimeout));
+  LogExceptions(cancelLater(*products_, needs_.Settings));
   if (productIds.empty())
     endProducts(StoreProductsResult::Error(StoreProductsError::EmptyResponse));
   else
@@ -181,7 +181,8 @@ Passthrough NativeStore::requestFor(const std::string& transactionId, const std:
 Task<> NativeStore::reclaim(std::function<Task<Result<>>()> sending, int32_t retries, bool tell) {
   RetryPolicy policy = needs_.Settings->Transaction;
   policy.MaxRetries = retries;
-  const Retry<Result<>> reclaiming("reclaim subscriptions", std::move(sending), policy);
+  const Retry<Result<>> reclaiming("reclaim subscriptions", std::move(sending), policy,
+                                   needs_.Settings->ThreadDispatcher);
   bool restored = false;
   try {
     const Task<Result<>> running = reclaiming.Run();

@@ -92,7 +92,7 @@ Task<> SimulationStore::tellOfUnfinished() {
   const Retry<Open> asking(
       "ask for unfinished purchases",
       [this, life = life_.ref()] { return life ? needs_.Service->FetchUnconsumed() : base::cancelled<Open>(); },
-      needs_.Settings->FetchUnconsumed);
+      needs_.Settings->FetchUnconsumed, needs_.Settings->ThreadDispatcher);
   const Task<Open> running = asking.Run();
   const Open open = co_await base::within(life_, running);
   if (!open.IsSuccessful()) co_return;  // the next start asks again

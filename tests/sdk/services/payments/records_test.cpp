@@ -111,6 +111,17 @@ TEST(Retries, WaitLongerEachTimeAndCanBeHurried) {
   stopped.Stop();
   EXPECT_EQ(after(100), 2);
   EXPECT_FALSE(ended.value().IsSuccessful());
+
+  tries = 0, good = 2;
+  const auto frames = std::make_shared<ManualThreadDispatcher>(false);
+  const Retry<Result<>> paced("try", attempt, {10, base::TimeSpan::exact(1), base::TimeSpan::exact(5)}, frames);
+  const auto last = paced.Run();
+  queue->run();
+  EXPECT_EQ(after(100), 1) << "its dispatcher has not run";
+  frames->ProcessQueue();
+  queue->run();
+  EXPECT_TRUE(last.value().IsSuccessful());
+  TaskUtil::Cleanup();
 }
 
 }  // namespace
