@@ -8,6 +8,7 @@
 #include "game/data/save/player_blob.h"
 #include "game/input/input_system.h"
 #include "game/play/board/gameboard_input_system.h"
+#include "game/play/hud/hud_root.h"
 #include "game/play/merge/build_all_controller.h"
 #include "game/play/merge/build_mode_view_model.h"
 #include "game/play/merge/merge_controller.h"
@@ -96,6 +97,22 @@ TEST_F(Merging, NothingOfItReachesACityThatTakesThePlaceOfThisOne) {
   EXPECT_FALSE(root->BuildModeModel->AnyPlanningChanges());
   EXPECT_EQ(standing(kHome), "BuildingHomeBasic_0");
   EXPECT_EQ(standing(kFree), "BuildingEmpty");
+}
+
+TEST_F(Merging, WhatIsInTheHandIsNotInTheStore) {
+  const UIRootViewModel& hud = *UIRootViewModel::Instance();
+  root->LocalPlayerInfo->Blob.Storage.Set("BuildingPostOffice", 1);
+  EXPECT_EQ(hud.NumBuildingsStored(), 1);
+  int asked = 0;
+  const auto hears = CountTracked().on([&](const CountStat& stat) { asked += stat.kingdom == "storage"; });
+  ShowBuildTools();
+  stage.frames(30);
+  find("Panels")->child<BuildToolCell>("Storage").Take();
+  stage.frames(60);
+  EXPECT_EQ(asked, 1);
+  takeOut("BuildingPostOffice", {-5, -1});
+  EXPECT_EQ(hud.NumBuildingsStored(), 0);
+  EXPECT_FALSE(hud.HasStorageBuilding());
 }
 
 TEST_F(Merging, PutBackItIsSeenThere) {
