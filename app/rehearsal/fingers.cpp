@@ -15,6 +15,7 @@
 #include "engine/ui/widgets/button.h"
 #include "game/city/agents/city_sim.h"
 #include "game/city/planning/build_mode_model.h"
+#include "game/input/locks.h"
 #include "game/play/markers/guitar_pick.h"
 #include "game/shell/model_root.h"
 #include "game/view/shown_board.h"
@@ -71,7 +72,8 @@ Player::Place Player::find(const Step::Word& word, double patience) {
   for (double waited = 0; waited <= patience; waited += 1.0 / 60) {
     if (!life_.listens) hearOut();
     const auto now = look(word);
-    if (now && before && glm::distance(now->point, before->point) < 0.5f) return *now;
+    const bool stands = now && before && glm::distance(now->point, before->point) < 0.5f;
+    if (stands && !game::InputDisablerSystem::IsDisabled()) return *now;  // a moment may keep fingers away at first
     before = now;
     frame();
   }

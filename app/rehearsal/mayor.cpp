@@ -130,7 +130,9 @@ void Mayor::leaveScreens() {
   for (int i = 0; i < 6 && ToDoList::Busy(); ++i) {
     const GameController* top = ToDoList::Instance().Controller();
     const std::string name = top ? top->Name() : "";
-    does(name == "BuildAll" ? "tap Tools/Leave; wait 1s; try tap \"Drop them\"" : "back");
+    does(name == "BuildAll"        ? "tap Tools/Leave; wait 1s; try tap \"Drop them\""
+         : name == "NameSetDialog" ? "tap NameField; type \"Lind\"; tap TakeName"
+                                   : "back");
     does("wait 1s");
   }
 }
@@ -206,6 +208,12 @@ bool Mayor::layRoad(int32_t pieces) {
   return true;
 }
 
+bool Mayor::layMarked(const ProtoQuest& quest) {
+  std::string taps;
+  for (const ProtoQuestHintCoord& tile : quest.MakeZoneHints) taps += "tap " + at({tile.X, tile.Z}) + "; ";
+  return does("tap Build; tap Tools/Road; " + taps + "tap Tools/Apply; wait 1.5s");
+}
+
 // Where houses stand in the way to free land, one of them is carried aside.
 bool Mayor::makeWay() {
   for (const int32_t street : board().roads) {
@@ -263,6 +271,7 @@ bool Mayor::followQuest() {
       if (std::ranges::any_of(board().constructing.items(),
                               [&](int32_t site) { return board().Get(site)->Id == wanted.id; }))
         return does("wait 21s");
+      if (zone == ZoneType::ROAD && !quest->MakeZoneHints.empty()) return layMarked(*quest);
       if (zone == ZoneType::ROAD) return layRoad(quest->goalAmount);
       if (std::ranges::find(kZones, zone) == std::end(kZones)) return false;  // a gift
       return (!wanted.ConstructionData.UpgradeFrom.empty() && merge(zone)) || build(zone);

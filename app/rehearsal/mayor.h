@@ -10,6 +10,10 @@
 #include "app/rehearsal/script.h"
 #include "game/data/records/zones.h"
 
+namespace game {
+struct ProtoQuest;
+}
+
 namespace app {
 
 class Mayor {
@@ -35,6 +39,7 @@ class Mayor {
   bool openBook(bool onlyReady);
   bool playBall();
   bool layRoad(int32_t pieces);
+  bool layMarked(const game::ProtoQuest& quest);
   bool makeWay();
   bool build(Zone zone);
   bool merge(Zone zone);

@@ -20,6 +20,7 @@
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/screens/show.h"
 #include "game/ui/screens/to_do_list.h"
+#include "sdk/tasks/task.h"
 
 namespace app {
 
@@ -114,6 +115,7 @@ void showMoment(const std::string& name) {
       {"CityReturned", ShowCityReturned},
       {"SaveMended", ShowSaveMended},
       {"SaveLost", ShowSaveLost},
+      {"Recover", [] { AskToRecover(); }},
       {"AccountLost", [] { ShowAccountLost([] {}); }},
       {"People", ShowPopulationInfo},
       {"Tasks", ShowDailyTasks},
@@ -125,6 +127,7 @@ void showMoment(const std::string& name) {
       {"Suspended", [] { ShowDataProtection(GdprState::Suspend); }},
       {"NoPage", ShowDataProtectionError},
       {"Profile", ShowProfileCenter},
+      {"Captcha", [] { sdk::LogExceptions(AskCaptcha("How many wheels have two bicycles and a car?")); }},
       {"Score", news(AnnouncementType::CityScore)},
       {"Milestone", news(AnnouncementType::CityPopulationMilestone)},
       {"Found", news(AnnouncementType::BuildingDiscovered, "BuildingShop_1")},

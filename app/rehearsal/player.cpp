@@ -22,7 +22,7 @@
 #include "game/city/planning/build_mode_model.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/performance/frame_rate.h"
-#include "game/play/quests/quest_card.h"
+#include "game/play/quests/quest_story.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/social/compliance/consent.h"
@@ -115,7 +115,7 @@ void Player::stand(const std::string& building, const std::string& tile) {
 
 // Whoever speaks to the player gets his answer, until nobody has anything left to say.
 void Player::hearOut() {
-  if (hearing_ || !game::ModelRoot::Current() || !game::QuestViewModel::Instance()) return;
+  if (hearing_ || !game::ModelRoot::Current() || !game::QuestStory::Instance()) return;
   const base::Hold heard([this] { hearing_ = false; });
   hearing_ = true;
   constexpr const char* kAnswers[] = {"Ask/Sheet/Begin", "Done/Sheet/Done", "Sheet/Go"};
@@ -123,7 +123,7 @@ void Player::hearOut() {
     const auto& world = run_.app().world();
     const auto spoken =
         std::find_if(std::begin(kAnswers), std::end(kAnswers), [&](const char* one) { return world.find(one); });
-    const game::QuestViewModel* card = game::QuestViewModel::Instance();
+    const game::QuestStory* story = game::QuestStory::Instance();
     if (spoken != std::end(kAnswers)) {
       tap(find({*spoken}, kPatience));
       pass(0.5);
@@ -132,7 +132,7 @@ void Player::hearOut() {
       frame();
       post(InputEvent::Kind::TouchUp, glm::vec2(engine::screenSize()) / 2.0f);
       frame();
-    } else if (!card || !card->IsTelling() || game::ToDoList::Busy()) {
+    } else if (!story || !story->IsTelling() || game::ToDoList::Busy()) {
       return;
     } else {
       frame();

@@ -1,5 +1,7 @@
 #include "base/error/error.h"
 
+#include "base/error/type_name.h"
+
 #include <cxxabi.h>
 #include <dlfcn.h>
 #include <execinfo.h>
@@ -8,13 +10,20 @@
 #include <memory>
 
 namespace base {
-namespace {
 
 std::string demangled(const char* name) {
   int status = 0;
   std::unique_ptr<char, void (*)(void*)> text(abi::__cxa_demangle(name, nullptr, nullptr, &status), std::free);
   return status == 0 ? text.get() : name;
 }
+
+std::string shortName(const std::type_info& type) {
+  const std::string whole = demangled(type.name());
+  const size_t last = whole.substr(0, whole.find('<')).rfind("::");
+  return last == std::string::npos ? whole : whole.substr(last + 2);
+}
+
+namespace {
 
 std::string listed(void* const* frames, int count) {
   std::string text;

@@ -65,12 +65,17 @@ Samples struckBody(const Stroke& s, std::initializer_list<Partial> partials, dou
 
 Samples marimba(const Stroke& s, Random& r) {
   const double ring = std::clamp(1.6 * std::pow(262 / s.hz, 0.6), 0.35, 2.2);
-  return struckBody(s, {{1, .5, ring}, {1.0013, .34, ring}, {3.93, .16, ring * .3}, {9.2, .03, ring * .12}}, .25, r,
-                    .003);
+  return struckBody(s, {{1, .5, ring}, {1.0013, .25, ring}, {4, .3, ring * .4}, {9.2, .1, ring * .15}}, .25, r, .003);
 }
 Samples thumb(const Stroke& s, Random& r) {  // a thumb piano: tongues of steel on a wooden box
   const double ring = std::clamp(.8 * std::pow(523 / s.hz, .5), .3, 1.4);
-  return struckBody(s, {{1, .5, ring}, {1.0017, .28, ring}, {2, .12, ring * .5}, {3, .05, ring * .3}, {5.4, .07, .05}},
+  return struckBody(s,
+                    {{1, .5, ring},
+                     {1.0017, .2, ring},
+                     {2, .2, ring * .6},
+                     {3, .12, ring * .5},
+                     {5.4, .25, ring * .25},
+                     {8.3, .1, ring * .1}},
                     .2, r, .002);
 }
 Samples bell(const Stroke& s, Random& r) {
@@ -103,6 +108,11 @@ Samples guitar(const Stroke& s, Random& r) {
   // Plucked a fifth from the bridge, the fifth harmonic is missing.
   const std::vector<double> plain = string;
   for (size_t i = 0; i < string.size(); ++i) string[i] -= plain[(i + string.size() / 5) % string.size()];
+  // Equal plucks are equally loud, whatever the noise was like.
+  double power = 0;
+  for (const double point : string) power += point * point;
+  const double loud = .34 * (.6 + .4 * s.force) / std::sqrt(power / static_cast<double>(string.size()) + 1e-12);
+  for (double& point : string) point *= loud;
   double last = 0, mean = 0, shifted = 0;
   for (size_t i = 0, at = 0; i < out.size(); ++i, at = (at + 1) % whole) {
     const double read = string[at], before = std::exchange(mean, 0.498 * (read + last));
@@ -110,7 +120,8 @@ Samples guitar(const Stroke& s, Random& r) {
     string[at] = shifted;
     last = read;
     const double over = static_cast<double>(i) / kRate - s.seconds;
-    out[i] = static_cast<float>(1.6 * s.force * read * (over > 0 ? std::exp(-over * 9) : 1));
+    const double touch = std::min(1.0, static_cast<double>(i) / (.002 * kRate));
+    out[i] = static_cast<float>(1.6 * s.force * touch * read * (over > 0 ? std::exp(-over * 9) : 1));
   }
   return out;
 }

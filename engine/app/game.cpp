@@ -5,8 +5,9 @@
 #include "engine/app/steps/device_steps.h"
 #include "engine/device/console.h"
 #include "engine/device/facts.h"
+#include "engine/device/platform.h"
 #include "engine/device/preferences.h"
-#include "engine/device/reminders.h"
+#include "engine/device/reminder_timers.h"
 #include "engine/device/screen.h"
 #include "engine/device/window.h"
 #include "engine/draw/camera.h"
@@ -28,7 +29,7 @@ class GameRun::Parts {
  public:
   explicit Parts(const GameOptions& options)
       : window_({options.title, options.size, options.offscreen},
-                {[this](bool paused) { steps_.pause(paused); }, [this] { leaving_ = true; }}) {
+                {[this](bool paused) { pause(paused); }, [this] { leaving_ = true; }}) {
     registerDrawTypes();
     registerSoundTypes();
     onMissing([](const std::string& text) { writeConsole(ConsoleKind::Warning, text, "Assets"); });
@@ -73,7 +74,13 @@ class GameRun::Parts {
     facts.graphicsVendor = found.vendor;
     facts.graphicsVersion = found.version;
     facts.largestTexture = found.largestTexture;
+    platform().packedTextures = found.packedTextures;
     facts.shaderLevel = 30;
+  }
+
+  void pause(bool paused) {
+    steps_.pause(paused);
+    if (paused) leaveReminders();  // the game may be closed from there
   }
 
   void measure() { setScreenSize(screen().size()); }
@@ -111,10 +118,16 @@ static void openData(const GameOptions& options) {
 GameRun::GameRun(const GameOptions& options) {
   openData(options);
   parts_ = std::make_unique<Parts>(options);
+  if (!options.offscreen) {
+    const std::string units = ReminderTimers::UserFolder();
+    if (!units.empty())
+      leaveRemindersTo(std::make_shared<ReminderTimers>(units, std::string(base::fileName(options.dataFolder))));
+  }
   Theme::use("ui/theme");
 }
 
 GameRun::~GameRun() {
+  leaveRemindersTo(nullptr);
   parts_.reset();
   openPreferences(
       {});  // the old ones write what they hold, if the disk takes it: behind the end of main it is too late

@@ -6,11 +6,13 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <limits>
 
 #include "base/data/json.h"
 #include "base/error/error.h"
 #include "base/tasks/learned_time.h"
 #include "engine/device/console.h"
+#include "engine/device/reminder_timers.h"
 
 namespace engine {
 
@@ -32,24 +34,31 @@ std::vector<Reminders::Planned> Reminders::takeDue(int64_t now) {
   return due;
 }
 
-static std::string_view textOf(const Value& content, std::string_view key) {
-  const Value* text = content.find<Kind::Text>(key);
-  return text ? text->asText() : std::string_view();
+std::string Reminders::Planned::text(std::string_view key) const {
+  const Value* found = content.find<Kind::Text>(key);
+  return found ? std::string(found->asText()) : std::string();
+}
+
+static std::shared_ptr<const ReminderTimers>& timers() {
+  static std::shared_ptr<const ReminderTimers> held;
+  return held;
 }
 
 base::Any Reminders::call(std::string_view method, const NativeArguments& arguments) {
   const std::string* text = arguments.empty() ? nullptr : arguments.back().as<std::string>();
   const std::lock_guard guard(lock_);
   if (method == "_QueueLocalNotification" && text) {
-    const Value content = base::parseJson(*text);
-    planned_.push_back({std::strtoll(std::string(textOf(content, "firedateunixts")).c_str(), nullptr, 10), content});
+    Planned one{0, base::parseJson(*text)};
+    one.due = std::strtoll(one.text("firedateunixts").c_str(), nullptr, 10);
+    planned_.push_back(std::move(one));
   } else if (method == "_CancelAllLocalNotifications") {
     planned_.clear();
+    if (timers()) timers()->Clear();
   } else if (method == "_CancelLocalNotifications" && text) {
     const std::string ids = "," + *text + ",";
     std::erase_if(planned_, [&](const Planned& one) {
-      const std::string_view id = textOf(one.content, "id");
-      return !id.empty() && ids.find("," + std::string(id) + ",") != std::string::npos;
+      const std::string id = one.text("id");
+      return !id.empty() && ids.find("," + id + ",") != std::string::npos;
     });
   }
   return {};
@@ -71,13 +80,21 @@ void showDueReminders() {
   const auto list = standIn().lock();
   if (!list) return;
   for (const Reminders::Planned& one : list->takeDue(static_cast<int64_t>(base::deviceUtc().unixSeconds()))) {
-    std::string title(textOf(one.content, "alertTitle")), words(textOf(one.content, "alertBody"));
+    std::string title = one.text("alertTitle"), words = one.text("alertBody");
     writeConsole(ConsoleKind::Log, title + ": " + words, "Reminder");
     std::string program = "notify-send", end = "--";
     char* const arguments[] = {program.data(), end.data(), title.data(), words.data(), nullptr};
     pid_t shown = 0;
     if (posix_spawnp(&shown, program.c_str(), nullptr, nullptr, arguments, environ) == 0) waitpid(shown, nullptr, 0);
   }
+}
+
+void leaveRemindersTo(std::shared_ptr<const ReminderTimers> others) { timers() = std::move(others); }
+
+void leaveReminders() {
+  const auto list = standIn().lock();
+  const auto planned = list ? list->planned() : std::vector<Reminders::Planned>();
+  if (timers() && !planned.empty() && timers()->Set(planned)) list->takeDue(std::numeric_limits<int64_t>::max());
 }
 
 }  // namespace engine

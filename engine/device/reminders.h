@@ -13,6 +13,7 @@ class Reminders final : public NativeTarget {
   struct Planned {
     int64_t due = 0;  // unix seconds
     base::Value content;
+    std::string text(std::string_view key) const;  // empty without it
   };
   std::vector<Planned> planned() const;
   std::vector<Planned> takeDue(int64_t now);  // in order of time
@@ -31,5 +32,10 @@ std::shared_ptr<Reminders> standInForReminders(std::string className);
 
 // Shows on the desktop what is due by now. The game has to run for that, at least in the background.
 void showDueReminders();
+
+// The player leaves, perhaps for good: whoever can shows them from now on, until they are cancelled.
+void leaveReminders();
+class ReminderTimers;
+void leaveRemindersTo(std::shared_ptr<const ReminderTimers> timers);  // none: nobody can
 
 }  // namespace engine

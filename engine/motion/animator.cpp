@@ -112,6 +112,15 @@ AnimatorState Animator::describe(const Playing& playing) const {
 
 AnimatorState Animator::state() const { return describe(now_); }
 
+std::vector<StateBehaviour*> Animator::behaviours(std::string_view name) {
+  prepare();
+  std::vector<StateBehaviour*> all;
+  const int state = prepared_ ? prepared_->find(name) : -1;
+  if (state < 0) return all;
+  for (const auto& behaviour : stages_[static_cast<size_t>(state)].behaviours) all.push_back(behaviour.get());
+  return all;
+}
+
 template <class F>
 void Animator::tell(const Playing& playing, F&& hook) {
   if (playing.state < 0) return;

@@ -40,6 +40,15 @@ class Animator : public Component, public Moving {
   AnimatorState state() const;  // of layer 0; while one fades into the next, the old one
   void play(std::string_view state, float normalizedTime = 0);  // at once, without a transition
 
+  // This animator's own one of that kind at a state, for who wants to hear or change it. None without such a one.
+  template <class B>
+  B* behaviour(std::string_view state) {
+    for (StateBehaviour* one : behaviours(state)) {
+      if (auto* found = dynamic_cast<B*>(one)) return found;
+    }
+    return nullptr;
+  }
+
   void onDisabled() override;
   void onEnabled() override { go(); }
   void onDestroyed() override;
@@ -58,6 +67,7 @@ class Animator : public Component, public Moving {
 
   void set(ParameterId id, AnimatorController::Kind kind, float value);
   float get(ParameterId id) const;
+  std::vector<StateBehaviour*> behaviours(std::string_view state);
   void prepare();
   void reset();
   bool holds(const Transition& transition, const Playing& from) const;

@@ -100,12 +100,12 @@ void ParticleSystem::bear(const glm::vec3& origin) {
   if (shape == Shape::Cone) {
     const float share = std::sqrt(random_.between(0.0f, 1.0f)), lean = glm::radians(angle) * share;
     const glm::vec3 side(std::cos(around), std::sin(around), 0);
-    place = side * radius * share;
+    place = side * radius * share * box;
     direction = side * std::sin(lean) + glm::vec3(0, 0, std::cos(lean));
   } else if (shape == Shape::Sphere) {
     const float height = random_.between(-1.0f, 1.0f), width = std::sqrt(std::max(0.0f, 1 - height * height));
     direction = {std::cos(around) * width, height, std::sin(around) * width};
-    place = direction * radius * std::cbrt(random_.between(0.0f, 1.0f));
+    place = direction * radius * std::cbrt(random_.between(0.0f, 1.0f)) * box;
   } else if (shape == Shape::Box) {
     for (int axis = 0; axis < 3; ++axis) place[axis] = random_.between(-0.5f, 0.5f) * box[axis];
   }

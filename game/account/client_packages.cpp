@@ -4,6 +4,7 @@
 #include "engine/device/facts.h"
 #include "game/account/captcha_view.h"
 #include "game/account/login_prompts.h"
+#include "game/account/sales.h"
 #include "game/reports/debug_log.h"
 #include "game/reports/local_crash_reporter.h"
 #include "game/shell/build_info.h"
@@ -12,6 +13,7 @@
 #include "sdk/bootstrap/sdk.h"
 #include "sdk/bootstrap/settings.h"
 #include "sdk/device/kiln_thread_dispatcher.h"
+#include "sdk/services/analytics/service.h"
 #include "sdk/services/authentication/authentication_package.h"
 #include "sdk/services/authentication/network_stand_in.h"
 #include "sdk/services/identity/identity_client.h"
@@ -55,8 +57,9 @@ std::shared_ptr<const sdk::ZarediVireveSettings> settingsFor(int port, sdk::Pref
                                                              std::function<bool()> queueEverything,
                                                              const std::shared_ptr<LoginPrompts>& prompts,
                                                              const std::vector<int64_t>& attributionSecret) {
-  sdk::FeaturesEnabledSwitch::Current().PaymentsEnabled = false;
-  sdk::FeaturesEnabledSwitch::Current().KilnAdsEnabled = false;
+  const Sales& sales = Sales::Current();
+  sdk::FeaturesEnabledSwitch::Current().PaymentsEnabled = sales.Shop != nullptr;
+  sdk::FeaturesEnabledSwitch::Current().KilnAdsEnabled = sales.Advertisements;
 
   sdk::NetSettings network;
   network.ActiveCheckPort = port;
@@ -71,7 +74,7 @@ std::shared_ptr<const sdk::ZarediVireveSettings> settingsFor(int port, sdk::Pref
   common.TaskExceptionDelegate = [](std::exception_ptr error) {
     Log::Error(error, "Uncaught UnobservedTaskException");
   };
-  common.ConsoleLoggingMatchPattern.reset();  // the definitions say what is logged
+  common.ConsoleLoggingLevel = sdk::LogLevel::Error;  // until the definitions say what is logged
   common.OverridePreferences = std::shared_ptr<sdk::PreferencesBase>(std::shared_ptr<void>(), &preferences);
   common.OverrideThreadDispatcher = sdk::KilnThreadDispatcher::Make(std::move(queueEverything));
   common.NetSettings = std::make_shared<const sdk::NetSettings>(network);
@@ -92,6 +95,7 @@ std::shared_ptr<const sdk::ZarediVireveSettings> settingsFor(int port, sdk::Pref
     settings.TesselSettings = tessel.Build();
     settings.UseTesselNetStatus = true;
   }
+  settings.InAppPurchaseSettings = sales.Shop;
   settings.AnalyticsSettings.EngineVersion = engine::deviceFacts().engineVersion;
   settings.TrackerEnvironment = sdk::TrackerEnvironment::Production;
   settings.TrackerLogLevel = sdk::attribution::LogLevel::Error;
@@ -103,8 +107,8 @@ std::shared_ptr<const sdk::ZarediVireveSettings> settingsFor(int port, sdk::Pref
       {"GameUpdated", "3gjpsk"},          {"Purchase", "ru9v2t"}, {"Registration", "fh7lxq"}};
   settings.AuthenticationFlow.AuthFlowCallbacks = prompts;
   settings.AuthenticationFlow.DisableSso = true;
-  settings.AuthenticationFlow.HandleFrictionlessRecovery = [](sdk::FrictionlessRecovery) {
-    return base::finished(sdk::FrictionlessRecoveryChoice::Cancel);
+  settings.AuthenticationFlow.HandleFrictionlessRecovery = [prompts](sdk::FrictionlessRecovery) {
+    return prompts->Recover();
   };
   settings.CaptchaView =
       CaptchaView(prompts, [network = common.NetSettings, dispatcher = common.OverrideThreadDispatcher] {
@@ -229,6 +233,8 @@ void ClientPackages::OnPaused(bool paused) { sdk_->Pause(paused); }
 void ClientPackages::Start() {
   started_ = true;
   sdk_->OnAppStarted();
+  const base::OptText crash = crashes_->TakeCause();
+  if (const auto& analytics = sdk_->Analytics(); analytics && crash) analytics->OnCrash(*crash);
   if (!reachable_) return LoginAttempted.SetValue(true);
   sdk_->Net()->NetStatus()->StartPeriodicCheck();
   sdk::LogExceptions(attemptLogin());

@@ -6,11 +6,13 @@
 #include "game/data/definitions/proto_database.h"
 #include "game/debug/debug_menu.h"
 #include "game/entry/game_component.h"
-#include "game/performance/frame_rate.h"
+#include "game/performance/performance_system.h"
+#include "game/play/quests/tutorial/ftue_system.h"
 #include "game/shell/developer_log.h"
 #include "game/shell/player_prefs.h"
 #include "game/shell/pref_setting.h"
 #include "game/shell/wardling.h"
+#include "game/view/tween/tween_log.h"
 #include "sdk/tasks/logging/config.h"
 
 namespace game {
@@ -34,11 +36,32 @@ void addPlay(DebugMenu& menu) {
               return std::string("Forgotten");
             },
             Play});
+  menu.Add({"Next level of quality",
+            [] {
+              ModelRoot* root = ModelRoot::Current();
+              if (!root) return std::string("Nobody plays");
+              PerformanceSystem& device = *root->PerformanceSystem;  // after the finest, its own again
+              const auto next = DevicePerformanceLevel((static_cast<int32_t>(device.DebugDplOverride()) + 1) % 6);
+              device.SetDebugDplOverride(next);
+              device.DebugSetDevicePerformanceLevel(device.GetDefaultDpl());
+              device.InitQualitySettings();
+              return base::nameOf(next);
+            },
+            Play});
+  menu.Add({"Particles",
+            [] {
+              ModelRoot* root = ModelRoot::Current();
+              if (!root) return std::string("Nobody plays");
+              bool& none = root->PerformanceSystem->DebugDisableAllParticles;
+              none = !none;
+              root->PerformanceSystem->DebugOptimizeParticles();
+              return state("Particles", !none);
+            },
+            Play});
   menu.Add({"Lessons",
             [] {
-              const bool disabled = !PlayerPrefsManager::FTUEDisabled.Value().value_or(false);
-              PlayerPrefsManager::FTUEDisabled.Set(disabled);
-              return state("Lessons from the next start", !disabled);
+              FTUESystem::SetFTUEDisabled(!FTUESystem::IsFTUEDisabled());
+              return state("Lessons", !FTUESystem::IsFTUEDisabled());
             },
             Play});
   menu.Add({"Smiles each minute",
@@ -47,6 +70,12 @@ void addPlay(DebugMenu& menu) {
               if (!root) return std::string("Nobody plays yet");
               bool& often = root->GameboardModel->ShortLikeCooldown;
               return state("A smile each minute", often = !often);
+            },
+            Play});
+  menu.Add({"Who begins motions that fail",
+            [] {
+              TweenLog::TraceCreators(!TweenLog::TracesCreators());
+              return state("Their calls are noted", TweenLog::TracesCreators());
             },
             Play});
   menu.Add({"How long the start took",

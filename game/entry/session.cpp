@@ -2,6 +2,7 @@
 
 #include "engine/scene/safely.h"
 #include "game/account/client_packages.h"
+#include "game/account/experiment_views.h"
 #include "game/account/purchased_goods.h"
 #include "game/account/save_upkeep.h"
 #include "game/account/synchronisation.h"
@@ -19,7 +20,7 @@
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/hud/show.h"
 #include "game/play/minigame/minigame_system.h"
-#include "game/play/quests/quest_card.h"
+#include "game/play/quests/quest_story.h"
 #include "game/play/quests/show.h"
 #include "game/play/quests/tutorial/ftue_system.h"
 #include "game/reports/loading_report.h"
@@ -114,11 +115,13 @@ struct Session::Parts {
   ComplianceHelper compliance;
   base::Subscription introduced;
   std::optional<PurchasedGoods> purchasedGoods;  // where something is sold
+  ExperimentViews experimentViews{packages.Sdk()};
   std::optional<SocialSystems> social;
   const SocialManager* friends = nullptr;  // of these
   std::optional<Accounts> accounts;
   std::optional<NotificationManager> notifications;
   std::optional<PushMessages> messages;
+  std::optional<QuestStory> story;
   std::optional<FTUESystem> tutorials;
   base::Subscription cityStands;
   base::Life life;
@@ -153,7 +156,7 @@ Session::Parts::Parts(ModelRoot& root, ProtoDatabase& protoDB, ClientPackages& p
       minigames(protoDB, player.Blob, *city.GameboardModel),
       screens(root, host, protoDB),
       sounds(host, protoDB),
-      gameSounds(sounds, screens.BackButton),
+      gameSounds(sounds, screens.BackButton, screens.LoadingScreen),
       synchronisation(root, save, packages, processor, realtimeScheduler),
       consent(player.Blob, protoDB, [&packages](bool agreed) { packages.SetAgreedToTracking(agreed); }),
       compliance({.Client = packages.Client(),
@@ -166,6 +169,7 @@ Session::Parts::Parts(ModelRoot& root, ProtoDatabase& protoDB, ClientPackages& p
                   .StopTracking = [&packages] { packages.StopTracking(); }}) {
   TransactionExpressionFunctionRegistry::RegisterFunctions(*ofTransactions.FunctionTable);
   performance.Follow(screens.LoadingScreen, screens.Scenes);
+  performance.Follow(*root.InnerToDoList);
   lookAt = city.GameboardModel->LookAtAsked.on(engine::safely([this](float x, float z) {
     camera.LookAtMe({x, z}, kLookSeconds);
   }));
@@ -195,9 +199,6 @@ Session::Parts::Parts(ModelRoot& root, ProtoDatabase& protoDB, ClientPackages& p
   if (const auto& analytics = packages.Sdk().Analytics()) {
     renewed = analytics->Hooks.RenewSession.on(engine::safely([this](bool) { startStats.LogSessionStartStatsSafe(); }));
   }
-  introduced = QuestViewModel::FirstTimeFlowCompleted().on(engine::safely([this] {
-    if (const auto& analytics = this->packages.Sdk().Analytics()) analytics->OnFtueCompleted();
-  }));
   if (const auto& payments = packages.Sdk().Payments()) purchasedGoods.emplace(*payments->InAppPurchaser(), processor);
   variants += processor.Variants.Changed.on(engine::safely([this] { applyVariants(); }));
   variants += protoDB.IsLoaded().Changed.on(engine::safely([this] {  // new definitions know nothing of them
@@ -256,6 +257,9 @@ Session::Session(ProtoDatabase& protoDB, ClientPackages& packages, engine::Scene
   parts_->messages.emplace(Root).CheckLaunchReason();
   parts_->compliance.ClearNotifications = NotificationManager::ClearPhone;
   NotificationManager::ClearPhone();  // he is here
+  parts_->introduced = parts_->story.emplace(Root, host).FirstTimeFlowCompleted.on(engine::safely([&packages] {
+    if (const auto& analytics = packages.Sdk().Analytics()) analytics->OnFtueCompleted();
+  }));
   Root.FTUESystem = &parts_->tutorials.emplace(Root);
   parts_->cityStands = Root.GameboardModel->OnGameboardInitialized.on(engine::safely([parts = parts_.get()] {
     const auto once = std::move(parts->cityStands);
@@ -333,7 +337,7 @@ void Session::OnPaused(bool paused) {
     JXAssetManager::UnloadAllSoundAssets();
     return parts_->flushed->Flush();
   }
-  parts_->sounds.PreCacheGameSounds();
+  if (!parts_->performance.UseReducedAudio()) parts_->sounds.PreCacheGameSounds();
   parts_->messages->CheckLaunchReason();
   if (!stands) return;
   parts_->city.OnResumed();
@@ -349,6 +353,7 @@ void Session::Parts::applyVariants() {
     const base::Value experiments = sdk::Json::Deserialize(*chosen);
     if (!experiments.isMap()) throw base::BadFormat("The variants are no JSON object.");
     protoDB.ApplyOverrides(experiments);
+    experimentViews.Tell(experiments);
   } catch (const base::Error& error) {
     Log::Error("Failed to apply experiment variants: {0}", error.message());
   }

@@ -64,7 +64,7 @@ class FirstLook final : public GameController {
 
  private:
   static void show(void (*change)(const std::string&)) {
-    for (const char* piece : {"TopBar", "TeamButton", "BuildButton"}) change(piece);
+    for (const char* piece : {"TopBar", "TeamButton", "StoreButton", "BuildButton"}) change(piece);
   }
 };
 
@@ -214,9 +214,9 @@ void GameComponent::finish() {
   restarts = 0;
   StatManager::TrackMilestone(&session_->Root, "finish_boot_sequence", "1");
   TrackCount({"ftue", "step_1", "loading_screen", "view"});
-  session_->Root.SoundSystem->PreCacheGameSounds();
   PerformanceSystem& performance = *session_->Root.PerformanceSystem;
   performance.Initialize();
+  if (!performance.UseReducedAudio()) session_->Root.SoundSystem->PreCacheGameSounds();  // they take a lot of memory
   performance.OnLoadingTransitionStartingToFinish();
   if (loading_) {
     loading_->Leave([this] { object().start(sinkInto(*session_->Root.GameboardCameraSystem, firstLook_)); });

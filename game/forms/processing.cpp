@@ -21,12 +21,10 @@ base::Task<std::optional<sdk::MultiBlobDataResult>> FetchUtil::ReadMulti(sdk::IS
 }
 
 base::Task<PullResult> DiscardLocalChanges(ClientTransactionProcessor& processor) {
-  // What is only on trial cannot be given up here.
-  if (processor.GetSuspendStateWithoutWaiting() == SuspendState::NotSuspended) {
+  return processor.PullAsync(true, [&processor] {
     sdk::Log<ClientTransactionProcessor>::Error("DiscardLocalChanges");
     processor.Batcher.Clear();
-  }
-  return processor.PullAsync(true);
+  });
 }
 
 void RequestProtoExpressions(OperationContext& operationContext) {

@@ -23,7 +23,7 @@ struct FetchUtil {
 // Gives the session's expressions the player and the definitions, where they have none.
 void RequestProtoExpressions(OperationContext& operationContext);
 
-// Gives up what was not sent: the server's save takes the place of this one. Not while another operation is under way.
+// Gives up what was not sent: the server's save takes the place of this one. What is only on trial stays.
 base::Task<PullResult> DiscardLocalChanges(ClientTransactionProcessor& processor);
 
 class ResultCodeException : public base::Error {

@@ -5,8 +5,12 @@
 #include "base/io/url.h"
 #include "base/text/number.h"
 #include "engine/scene/world.h"
+#include "game/account/client_packages.h"
+#include "game/shell/model_root.h"
 #include "game/shell/statistics.h"
+#include "sdk/bootstrap/sdk.h"
 #include "sdk/core/convert.h"
+#include "sdk/services/csreport/csreport_client.h"
 
 namespace game {
 
@@ -108,6 +112,11 @@ void UpdateDelegate::DeregisterForUpdate(engine::SceneObject& object, const Hand
 
 void UpdateDelegate::onUpdate() {
   for (const Handler& handler : std::vector(handlers_)) (*handler)();
+}
+
+std::shared_ptr<sdk::CsReportServiceBase> CsReport(const ModelRoot& root) {
+  const auto package = root.ClientPackages ? root.ClientPackages->Sdk().CsReport() : nullptr;
+  return package ? package->Service() : nullptr;
 }
 
 void TrackEconomyGrant(int32_t grantAmount, int32_t totalAmount, const std::string& phylum, const std::string& class_,

@@ -12,7 +12,13 @@
 #include "game/neighbours/chat/chat_model.h"
 #include "game/shell/bindable.h"
 
+namespace sdk {
+class CsReportServiceBase;
+}
+
 namespace game {
+
+struct ModelRoot;
 
 // Numbers as people write them: the way of all, then of this device. 0 and false where none of them fits.
 struct QorvaneConvert {
@@ -88,6 +94,9 @@ struct GameBonusManager {
   engine::Routine StartBonusMode() { co_return; }
   engine::Routine CheckBonusState() { co_return; }
 };
+
+// Whoever complains about another player finds the service here; none where it is switched off.
+std::shared_ptr<sdk::CsReportServiceBase> CsReport(const ModelRoot& root);
 
 // What a player got for nothing, and why, as the statistics write it.
 void TrackEconomyGrant(int32_t grantAmount, int32_t totalAmount, const std::string& phylum, const std::string& class_,

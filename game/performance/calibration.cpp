@@ -76,12 +76,18 @@ void PerformanceSystem::OnMainMenuState() {
   if (settings_ && settings_->enabled) enterState(state_);
 }
 
-void PerformanceSystem::OnGameRackState() {
+// A level begins as finely as the device may have it, however coarse the last one has become.
+void PerformanceSystem::OnRackPreInitialize() {
   state_ = State::Game;
-  track("level");
+  SetDevicePerformanceLevel(tableLevel_);
   if (!settings_ || !settings_->enabled) return;
   wantedDpi_ = dpiFor(state_);
   enterState(state_);
+}
+
+void PerformanceSystem::OnGameRackState() {
+  state_ = State::Game;
+  track("level");
 }
 
 void PerformanceSystem::enterState(State state) {
@@ -129,7 +135,7 @@ void PerformanceSystem::ApplyPerfTierSettings(const Tier& tier) {
   visits_[static_cast<size_t>(state_)].ended = tier.tierIndex;
   current_ = tier;
   sdk::Log<PerformanceSystem>::Info("{0}", tier.ToString());
-  engine::particleBudget() = GetParticleOptimizationInfo();
+  DebugOptimizeParticles();
 }
 
 void PerformanceSystem::setResolutionScale(float scale) const {
@@ -159,7 +165,7 @@ void PerformanceSystem::calibrateTier(float fps) {
   if (next->tierIndex != current_->tierIndex) ApplyPerfTierSettings(*next);
 }
 
-// Only in levels; the picture never gets finer again by itself.
+// Only in levels; the picture gets finer again by itself only where that is allowed.
 void PerformanceSystem::calibrateLevel(float fps) {
   if (state_ != State::Game || holdsLevel_) return;
   const float least = CurrentDevicePerfLevel == DPL_Low ? 22.5f : CurrentDevicePerfLevel == DPL_Lowest ? 0.0f : 54.0f;
@@ -173,8 +179,10 @@ void PerformanceSystem::calibrateLevel(float fps) {
   trendingDown_ = poor;
   if (trend_ <= kLevelTrend) return;
   trend_ = 0;
-  if (poor && CurrentDevicePerfLevel > DPL_Lowest)
-    SetDevicePerformanceLevel(DevicePerformanceLevel(static_cast<int32_t>(CurrentDevicePerfLevel) - 1));
+  const int32_t step = poor ? -1 : allowDPLStepUp ? 1 : 0;
+  const auto next =
+      DevicePerformanceLevel(std::clamp<int32_t>(static_cast<int32_t>(CurrentDevicePerfLevel) + step, 0, 4));
+  if (next != CurrentDevicePerfLevel) SetDevicePerformanceLevel(next, true);
 }
 
 }  // namespace game

@@ -1,5 +1,6 @@
 #include "game/performance/controllers.h"
 
+#include "engine/device/platform.h"
 #include "engine/draw/camera.h"
 #include "engine/motion/animator.h"
 #include "engine/scene/world.h"
@@ -58,8 +59,9 @@ void SceneObjectPerformanceController::onStarted() {
 }
 
 void SceneObjectPlatformController::onEnabled() {
-  if (PlatformToDisableOn == PlatformType::Android || PlatformToDisableOn == PlatformType::Mobile)
-    object().setActive(false);
+  const engine::Platform& device = engine::platform();
+  const bool phone = PlatformToDisableOn == PlatformType::Mobile && device.isPhone();
+  if (phone || base::nameOf(PlatformToDisableOn) == device.name) object().setActive(false);
 }
 
 void AnimationStop() {

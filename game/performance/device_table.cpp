@@ -50,7 +50,13 @@ void PerformanceSystem::SetDebugDplOverride(DevicePerformanceLevel level) {
   PlayerPrefsUtils::Save("DPLOverride");
 }
 
-void PerformanceSystem::SetDevicePerformanceLevel(DevicePerformanceLevel level) {
+void PerformanceSystem::DebugSetDevicePerformanceLevel(DevicePerformanceLevel level, bool reportStats) {
+  if (!current_) return SetDevicePerformanceLevel(level, reportStats);
+  const Tier again = *current_;
+  ApplyPerfTierSettings(again);
+}
+
+void PerformanceSystem::SetDevicePerformanceLevel(DevicePerformanceLevel level, bool reportStats) {
   if (debugLevel_ != DPL_UnAssigned) {
     if (debugLevel_ == CurrentDevicePerfLevel) return;
     level = debugLevel_;
@@ -64,8 +70,9 @@ void PerformanceSystem::SetDevicePerformanceLevel(DevicePerformanceLevel level) 
   engine::App::current().time().targetRate = targetFrameRate_;
   setFrameSkipping(frameSkipping_ == eFrameSkippingMode::FrameSkippingOnly);
   InitQualitySettings();
+  if (reportStats && EnableDPLStatsLogging) reportLevel();
   if (changed && device_.RTEnabled) setResolutionScale(1);
-  engine::particleBudget() = GetParticleOptimizationInfo();
+  DebugOptimizeParticles();
   OnDevicePerformanceLevelChanged.raise();
 }
 

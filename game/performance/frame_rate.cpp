@@ -53,6 +53,8 @@ void FrameRateCounter::judge(float seconds) {
   if (!droppedLast_) return;
   ++dropped_;
   DroppedFrameSetCount += !before;
+  HighestDeltaInSet = std::max(before ? HighestDeltaInSet : 0, seconds);
+  HitchBoggedTime = (before ? HitchBoggedTime : 0) + seconds - longest;
   HighestConsecutiveDroppedFrameCount = std::max(HighestConsecutiveDroppedFrameCount, inRow_);
 }
 
@@ -60,8 +62,9 @@ FrameRateSystem::FrameRateSystem(const IProtoDatabase& db) : db_(db) {
   overridden_ = db.Changed.on(engine::safely([this] { mayShow_ = db_.SettingAsInt("showFPS_in_prod") > 0; }));
 }
 
-void FrameRateSystem::SetTrackingFPS(const std::string& mode, float recalibrationTime) {
+void FrameRateSystem::SetTrackingFPS(const std::string& mode, float recalibrationTime, bool preserveLastData) {
   next_ = mode;
+  if (preserveLastData && counters_.contains(mode)) return;
   counters_.insert_or_assign(
       mode, FrameRateCounter(recalibrationTime, db_.SettingAsInt("performance_tiers_dropped_frame_threshold")));
 }

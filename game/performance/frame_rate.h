@@ -28,9 +28,10 @@ class FrameRateCounter {
 
   int32_t FrameCount() const { return frames_; }
   float LowestDeltaTime = std::numeric_limits<float>::max(), HighestDeltaTime = -std::numeric_limits<float>::max();
-  int32_t DroppedFrameSetCount = 0;                 // runs of dropped frames
-  int32_t HighestConsecutiveDroppedFrameCount = 0;  // after the first of a run
-  int32_t Bands[5] = {};                            // frames below 15 a second, 30, 45, 53, and above
+  int32_t DroppedFrameSetCount = 0;                  // runs of dropped frames
+  int32_t HighestConsecutiveDroppedFrameCount = 0;   // after the first of a run
+  float HighestDeltaInSet = 0, HitchBoggedTime = 0;  // of the last run: its longest frame, and by how much it was late
+  int32_t Bands[5] = {};                             // frames below 15 a second, 30, 45, 53, and above
   float share(int32_t frames) const { return static_cast<float>(frames) / static_cast<float>(frames_) * 100; }
 
  private:
@@ -50,7 +51,9 @@ class FrameRateSystem {
   base::Event<float> CalibrationRefreshed;  // the mean rate of the interval that ends
 
   void Update(bool tracking, bool interactive);  // each frame
-  void SetTrackingFPS(const std::string& mode, float recalibrationTime);
+  // The mode counts anew, unless what it has counted is still wanted.
+  void SetTrackingFPS(const std::string& mode, float recalibrationTime, bool preserveLastData = false);
+  const std::map<std::string, FrameRateCounter, std::less<>>& Counters() const { return counters_; }  // by mode
   const FrameRateCounter* FrameCounter(const std::string& mode) const;
   const FrameRateCounter* Current() const { return FrameCounter(current_); }
   bool EnableCollection = true;               // off while a loading screen comes and goes

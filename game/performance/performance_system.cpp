@@ -3,11 +3,13 @@
 #include "game/debug/debug_menu.h"
 #include "game/shell/engine_notices.h"
 
+#include "engine/device/platform.h"
 #include "engine/device/screen.h"
 #include "engine/draw/quality.h"
 #include "engine/scene/app.h"
 #include "engine/scene/safely.h"
 #include "game/ui/screens/loading_transitions.h"
+#include "game/ui/screens/to_do_list.h"
 #include "game/ui/widgets/screen_metrics.h"
 #include "sdk/tasks/logging/log.h"
 
@@ -15,6 +17,7 @@ namespace game {
 
 using Log = sdk::Log<PerformanceSystem>;
 
+static constexpr const char* kMenu = "play_panel";
 static constexpr float kCatchUp = 0.1f;  // seconds that game time may make up in one frame
 
 PerformanceSystem::PerformanceSystem(const IProtoDatabase& db, FrameRateSystem& frames)
@@ -49,6 +52,25 @@ void PerformanceSystem::Follow(LoadingScreenSystem& cover, SceneTransitionHelper
   }));
 }
 
+// Everything that lasts is measured by itself; a question or a closer look belongs to what the player was at.
+void PerformanceSystem::Follow(ToDoList& screens) {
+  following_ += screens.OnControllerChanged.on(engine::safely([this, &screens] { screenChanged(screens); }));
+}
+
+void PerformanceSystem::screenChanged(const ToDoList& screens) {
+  if (!settings_) return;
+  const GameController* top = screens.Controller();
+  const std::string before = mode_, name = top ? top->Name() : "";
+  const std::string now = !top                                             ? kMenu
+                          : top->GetPriority() == GameController::MINIGAME ? "minigame"
+                          : name == "Visit"                                ? "visit"
+                          : name == "EnhancementDialog"                    ? "projects"
+                                                                           : before;
+  if (now == before) return;
+  StartFpsTrackingMode(now);
+  if (before == "visit" && !top) OnMainMenuState();  // he has come home
+}
+
 PerformanceSystem::Settings PerformanceSystem::readSettings() const {
   return {db_.SettingAsBool("performance_tiers_enabled"), db_.SettingAsText("performance_tiers_classification_rules"),
           db_.SettingAsText("performance_tiers_override_rules"), db_.SettingAsText("performance_tiers_dpi_mode"),
@@ -63,7 +85,10 @@ void PerformanceSystem::Initialize() {
   if (settings_->enabled) {
     initPerformanceTiers(*settings_);
     wantedDpi_ = dpiFor(MainStateEnum::Game);
+    // Only until the first visit begins: that goes on where the last one has ended.
+    const Visit last = visits_[static_cast<size_t>(state_)];
     if (const Tier* tier = tierFor(MainStateEnum::Game)) ApplyPerfTierSettings(*tier);
+    if (first) visits_[static_cast<size_t>(state_)] = last;
     if (first) chooseResolution();
   } else {
     default_ = current_ = std::nullopt;
@@ -74,6 +99,10 @@ void PerformanceSystem::Initialize() {
   logDevice();
   if (!first) return;
   OnMainMenuState();
+  forgetMaxima();
+}
+
+void PerformanceSystem::forgetMaxima() {
   frames_.ResetMaxValues();
   untilFreshMaxima_ = 3;  // the first frames in the city are slow ones
 }
@@ -106,9 +135,17 @@ void PerformanceSystem::LateTick() {
   SetResolution(desired_ == screen_ ? glm::ivec2(0) : desired_);
 }
 
+// The game may never come back from there: what it has learnt is kept, and told.
 void PerformanceSystem::OnApplicationPause(bool isPausing) {
   frames_.IgnoreThisFrame();
-  if (!isPausing && settings_ && settings_->enabled && settings_->dpiMode == "at_resume") chooseResolution();
+  if (!settings_) return;
+  if (isPausing) {
+    report();
+    if (settings_->enabled) saveHistory();
+    return;
+  }
+  if (settings_->enabled && settings_->dpiMode == "at_resume") chooseResolution();
+  if (mode_ == kMenu) OnMainMenuState();
 }
 
 // Late frames: either the game catches up in steps of a tenth of a second, or it falls behind the clock.
@@ -130,17 +167,24 @@ void PerformanceSystem::InitQualitySettings() const {
   quality.shadows = !low;
   quality.shadowSize = high ? 2048 : 1024;
   quality.simpleBelow = low ? 0.2f : 0.05f;
-  quality.waitsForDisplay = !low;  // a late picture would wait for the next turn, and come later still
+  quality.waitsForDisplay = !engine::platform().isPhone();  // its own system sees to it that no picture is torn
 }
 
 engine::ParticleBudget PerformanceSystem::GetParticleOptimizationInfo() const {
   using enum DevicePerformanceLevel;
-  if (current_) return {current_->PFXEmissionScale, current_->PFXCountScale};
+  const auto wished = [this](float emission, float count) -> engine::ParticleBudget {
+    return {DebugEmissionRateScaler.value_or(emission), DebugMaxParticleScaler.value_or(count)};
+  };
+  if (current_) return wished(current_->PFXEmissionScale, current_->PFXCountScale);
   const float share = CurrentDevicePerfLevel == DPL_Lowest            ? 0.33f
                       : CurrentDevicePerfLevel <= DPL_LowMediumHybrid ? 0.5f
                       : CurrentDevicePerfLevel == DPL_Medium          ? 0.77f
                                                                       : 1.0f;
-  return {share, share};
+  return wished(share, share);
+}
+
+void PerformanceSystem::DebugOptimizeParticles() const {
+  engine::particleBudget() = DebugDisableAllParticles ? engine::ParticleBudget{0, 0} : GetParticleOptimizationInfo();
 }
 
 void PerformanceSystem::OnLoadingTransitionStartingToShow() {

@@ -10,13 +10,15 @@
 #include "engine/motion/particles.h"
 #include "game/data/records/device.h"
 #include "game/performance/frame_rate.h"
-#include "game/performance/graveyard.h"
 #include "game/performance/tiers.h"
+#include "game/reports/debug_log.h"
+#include "game/shell/graveyard.h"
 
 namespace game {
 
 class LoadingScreenSystem;
 class SceneTransitionHelper;
+class ToDoList;
 
 class PerformanceSystem {
  public:
@@ -40,12 +42,15 @@ class PerformanceSystem {
   engine::ParticleBudget GetParticleOptimizationInfo() const;
   float GetTargetFrameRate() const { return 1 / static_cast<float>(targetFrameRate_); }  // seconds of a frame
   bool ShouldUseLowResImpactText() const { return device_.LowResImpactText; }
+  bool ShouldUseShadow() const { return device_.ShadowsAllowed; }
   bool UseReducedAudio() const { return device_.ReducedAudio; }
   const Tier* CurrentTier() const { return current_ ? &*current_ : nullptr; }
   const DeviceClass& Class() const { return device_; }
   const std::string& DetectedDeviceID() const { return detectedId_; }
 
-  void Follow(LoadingScreenSystem& cover, SceneTransitionHelper& scenes);  // both outlive this
+  // All of them outlive this. What the player does is known by the screen that he has open.
+  void Follow(LoadingScreenSystem& cover, SceneTransitionHelper& scenes);
+  void Follow(ToDoList& screens);
   // ---- a loading screen comes and goes ----
   void OnLoadingTransitionStartingToShow();
   void OnLoadingTransitionShown();
@@ -53,8 +58,10 @@ class PerformanceSystem {
   void OnLoadingTransitionFinished();
 
   // ---- modes of play, each measured by itself ----
-  void OnMainMenuState();
+  void OnMainMenuState();  // a new visit begins
+  void OnRackPreInitialize();
   void OnGameRackState();
+  void OnRackTransitionInCompleted() { forgetMaxima(); }
   void StartFpsTrackingMode(const std::string& mode);
   void StopFpsTrackingMode(const std::string& mode);
   bool GameIsInteractive = false;
@@ -64,7 +71,15 @@ class PerformanceSystem {
   void ApplyPerfTierSettings(const Tier& tier);
   void InitQualitySettings() const;  // edges and shadows, by the present level; they stay while tiers change
   void SetDebugDplOverride(DevicePerformanceLevel level);
-  void SetDevicePerformanceLevel(DevicePerformanceLevel level);
+  DevicePerformanceLevel DebugDplOverride() const { return debugLevel_; }
+  void SetDevicePerformanceLevel(DevicePerformanceLevel level, bool reportStats = false);  // not where there are tiers
+  void DebugSetDevicePerformanceLevel(DevicePerformanceLevel level,
+                                      bool reportStats = false);         // with tiers: that again
+  bool EnableDPLStatsLogging = false;                                    // then those reports are sent
+  bool allowDPLStepUp = false;                                           // a level that has gone down may rise again
+  std::optional<float> DebugMaxParticleScaler, DebugEmissionRateScaler;  // in place of what the device is given
+  bool DebugDisableAllParticles = false;
+  void DebugOptimizeParticles() const;  // heeds them
 
   game::Graveyard Graveyard;
 
@@ -76,6 +91,8 @@ class PerformanceSystem {
   };
   Settings readSettings() const;
   void setFrameSkipping(bool force);
+  void forgetMaxima();
+  void screenChanged(const ToDoList& screens);
   void chooseResolution();
 
   // calibration.cpp
@@ -99,7 +116,9 @@ class PerformanceSystem {
   void track(const std::string& mode);
   void report();
   void reportMode(const FrameRateCounter& counter) const;
+  void reportLevel() const;
   void logDevice() const;
+  JXDebugLog::Fields deviceFields() const;
 
   const IProtoDatabase& db_;
   FrameRateSystem& frames_;

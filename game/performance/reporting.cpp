@@ -3,6 +3,7 @@
 
 #include "base/data/random.h"
 #include "engine/device/facts.h"
+#include "engine/device/platform.h"
 #include "engine/device/screen.h"
 #include "engine/draw/coarse_world.h"
 #include "game/data/records/setting.h"
@@ -31,45 +32,85 @@ void PerformanceSystem::StopFpsTrackingMode(const std::string& mode) {
   if (mode == mode_) StartFpsTrackingMode("play_panel");
 }
 
-static int32_t nearest(float value) { return static_cast<int32_t>(std::nearbyint(value)); }
+// Outside of a level there is no detail, not even an empty one.
+static void tell(std::string what, base::OptText detail, float value, base::OptText context = {}) {
+  TrackCount({"performance", std::move(what), std::move(detail), sdk::DeviceInfo::DeviceModel(),
+              sdk::DeviceInfo::OperatingSystem(), engine::deviceFacts().appVersion, std::move(context),
+              static_cast<int64_t>(std::nearbyint(value))});
+}
 
 void PerformanceSystem::report() {
   const FrameRateCounter* counter = frames_.Current();
   if (!counter || counter->FrameCount() < kLeastFrames || counter->FrameCount() == reportedFrames_) return;
   reportedFrames_ = counter->FrameCount();
   if (!inLevel() && !mode_.empty())
-    TrackPerformance("fps_" + mode_, "", nearest(counter->GetFPS()), std::to_string(targetFrameRate_));
+    tell("fps_" + mode_, std::nullopt, counter->GetFPS(), std::to_string(targetFrameRate_));
   if (!mode_.empty()) {
     JXCrashReportingManager::LeaveBreadcrumb(" Leaving " + mode_);
     reportMode(*counter);
   }
-  TrackPerformance("dpl", base::Any(CurrentDevicePerfLevel).text(), static_cast<int32_t>(CurrentDevicePerfLevel),
-                   mode_);
+  tell("dpl", base::nameOf(CurrentDevicePerfLevel), static_cast<float>(CurrentDevicePerfLevel), mode_);
 }
 
 void PerformanceSystem::reportMode(const FrameRateCounter& counter) const {
   const char* where = inLevel() ? "in_rack" : "out_rack";
-  const auto tell = [&](const char* what, float value) { TrackPerformance(what, "", nearest(value), where); };
+  const base::OptText none = inLevel() ? base::OptText("") : std::nullopt;
+  const auto add = [&](const char* what, float value) { tell(what, none, value, where); };
   if (inLevel()) {
     const size_t name = std::string_view("level_").size();
-    TrackPerformance("fps_level", mode_.size() > name ? mode_.substr(name) : "", nearest(counter.GetFPS()), where);
+    tell("fps_level", mode_.size() > name ? mode_.substr(name) : "", counter.GetFPS(), where);
   }
-  tell("fps_interactive", counter.GetInteractiveFPS());
-  tell("fps_non_interactive", counter.GetNonInteractiveFPS());
-  tell("dropped_frames", counter.GetDroppedFramePercentage());
-  if (counter.LowestDeltaTime > 0) tell("best_fps", 1 / counter.LowestDeltaTime);
-  if (counter.HighestDeltaTime > 0) tell("worst_fps", 1 / counter.HighestDeltaTime);
+  add("fps_interactive", counter.GetInteractiveFPS());
+  add("fps_non_interactive", counter.GetNonInteractiveFPS());
+  add("dropped_frames", counter.GetDroppedFramePercentage());
+  if (counter.LowestDeltaTime > 0) add("best_fps", 1 / counter.LowestDeltaTime);
+  if (counter.HighestDeltaTime > 0) add("worst_fps", 1 / counter.HighestDeltaTime);
   if (inLevel()) {
     constexpr const char* kBands[] = {"poor_band", "low_band", "medium_band", "high_band", "best_band"};
-    for (size_t i = 0; i < std::size(kBands); ++i) tell(kBands[i], counter.share(counter.Bands[i]));
+    for (size_t i = 0; i < std::size(kBands); ++i) add(kBands[i], counter.share(counter.Bands[i]));
   }
-  tell("consec_dropped", static_cast<float>(counter.HighestConsecutiveDroppedFrameCount));
-  if (!inLevel()) tell("levelLoadTime", 0);
+  add("consec_dropped", static_cast<float>(counter.HighestConsecutiveDroppedFrameCount));
+  if (!inLevel()) add("levelLoadTime", 0);
+}
+
+// What a new level has brought.
+void PerformanceSystem::reportLevel() const {
+  using enum DevicePerformanceLevel;
+  constexpr int32_t kFineness[] = {0, 1, 2, 2, 3, 4};  // of each level
+  const auto text = [](const auto& value) { return base::Any(value).text(); };
+  const float longest = 1 / maxDeltaTime_;
+  tell("dpl", base::nameOf(CurrentDevicePerfLevel),
+       static_cast<float>(kFineness[static_cast<size_t>(CurrentDevicePerfLevel)]));
+  tell("reducedAudio", text(device_.ReducedAudio), device_.ReducedAudio ? 0 : 1);
+  tell("dpiCap", text(wantedDpi_), wantedDpi_);
+  tell("targetFps", text(targetFrameRate_), static_cast<float>(targetFrameRate_));
+  tell("maxDeltaTimeInv", text(longest), longest);
+}
+
+// Of those that the makers ask about: plain ones are read by every chip but one.
+static std::string textureFormats() {
+  const auto& packed = engine::platform().packedTextures;
+  std::string all;
+  for (const char* one : {"RGB24", "RGBA4444", "RGB565", "Alpha8", "ETC_RGB4", "ETC2_RGBA8", "DXT1", "DXT5",
+                          "ASTC_RGBA_4x4", "ASTC_RGBA_5x5", "ETC_RGB4", "ETC2_RGBA8"}) {
+    const bool plain = std::string_view(one).find('_') == std::string_view::npos && *one != 'D';
+    if (plain || std::ranges::find(packed, one) != packed.end()) all += std::string(one) + " ";
+  }
+  return all;
 }
 
 // One device in so many tells what it is.
 void PerformanceSystem::logDevice() const {
   if (!JXDebugLog::GetSplunkQRTSample(db_, "SplunkPerfInfoSampleRate", 0)) return;
+  try {
+    JXDebugLog::SplunkLog("DevicePerfInfo.v01", JXDebugLog::ErrorType::GameEngine, JXDebugLog::LogLevel::DEBUG,
+                          deviceFields());
+  } catch (const std::exception& error) {
+    JXDebugLog::SplunkLog("LogPerfInfoToSplunkException", error.what(), "", JXDebugLog::LogLevel::DEBUG);
+  }
+}
+
+JXDebugLog::Fields PerformanceSystem::deviceFields() const {
   const engine::DeviceFacts& device = engine::deviceFacts();
   const engine::Screen& screen = engine::screen();
   const glm::vec4 safe = screen.safeArea();
@@ -89,7 +130,7 @@ void PerformanceSystem::logDevice() const {
                            {"gpuShaderLevel", text(device.shaderLevel)},
                            {"gpuMT", text(false)},
                            {"gpuMaxTSize", text(device.largestTexture)},
-                           {"texFormats", std::string("RGB24 RGBA4444 RGB565 Alpha8 ETC2_RGBA8 ETC2_RGBA8 ")},
+                           {"texFormats", textureFormats()},
                            {"nativeWidth", text(screen.native().x)},
                            {"nativeHeight", text(screen.native().y)},
                            {"nativeSafeWidth", text(safe.z)},
@@ -118,7 +159,7 @@ void PerformanceSystem::logDevice() const {
     facts.set("dbDeviceDpl", text(matched_->devicePerformanceLevel));
     facts.set("dbReducedAudio", text(matched_->useReducedAudio));
   }
-  JXDebugLog::SplunkLog("DevicePerfInfo.v01", JXDebugLog::ErrorType::GameEngine, JXDebugLog::LogLevel::DEBUG, facts);
+  return facts;
 }
 
 }  // namespace game

@@ -2,7 +2,9 @@
 
 #include "base/text/format.h"
 #include "engine/device/facts.h"
+#include "engine/device/platform.h"
 #include "game/data/rules/rules_config.h"
+#include "game/reports/debug_log.h"
 #include "sdk/core/device_info.h"
 #include "sdk/tasks/logging/log.h"
 
@@ -31,14 +33,20 @@ std::string Tier::ToString() const {
 
 rules::Values DeviceInputs() {
   const engine::DeviceFacts& device = engine::deviceFacts();
-  return {{"DeviceModel", sdk::DeviceInfo::DeviceModel()},
-          {"IsEditor", false},
-          {"Platform", std::string("Linux")},
-          {"SysMemMB", int32_t{device.memoryMb}},
-          {"GpuMemMB", int32_t{device.graphicsMemoryMb}},
-          {"GpuName", device.graphics},
-          {"ShaderLevel", int32_t{device.shaderLevel}},
-          {"IosGen", int32_t{0}}};
+  return {{"DeviceModel", sdk::DeviceInfo::DeviceModel()}, {"IsEditor", false},
+          {"Platform", engine::platform().name},           {"SysMemMB", int32_t{device.memoryMb}},
+          {"GpuMemMB", int32_t{device.graphicsMemoryMb}},  {"GpuName", device.graphics},
+          {"ShaderLevel", int32_t{device.shaderLevel}},    {"IosGen", int32_t{0}}};
+}
+
+// Rules come from a server: whoever looks after them has to learn that a device cannot read them.
+static std::optional<rules::RulesConfig> readRules(const char* what, const base::OptText& text) {
+  auto config = rules::JsonReader::TryParseRulesConfigFromJsonString(what, text);
+  if (!config && text && !text->empty() && *text != "{}") {
+    JXDebugLog::SplunkLog(base::format("Error parsing json='{0}'  exception='{1}'", *text, what), "PerfTierJsonError",
+                          "", JXDebugLog::LogLevel::DEBUG);
+  }
+  return config;
 }
 
 // Rules see the fields by their names and keep their types.
@@ -57,7 +65,7 @@ void Classify(DeviceClass& device, const rules::Values& inputs, const base::OptT
   static const rules::RulesConfig kOwn{
       {{"High Perf Whitelist", {{"DeviceModel", "REGEX_MATCH", "(?i)ipad pro|MacBook"}}, {{"PerfLevel", "High"}}}}};
   device.Forget();
-  const auto config = rules::JsonReader::TryParseRulesConfigFromJsonString("ClassificationRules", text);
+  const auto config = readRules("ClassificationRules", text);
   if (!apply(config ? *config : kOwn, inputs, device)) Log::Error("DeviceClassificationRules ProcessRules FAILED");
 }
 
@@ -71,7 +79,7 @@ std::vector<Tier> MakeTiers(rules::Values inputs, const base::OptText& overrides
                           {4, 60, 30, 0.6f, 0, 0.6f, 0.6f, false, kMedium, DPL_LowMediumHybrid},
                           {5, 30, 30, 0.5f, -1, 0.5f, 0.5f, false, kMedium, DPL_Low},
                           {6, 30, 30, 0.5f, -1, 0.33f, 0.33f, false, kMedium, DPL_Lowest}};
-  const auto config = rules::JsonReader::TryParseRulesConfigFromJsonString("TierOverrideRules", overrides);
+  const auto config = readRules("TierOverrideRules", overrides);
   for (Tier& tier : tiers) {
     if (!config) break;
     inputs.set("TierIndex", tier.tierIndex);

@@ -24,6 +24,7 @@ void LocalCrashReporter::TellOfLastEnd() {
   CrashReport report{.Exceptions = {{"Crash", words->substr(0, cause)}}, .Unhandled = true};
   JXCrashReportingManager::Filter(report);
   tell("The game has died: " + words->substr(0, cause), "crash", words->substr(cause), {});
+  cause_ = words->substr(0, cause);
 }
 
 void LocalCrashReporter::Notify(const CrashReport& report, const Trail& trail) {

@@ -12,6 +12,11 @@ base::Event<float, bool>& JXEngineNotifications::CalibrationRefreshed() {
   return event;
 }
 
+base::Event<const AudioRequest&>& JXEngineNotifications::AudioAsked() {
+  static base::Event<const AudioRequest&> event;
+  return event;
+}
+
 std::string JXPlugin::GetBundleVersion() { return engine::deviceFacts().appVersion; }
 std::string JXPlugin::GetModel() { return sdk::DeviceInfo::DeviceModel(); }
 

@@ -8,6 +8,7 @@
 
 #include "base/data/event.h"
 #include "engine/scene/object.h"
+#include "game/shell/sound.h"
 
 namespace game {
 
@@ -17,6 +18,9 @@ struct JXEngineNotifications {
   static void RaiseCalibrationRefreshed(float calibrationIntervalFPS, bool reportStats) {
     CalibrationRefreshed().raise(calibrationIntervalFPS, reportStats);
   }
+  // Sounds that animations ask for. Nobody plays them yet: whoever wants to listens here.
+  static base::Event<const AudioRequest&>& AudioAsked();
+  static void RaiseAudio(const AudioRequest& request) { AudioAsked().raise(request); }
 };
 
 struct JXPlugin {

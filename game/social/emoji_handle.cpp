@@ -4,6 +4,7 @@
 
 #include "base/tasks/clock.h"
 #include "engine/scene/world.h"
+#include "engine/ui/opacity_group.h"
 #include "game/city/board/footprint.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/play/merge/refusal.h"
@@ -19,6 +20,7 @@ namespace game {
 
 namespace {
 constexpr double kCooldown = 3600, kShortCooldown = 60;
+constexpr float kShadowGrows = 1.2f;            // while it is pulled out
 constexpr float kHeavy = 75, kPulledOut = 150;  // pixels: it sticks to the panel at first
 constexpr float kHover = 50;                    // units above the roof
 
@@ -58,6 +60,7 @@ void EmojiHandleViewModel::setState(State state) {
   state_ = state;
   if (state != State::MOVING) engine::destroy(std::exchange(marker_, {}));
   if (state == State::IDLE && home_) transform().setLocalPosition(*home_);
+  if (state == State::IDLE) castShadow(0);
   for (const char* name : {"GetState", "GetTint"}) NotifyPropertyChanged(name);
 }
 
@@ -98,6 +101,7 @@ void EmojiHandleViewModel::OnDragMoved(engine::PointerEvent& event) {
     way.y *= held * held;
   }
   transform().setPosition(onInterface(event.pressPosition + way) + grip_);
+  castShadow(std::clamp(std::abs(way.y) / kPulledOut, 0.0f, 1.0f));
   GameboardCameraSystem* camera = ModelRoot::Instance().GameboardCameraSystem;
   if (state_ == State::IDLE) {
     if (std::abs(way.y) <= kPulledOut) return;
@@ -108,8 +112,18 @@ void EmojiHandleViewModel::OnDragMoved(engine::PointerEvent& event) {
   if (camera->EdgeDrag) camera->EdgeDrag(event);
 }
 
+// The higher it is, the larger and paler its shadow, which stays on the panel.
+void EmojiHandleViewModel::castShadow(float pulled) {
+  if (!dropShadow || !home_) return;
+  if (!shadowRests_) shadowRests_ = dropShadow->transform().localPosition();
+  engine::Transform& shadow = dropShadow->transform();
+  shadow.setLocalPosition(*shadowRests_ + glm::vec3(transform().localPosition().x - home_->x, 0, 0));
+  shadow.setLocalScale(glm::vec3(1 + (kShadowGrows - 1) * pulled * pulled));
+  dropShadow->getOrAdd<engine::OpacityGroup>().alpha = 1 - pulled;
+}
+
 void EmojiHandleViewModel::OnDragStopped(engine::PointerEvent&) {
-  if (state_ == State::IDLE && home_) transform().setLocalPosition(*home_);
+  if (state_ == State::IDLE && home_) transform().setLocalPosition(*home_), castShadow(0);
   if (state_ != State::MOVING) return;
   const auto tile = std::exchange(under_, std::nullopt);
   if (tile && ModelRoot::Instance().GameboardModel->ZoneAt(tile->index) != ZoneType::EMPTY) return place(*tile);

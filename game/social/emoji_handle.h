@@ -22,6 +22,7 @@ class EmojiHandleViewModel final : public ViewModelBase,
 
   engine::Ref<engine::SceneObject> footprint;          // the template of what marks the building below
   engine::Ref<engine::SceneObject> MergeEffectPrefab;  // plays where it is let go
+  engine::Ref<engine::SceneObject> dropShadow;         // lies in the panel, beside it
   std::string emojiSoundId = "BuildingUpgrade";
 
   using ViewModelBase::Initialize;
@@ -49,6 +50,7 @@ class EmojiHandleViewModel final : public ViewModelBase,
   std::optional<TileCoordinates> hovered(const glm::vec2& point) const;
   void place(TileCoordinates tile);
   void rise();  // above the building
+  void castShadow(float pulled);
 
   int64_t host_ = 0;
   State state_ = State::IDLE;
@@ -56,6 +58,7 @@ class EmojiHandleViewModel final : public ViewModelBase,
   std::optional<TileCoordinates> coord_, under_;  // where it is left; what the finger holds it over
   std::optional<double> placed_;                  // when
   std::optional<glm::vec3> home_;                 // in the panel
+  std::optional<glm::vec3> shadowRests_;
   glm::vec3 grip_{0}, target_{0};
   engine::Ref<engine::SceneObject> marker_;
   engine::RoutineRef cooling_;
@@ -69,5 +72,5 @@ struct base::Names<game::EmojiHandleViewModel::State> {
   static constexpr EnumName list[] = {
       {"IDLE", E::IDLE}, {"MOVING", E::MOVING}, {"PLACED", E::PLACED}, {"COOLDOWN", E::COOLDOWN}};
 };
-BINDABLE(EmojiHandleViewModel, ViewModelBase, footprint, MergeEffectPrefab, emojiSoundId, GetState, GetCooldownSeconds,
-         GetTint);
+BINDABLE(EmojiHandleViewModel, ViewModelBase, footprint, MergeEffectPrefab, dropShadow, emojiSoundId, GetState,
+         GetCooldownSeconds, GetTint);

@@ -8,25 +8,22 @@
 
 namespace game {
 
-static void countHides(int32_t by) {
-  if (UIRootViewModel* hud = UIRootViewModel::Instance())
-    hud->TaskAssistantHides.SetValue(hud->TaskAssistantHides.Value() + by);
-}
-
 void HideHud(HudPieces pieces, const std::string& panel) {
   for (const char* piece : pieces) HUDTween::Hide(piece);
   HUDTween::Hide("TopBar");
   if (QuestViewModel* card = QuestViewModel::Instance()) card->ForceOffscreen();
   HUDPanels::Show(panel);
-  countHides(1);
+  if (UIRootViewModel* hud = UIRootViewModel::Instance()) hud->HideTaskAssistant();
 }
 
 void ShowHud(HudPieces pieces) {
   for (const char* piece : pieces) HUDTween::Show(piece);
   HUDTween::Show("TopBar");
   if (QuestViewModel* card = QuestViewModel::Instance()) card->ForceOnscreen();
-  if (UIRootViewModel* hud = UIRootViewModel::Instance()) hud->ShowCityPanel();
-  countHides(-1);
+  if (UIRootViewModel* hud = UIRootViewModel::Instance()) {
+    hud->ShowCityPanel();
+    hud->ShowTaskAssistant();
+  }
 }
 
 }  // namespace game

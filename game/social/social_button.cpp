@@ -44,6 +44,14 @@ void SocialButtonViewModel::onStarted() {
       if (AnyCompletedContests() && root_->ClientPackages->IsOnline()) return ShowContestResults();
       if (!top || top->Name() != "SocialPanel") ShowSocialPanel();
     }));
+    following_ += hud->TeamPlayAsked.on(engine::safely([this] {
+      SetLastPanel(SocialPage::GAMES);
+      ShowSocialPanel();
+    }));
+    following_ += HasMinigameToPlay.Changed.on(engine::safely([this] {
+      if (UIRootViewModel* hud = UIRootViewModel::Instance())
+        hud->GameWaitsAtNeighbours.SetValue(HasMinigameToPlay.Value());
+    }));
   }
   bindChat();
   root_->PlayerNameCache->CurrentContest();

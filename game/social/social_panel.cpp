@@ -91,8 +91,9 @@ void SocialPanelViewModel::OnChatSubmit() {
     (void)sending.errors();
     if (sending.done() && sending.value().IsSuccessful()) return;
     if (!self || !self->Input->text().empty()) return;
-    self->Input->setText(text);  // nobody has heard it
+    self->Input->setText(text);
     self->OnInputChanged();
+    self->SetProperty(self->unheard_, true, "IsUnheard");
   });
 }
 

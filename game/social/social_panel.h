@@ -96,12 +96,16 @@ class SocialPanelViewModel final : public ScreenModel {
   bool HasMinigameToPlay() const { return button_ && button_->HasMinigameToPlay.Value(); }
   SocialPage SelectedPanel() const { return selected_; }
   bool IsInputValid() const { return Input && !Input->text().empty(); }
+  bool IsUnheard() const { return unheard_; }  // what stands in the field could not be sent
 
   void SelectChat() { select(SocialPage::CHAT); }
   void SelectGames() { select(SocialPage::GAMES); }
   void SelectContest() { select(SocialPage::CONTEST); }
   void CloseDialog() { Close(); }
-  void OnInputChanged() { NotifyPropertyChanged("IsInputValid"); }
+  void OnInputChanged() {
+    SetProperty(unheard_, false, "IsUnheard");
+    NotifyPropertyChanged("IsInputValid");
+  }
   void OnChatSubmit();
 
   void Open();
@@ -111,6 +115,7 @@ class SocialPanelViewModel final : public ScreenModel {
   engine::Ref<SocialButtonViewModel> button_;
   ChatModel* chat_ = nullptr;
   SocialPage selected_ = SocialPage::CHAT;
+  bool unheard_ = false;
   base::Subscriptions following_;
 };
 
@@ -122,5 +127,5 @@ BINDABLE(GamePanelViewModel, NeighbourList, IsEmpty);
 BINDABLE(ContestPanelViewModel, NeighbourList, ScrollView, GetSecondsRemaining, GetNumPreviousWinners,
          GetPreviousWinners, GetWinnerFigures);
 BINDABLE(SocialPanelViewModel, ScreenModel, Input, Chat, HasChatBadge, GetChatBadge, HasGameBadge, HasContestBadge,
-         HasMinigameToPlay, SelectedPanel, IsInputValid, SelectChat, SelectGames, SelectContest, CloseDialog,
+         HasMinigameToPlay, SelectedPanel, IsInputValid, IsUnheard, SelectChat, SelectGames, SelectContest, CloseDialog,
          OnInputChanged, OnChatSubmit);

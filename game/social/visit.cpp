@@ -27,6 +27,7 @@
 #include "game/transactions/processor/detached.h"
 #include "game/ui/context/dialog_data.h"
 #include "game/ui/context/ui_context.h"
+#include "game/ui/screens/game_sounds.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/gameboard_view_city.h"
 #include "game/view/gameboard_view_empty.h"
@@ -129,6 +130,7 @@ void VisitController::Enter() {
     enabledUI_ = {loadingScreen_};
     if (auto* shown = loadingScreen_->below<LoadingScreenViewModel>(engine::Search::All))
       shown->Initialize(hostName_, progress_);
+    if (root.GameSounds) waiting_ = root.GameSounds->WhileWaiting();
   }
   if (context.DialogRoot) loop_ = context.DialogRoot->start(load());
   CommitDetached(root.TransactionProcessor,
@@ -150,6 +152,7 @@ engine::Routine VisitController::load() {
     co_yield engine::NextFrame{};
   }
   engine::destroy(loadingScreen_);
+  waiting_ = {};
   if (failed_) {
     Exit();
     co_return;
@@ -244,6 +247,7 @@ void VisitController::Exit() {
   commitLikes();
   ModelRoot::Instance().GameboardModel->SendLike = nullptr;
   ModelRoot::Instance().GameboardModel->EndVisit();
+  waiting_ = {};
   HUDTween::Hide("VisitBar");
   ShowHud(kPieces);
   GameController::Exit();

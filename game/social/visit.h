@@ -2,6 +2,7 @@
 // board, and can be liked, but not changed. Going home brings the own city back at once, and with it go the likes.
 #pragma once
 
+#include "base/data/hold.h"
 #include "base/tasks/life.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/transactions/actions/visit_city.h"
@@ -49,6 +50,7 @@ class VisitController final : public GameController {
   InputLimits::Roots enabledUI_;
   std::vector<VisitCityAction> likes_;
   engine::Ref<engine::SceneObject> loadingScreen_, pick_;
+  base::Hold waiting_;  // for the city behind that screen
   engine::Ref<EmojiHandleViewModel> emoji_;
   engine::RoutineRef loop_;
   base::Subscription leaves_;

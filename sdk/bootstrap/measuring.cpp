@@ -2,6 +2,7 @@
 // them knows the others.
 #include "sdk/bootstrap/packages.h"
 #include "sdk/device/plugin_callback_bridge.h"
+#include "sdk/services/ads/runner.h"
 
 namespace sdk {
 
@@ -32,12 +33,24 @@ void ZarediVireve::buildAnalytics() {
                                 .Client = servicesCommon_->Client()},
       settings.Build());
   constexpr auto feature = &FeaturesEnabledSwitch::AnalyticsEnabled;
+  const auto running = [this] { return analytics_->Telemetry().IsActive; };
   analyticsEvents_ += AppStarted.on(whileOn(feature, [this] { analytics_->OnAppStarted(); }));
   analyticsEvents_ += AppShutdown.on(whileOn(feature, [this] { analytics_->OnAppShutdown(); }));
   analyticsEvents_ += Paused.on(
       whileOn(feature, [this](bool paused) { paused ? analytics_->OnAppPaused() : analytics_->OnAppResumed(); }));
-  analyticsEvents_ += Frame.on(whileOn(feature, [this](float seconds) {
-    analytics_->DoTrackFrameTime(phase_, phaseData_, static_cast<double>(seconds) * 1000);
+  analyticsEvents_ += Frame.on(whileOn(feature, [this, running](float seconds) {
+    if (running()) analytics_->DoTrackFrameTime(phase_, phaseData_, static_cast<double>(seconds) * 1000);
+  }));
+  analyticsEvents_ += net_->NetStatus()->StatusChanged.on(whileOn(feature, [this, running] {
+    if (running()) analytics_->SetOfflineStatus(!net_->NetStatus()->IsOnline());
+  }));
+  // Another player on this device has a session of his own.
+  const auto client = servicesCommon_->Client();
+  analyticsEvents_ += client->Events().SessionIsSet.on(whileOn(feature, [this, running, client = client.get()] {
+    const ServiceSessionPtr session = client->HasUserAuth() ? client->Session() : nullptr;
+    if (!session) return;
+    const std::string before = std::exchange(measured_, session->Qid().ToString());
+    if (running() && !before.empty() && before != measured_) analytics_->OnRenewSession(!net_->NetStatus()->IsOnline());
   }));
   analyticsEvents_ += heartBeat_->HeartBeat.on([this] { analytics_->OnHeartBeat(); });
   WhenReady([this](const ServiceSession& session) { analytics_->OnUserAuthenticated(session.Snid()); });
@@ -69,13 +82,23 @@ void ZarediVireve::buildAttribution() {
   }));
   if (analytics_) {
     analytics::Hooks& hooks = analytics_->Hooks;
-    attributionEvents_ += hooks.LevelUp.on([this](const std::string& level) { attribution_->OnLeveledUp(level); });
     attributionEvents_ += hooks.FtueCompleted.on([this] { attribution_->OnFTUECompleted(); });
-    attributionEvents_ +=
-        hooks.TutorialCompleted.on([this](const std::string& name) { attribution_->OnTutorialCompleted(name); });
+    // These two need no token, and are told only where there is one.
+    const auto known = [this](attribution::TrackerEvent event) {
+      return attribution_->HasEventDefinition(base::nameOf(event));
+    };
+    attributionEvents_ += hooks.LevelUp.on([this, known](const std::string& level) {
+      if (known(attribution::TrackerEvent::LeveledUp)) attribution_->OnLeveledUp(level);
+    });
+    attributionEvents_ += hooks.TutorialCompleted.on([this, known](const std::string& name) {
+      if (known(attribution::TrackerEvent::TutorialComplete)) attribution_->OnTutorialCompleted(name);
+    });
     attributionEvents_ += hooks.GameAction.on([this](const analytics::Counted& action) {
       if (!attribution_->HasEventDefinition(action.Name))
-        return SdkLog::Trace("Attribution has no event for {0}.", action.Name);
+        return SdkLog::Trace(
+            "No User Acquisition event was found for event name {0}, it will not be tracked via the User Acquisition "
+            "SDK.",
+            action.Name);
       attribution::Parameters pairs;
       for (const base::OptText& parameter : action.Parameters)
         pairs.emplace_back("key" + std::to_string(pairs.size()), parameter.value_or(""));
@@ -89,6 +112,7 @@ void ZarediVireve::SetAgreedToTracking(bool agreed) {
   if (log_) log_->Service()->HoldMetrics(!agreed);
   if (log_) log_->Appender().NamesDevice = agreed;
   if (authentication_) authentication_->Flow()->NamesDevice = agreed;
+  if (agreed && startAds_) std::exchange(startAds_, nullptr)();
   if (!attribution_ || !agreed || std::exchange(attributing_, true)) return;
   WhenReady([this](const ServiceSession& session) {
     attribution_->StartTrackingSession({.Qid = session.Qid().ToString(),
@@ -99,8 +123,24 @@ void ZarediVireve::SetAgreedToTracking(bool agreed) {
   });
 }
 
+// The ads library learns at its start who plays.
+void ZarediVireve::buildAds() {
+  startAds_ = [this] {
+    WhenReady([this](const ServiceSession& session) {
+      ads::TargetingContext player;
+      player.SetPlayerId(session.PlayerId().ToString());
+      player.SetAppNetworkUserId(session.Qid().ToString());
+      ads::AdsRunner::Start(player, settings_->AppId, static_cast<int32_t>(DeviceInfo::ClientId()));
+    });
+  };
+  adsEvents_ += Paused.on(whileOn(&FeaturesEnabledSwitch::KilnAdsEnabled,
+                                  [](bool paused) { paused ? ads::AdsRunner::Pause() : ads::AdsRunner::Resume(); }));
+}
+
 void ZarediVireve::buildPayments() {
   if (!settings_->InAppPurchaseSettings) return SdkLog::Info("ZarediVirevePayments has no settings");
+  if (!settings_->InAppPurchaseSettings->IsValid())
+    SdkLog::Warn("The purchase settings lack the game's version or the key of its catalogue.");
   MultiPreconditions checks;
   checks.NotNull(track_, "track");
   checks.NotNull(servicesCommon_, "ServicesCommon");
@@ -125,21 +165,42 @@ void ZarediVireve::buildPayments() {
   paymentsEvents_ += Paused.on([this](bool paused) {
     if (!paused) payments_->InAppPurchaser()->OnResume();
   });
+  paymentsEvents_ += net_->NetStatus()->WentOnline.on([this] { payments_->InAppPurchaser()->OnServicesBack(); });
   // Completed purchases are told of until they are finished; the money came once.
-  paymentsEvents_ +=
-      payments_->InAppPurchaser()->PurchaseFinished.on([this](const payments::PurchaseEventArgs& bought) {
-        if (!attribution_) return;
-        const auto item = bought.Request ? bought.Request->PurchasableItem : nullptr;
-        if (!item) return SdkLog::Error("Nobody knows the price of what was bought; attribution does not hear of it.");
-        const auto& purchase = *bought.Transaction.Purchase;
-        const bool priced = !base::equalIgnoringCase(item->Currency, "XXX") || !item->CatalogInfo;
-        attribution_->TrackPurchase(priced ? item->Currency : "USD",
-                                    (priced ? item->PriceAmount : item->CatalogInfo->UsdAmount).toDouble(),
-                                    {.TransactionId = purchase.TransactionId,
-                                     .ReceiptData = purchase.ReceiptData,
-                                     .ReceiptSignature = purchase.GooglePlay ? purchase.GooglePlay->Signature : "",
-                                     .ProductId = bought.Transaction.ProductId});
-      });
+  paymentsEvents_ += payments_->InAppPurchaser()->PurchaseFinished.on(
+      [this](const payments::PurchaseEventArgs& bought) { tellOfPurchase(bought); });
+}
+
+void ZarediVireve::tellOfPurchase(const payments::PurchaseEventArgs& bought) {
+  const auto item = bought.Request ? bought.Request->PurchasableItem : nullptr;
+  if (!item) {
+    return SdkLog::Error(
+        "ZarediVirevePayments - Unable to track purchase with UA due to missing information about the item purchased.");
+  }
+  const auto& purchase = *bought.Transaction.Purchase;
+  const std::string signature = purchase.GooglePlay ? purchase.GooglePlay->Signature : "";
+  const bool priced = !base::equalIgnoringCase(item->Currency, "XXX") || !item->CatalogInfo;
+  const std::string currency = priced ? item->Currency : "USD";
+  const double price = (priced ? item->PriceAmount : item->CatalogInfo->UsdAmount).toDouble();
+  const auto& switches = FeaturesEnabledSwitch::Current();
+  if (attribution_ && switches.UserAcquisitionEnabled) {
+    attribution_->TrackPurchase(currency, price,
+                                {.TransactionId = purchase.TransactionId,
+                                 .ReceiptData = purchase.ReceiptData,
+                                 .ReceiptSignature = signature,
+                                 .ProductId = bought.Transaction.ProductId});
+  }
+  if (!analytics_ || !switches.AnalyticsEnabled || item->Adjustments.size() == 0) return;
+  const auto& [goods, amount] = *item->Adjustments.begin();
+  analytics_->OnSuccessfulPurchase({.TransactionId = purchase.TransactionId,
+                                    .LocalCurrency = currency,
+                                    .PriceInLocalCurrency = price,
+                                    .GameCurrency = goods,
+                                    .AmountOfGameCurrencyPurchased = static_cast<double>(amount),
+                                    .PriceInUSD = item->CatalogInfo ? item->CatalogInfo->UsdAmount.toDouble() : price,
+                                    .ReceiptData = purchase.ReceiptData,
+                                    .ReceiptSignature = signature,
+                                    .ProductId = bought.Transaction.ProductId});
 }
 
 }  // namespace sdk

@@ -8,6 +8,7 @@
 #include "sdk/services/authentication/authentication_package.h"
 #include "sdk/services/conversation/conversation_client.h"
 #include "sdk/services/csreport/csreport_client.h"
+#include "sdk/services/experiments/experiments_client.h"
 #include "sdk/services/guilds/guilds_client.h"
 #include "sdk/services/identity/identity_client.h"
 #include "sdk/services/leaderboard/leaderboard_service.h"
@@ -18,4 +19,5 @@
 #include "sdk/services/profile/profile_client.h"
 #include "sdk/services/realtime/package.h"
 #include "sdk/services/storage/storage_client.h"
+#include "sdk/services/track/areas.h"
 #include "sdk/services/track/package.h"

@@ -52,13 +52,21 @@ void ZarediVireveSettings::check(MultiPreconditions& checks) const {
   checks.NotNullOrEmpty(AppVersion, "zarediVireveVersion");
   const ServicesSettingsPtr& services = CommonSettings.ServicesSettings;
   if (services && services->QorvaneAppId && *services->QorvaneAppId != AppId) {
-    Log<ZarediVireveSettings>::Warn("The services settings are for app {0}, but this is app {1}.",
-                                    *services->QorvaneAppId, AppId);
+    Log<ZarediVireveSettings>::Warn(
+        "ZarediVireveSettings.CommonSettings.ServicesSettings.QorvaneAppId of {0} does not match "
+        "ZarediVireveSettings.AppId of {1}",
+        *services->QorvaneAppId, AppId);
   }
   if (services && CommonSettings.QorvaneServiceUrl &&
       services->QorvaneServiceUrl != *CommonSettings.QorvaneServiceUrl) {
-    Log<sdk::CommonSettings>::Warn("The services settings lead to {0}, not to {1}.", services->QorvaneServiceUrl,
-                                   *CommonSettings.QorvaneServiceUrl);
+    Log<sdk::CommonSettings>::Warn(
+        "CommonSettings.ServicesSettings.QorvaneServiceUrl of {0} does not match CommonSettings.QorvaneServiceUrl of "
+        "{1}",
+        services->QorvaneServiceUrl, *CommonSettings.QorvaneServiceUrl);
+  }
+  if (services && services->ThreadDispatcher) {
+    Log<sdk::CommonSettings>::Warn(
+        "CommonSettings.ServicesSettings.ThreadDispatcher is not null, this thread dispatcher will not be used.");
   }
 }
 
@@ -140,8 +148,16 @@ const ZarediVireve::Step ZarediVireve::kSteps[] = {
     Step::simple<&ZarediVireve::leaderboard_, LeaderboardV2Package>(&Switch::LeaderboardEnabled,
                                                                     "ZarediVireveLeaderboard disabled"),
     Step::simple<&ZarediVireve::csReport_, CsReportPackage>(&Switch::CsReportEnabled, "ZarediVireveCsReport disabled"),
+    Step::simple<&ZarediVireve::abex_, AbexPackage>(&Switch::AbexEnabled, "ZarediVireveAbex disabled"),
+    {&Switch::KilnAdsEnabled, "ZarediVireveKilnAds disabled", [](ZarediVireve& sdk) { sdk.buildAds(); },
+     [](ZarediVireve& sdk) { sdk.adsEvents_.end(); }},
     Step::simple<&ZarediVireve::profanityFilter_, ProfanityFilterPackage>(&Switch::ProfanityFilterEnabled,
                                                                           "ZarediVireve Profanity Filter disabled"),
+    {&Switch::QTrackEnabled, "ZarediVireveQTrack disabled", [](ZarediVireve& sdk) { sdk.buildTrackAreas(); },
+     [](ZarediVireve& sdk) {
+       sdk.trackAreasEvents_.end();
+       sdk.trackAreas_.reset();
+     }},
 };
 
 ZarediVireve::ZarediVireve(std::shared_ptr<const ZarediVireveSettings> settings) {
@@ -179,7 +195,7 @@ static Task<> workWhenReady(Task<bool> ready, std::weak_ptr<ServiceClientBase> w
   if (!WentWell(ready, SdkLog::Instance(), "Faulted while waiting for services available.")) co_return;
   const auto client = waiting.lock();
   if (!alive.expired() && client && client->Session()) co_return work(*client->Session());
-  SdkLog::Warn("The SDK has ended before its first login; what should have followed is left out.");
+  SdkLog::Warn("Received Task callback but owner ZarediVireveApp class has been disposed. Ignoring body invocation");
 }
 
 void ZarediVireve::WhenReady(std::function<void(const ServiceSession&)> work) {
@@ -257,6 +273,7 @@ void ZarediVireve::buildTrack() {
   if (!Preconditions::NotNull(servicesCommon_, "ServicesCommon")) return;
   track::Settings settings = settings_->TrackSettings;
   if (settings.AppVersion.empty()) settings.AppVersion = settings_->AppVersion;
+  if (settings.StoragePath.empty()) settings.StoragePath = DeviceInfo::PersistentDataPath();
   if (!settings.AreUsable()) return;
   track_ = std::make_shared<track::Package>(
       track::Service::Needs{servicesCommon_->Client(), [this] { return net_->NetStatus()->IsOnline(); }, heartBeat_,
@@ -277,6 +294,7 @@ void ZarediVireve::buildTessel() {
   tesselEvents_ += client->Events().SessionIsSet.on([this, client = client.get()] {
     if (!client->HasUserAuth()) return;
     const ServiceSessionPtr session = client->Session();
+    SdkLog::Debug("Connecting to tessel with PlayerId: {0}", session->PlayerId());
     tessel_->Client()->EstablishSession(session->Token(), session->Snid(), settings_->AppId);
   });
 }
@@ -313,7 +331,10 @@ void ZarediVireve::buildAuthentication() {
     SdkLog::Info("ZarediVireveAuthenticationFacebook disabled");
   } else if (!hasNetwork) {
     auto network = settings_->FacebookSettings.FacebookWrapper;
-    if (!network) network = std::make_shared<FacebookWrapperNoOp>();
+    if (!network) {
+      SdkLog::Error("Could not reflect Qorvane.Authentication.Facebook.FacebookWrapper");
+      network = std::make_shared<FacebookWrapperNoOp>();
+    }
     channels.push_back(std::make_shared<LoginChannelFacebook>(network, settings_->FacebookSettings));
   }
   AuthenticationFlowSettings flow = settings_->AuthenticationFlow;

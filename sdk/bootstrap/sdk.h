@@ -47,11 +47,16 @@ enum class GamePhase;
 namespace attribution {
 class UATracker;
 }
-namespace track {
-class Package;
+namespace payments {
+struct PurchaseEventArgs;
 }
+namespace track {
+class Areas;
+class Package;
+}  // namespace track
 using ConversationPackage =
     NotifyingPackage<class ConversationServiceBase, class ConversationService, class ConversationNotifierBase>;
+using AbexPackage = ServicePackage<class AbexServiceBase, class AbexService>;
 using CsReportPackage = ServicePackage<class CsReportServiceBase, class CsReportService>;
 using GuildsPackage = NotifyingPackage<class GuildsServiceBase, class GuildsService, class GuildsNotifierBase>;
 using IdentityPackageBase = ServicePackageBase<class IdentityServiceBase>;
@@ -78,6 +83,7 @@ class ZarediVireve {
   const std::shared_ptr<ServicesCommonPackageBase>& ServicesCommon() const { return servicesCommon_; }
   const std::shared_ptr<RemoteLog>& Log() const { return log_; }
   const std::shared_ptr<track::Package>& Track() const { return track_; }
+  const std::shared_ptr<track::Areas>& TrackAreas() const { return trackAreas_; }
   const std::shared_ptr<analytics::Service>& Analytics() const { return analytics_; }
   const std::shared_ptr<attribution::UATracker>& UserAcquisition() const { return attribution_; }
   const std::shared_ptr<IdentityPackageBase>& Identity() const { return identity_; }
@@ -92,6 +98,7 @@ class ZarediVireve {
   const std::shared_ptr<ProfanityFilterPackage>& ProfanityFilter() const { return profanityFilter_; }
 
   const std::shared_ptr<CsReportPackage>& CsReport() const { return csReport_; }
+  const std::shared_ptr<AbexPackage>& Abex() const { return abex_; }
   const std::shared_ptr<InAppPurchasePackage>& Payments() const { return payments_; }
 
   // The run of the game. Packages that care hang themselves into the events. What is switched off meanwhile hears
@@ -121,9 +128,12 @@ class ZarediVireve {
   void buildCommon();
   void buildLog();
   void buildTrack();
+  void buildTrackAreas();
   void buildAnalytics();
   void buildAttribution();
   void buildPayments();
+  void buildAds();
+  void tellOfPurchase(const payments::PurchaseEventArgs& bought);
   void buildAuthentication();
   EmailConsent consent() const;
   void buildTessel();
@@ -137,8 +147,11 @@ class ZarediVireve {
   std::shared_ptr<ServicesCommonPackageBase> servicesCommon_;
   std::shared_ptr<RemoteLog> log_;
   std::shared_ptr<track::Package> track_;
+  std::shared_ptr<track::Areas> trackAreas_;
+  base::Subscriptions trackAreasEvents_;
   std::shared_ptr<analytics::Service> analytics_;
   base::Subscriptions analyticsEvents_;
+  std::string measured_;  // the account whose session it is
   analytics::GamePhase phase_{};
   std::string phaseData_;
   std::shared_ptr<IdentityPackageBase> identity_;
@@ -156,6 +169,9 @@ class ZarediVireve {
   std::shared_ptr<LeaderboardV2Package> leaderboard_;
   std::shared_ptr<ProfanityFilterPackage> profanityFilter_;
   std::shared_ptr<CsReportPackage> csReport_;
+  std::shared_ptr<AbexPackage> abex_;
+  base::Subscriptions adsEvents_;
+  std::function<void()> startAds_;  // once the player has agreed
   std::shared_ptr<InAppPurchasePackage> payments_;
   base::Subscriptions paymentsEvents_;
   std::shared_ptr<LogCallbackForwarder> forwarder_;

@@ -48,6 +48,8 @@ struct CollectionsUtil : sdk::CollectionsUtil {
     return values;
   }
 
+  static std::string GetCollectionAsString(const base::Value& items) { return GetContentsAsString(items); }
+
   template <class T>
   static std::vector<T> Yield(T value) {
     return {std::move(value)};

@@ -19,6 +19,11 @@ struct CommandLine {
 
   // Too long arguments are refused with an exception in the results. Throws IoError when the program cannot be started.
   static CommandLineResults Run(const std::string& command, const std::vector<std::string>& arguments);
+  // There is no window that could be shown.
+  static CommandLineResults RunSpecific(const std::string& command, const std::vector<std::string>& arguments,
+                                        bool /*showCmdWindow*/) {
+    return Run(command, arguments);
+  }
   // Throws what was refused, and the output of a program that fails.
   static CommandLineResults RunAndThrowOnError(const std::string& command, const std::vector<std::string>& arguments);
 };

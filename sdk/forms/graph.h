@@ -42,8 +42,19 @@ class Graph {
   std::optional<Chains> FindLineageFor(const std::string& candidate,
                                        const std::optional<Chains>& baseLineage = std::nullopt) const;
 
+  // The same ways one by one; always true.
+  bool FindLineageFor(const std::string& candidate, std::optional<Chains>& roots,
+                      std::optional<Chains>& children) const {
+    roots = FindRootsOf(candidate), children = FindChildrenOf(candidate);
+    return true;
+  }
+
   // The children that `reference` gives a node but that cannot be reached from it here.
   Names MissingFor(const std::string& node, const Graph& reference) const;
+  bool CheckNodeForConsistency(const std::string& node, const Graph& reference, Names& missingNodes) const {
+    missingNodes = MissingFor(node, reference);
+    return missingNodes.empty();
+  }
   // Whether none is missing anywhere; tells them by node.
   bool IsIsomorphicTo(const Graph& reference, Edges& nodesWithMissingDependencies) const;
 

@@ -12,10 +12,10 @@ struct Answer {
   base::HttpHeaders headers;
 };
 
-inline Answer ask(base::HttpCall call) {
+inline Answer ask(base::HttpCall call, Place place = Place::current()) {
   base::HttpRequest request(std::move(call));
   request.send();
-  waitUntil([&] { return request.isDone(); });
+  waitUntil([&] { return request.isDone(); }, place);
   return {request.status(), request.bytes(), request.error(), request.headers()};
 }
 

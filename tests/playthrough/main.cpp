@@ -95,12 +95,12 @@ class Playthrough {
  private:
   static void quiet() { sdk::Config::SetCurrent(std::make_shared<sdk::Config>()); }
   template <class T>
-  const T& wait(const base::Task<T>& task) {
-    kit::waitUntil([&] { return task.ended(); },
-                   [&] {
-                     dispatcher_->Update();
-                     base::MainThread::queue()->run();
-                   });
+  const T& wait(const base::Task<T>& task, kit::Place place = kit::Place::current()) {
+    const auto step = [&] {
+      dispatcher_->Update();
+      base::MainThread::queue()->run();
+    };
+    kit::waitUntil([&] { return task.ended(); }, step, place);
     return task.value();
   }
   static base::OffsetDate now() { return base::OffsetDate::utc(base::utcNow()); }

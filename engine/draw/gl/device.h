@@ -37,6 +37,7 @@ class Device {
 struct GraphicsFacts {
   std::string name, vendor, version;
   int largestTexture = 0;
+  std::vector<std::string> packedTextures;  // "ETC2_RGBA8"
 };
 GraphicsFacts graphicsFacts();  // needs a current context
 

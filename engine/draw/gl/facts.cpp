@@ -1,5 +1,7 @@
 #include <GLES3/gl3.h>
 
+#include <algorithm>
+
 #include "engine/draw/gl/device.h"
 
 namespace engine::gl {
@@ -9,9 +11,22 @@ static std::string textOf(GLenum name) {
   return text ? reinterpret_cast<const char*>(text) : "Unknown";
 }
 
+// The numbers of those that came with extensions.
+static constexpr std::pair<GLint, const char*> kPacked[] = {
+    {0x8D64, "ETC_RGB4"},      {GL_COMPRESSED_RGBA8_ETC2_EAC, "ETC2_RGBA8"},
+    {0x83F0, "DXT1"},          {0x83F3, "DXT5"},
+    {0x93B0, "ASTC_RGBA_4x4"}, {0x93B2, "ASTC_RGBA_5x5"}};
+
 GraphicsFacts graphicsFacts() {
   GraphicsFacts facts{textOf(GL_RENDERER), textOf(GL_VENDOR), textOf(GL_VERSION)};
   glGetIntegerv(GL_MAX_TEXTURE_SIZE, &facts.largestTexture);
+  GLint count = 0;
+  glGetIntegerv(GL_NUM_COMPRESSED_TEXTURE_FORMATS, &count);
+  std::vector<GLint> known(static_cast<size_t>(count));
+  if (count > 0) glGetIntegerv(GL_COMPRESSED_TEXTURE_FORMATS, known.data());
+  for (const auto& [format, name] : kPacked) {
+    if (std::ranges::find(known, format) != known.end()) facts.packedTextures.emplace_back(name);
+  }
   return facts;
 }
 

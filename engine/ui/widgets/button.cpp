@@ -15,8 +15,8 @@ base::Event<>& Button::anyClicked() {
 
 void Button::OnPointerClicked(PointerEvent&) {
   const Ref<Button> self(this);
-  clicked.raise();
-  if (self) tell(tapped);
+  tell(tapped);
+  if (self) clicked.raise();
   anyClicked().raise();
 }
 

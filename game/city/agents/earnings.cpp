@@ -81,7 +81,7 @@ void CityEarnings::show(CollectReason reason, const std::string& item, int32_t a
 void CityEarnings::Update(float seconds) {
   collectTime_ += seconds;
   if (collectTime_ > kCollectFrequency) CollectAccumulatedGold();
-  if ((lookTime_ += seconds) > kLookFrequency) collectNeedlessTaps();
+  if ((lookTime_ += seconds) > kLookFrequency) CheckAutoCollect();
 }
 
 void CityEarnings::Collect(TileCoordinates tile) {
@@ -92,7 +92,7 @@ void CityEarnings::Collect(TileCoordinates tile) {
                                                      base::OffsetDate::utc(base::utcNow())));
 }
 
-void CityEarnings::collectNeedlessTaps() {
+void CityEarnings::CheckAutoCollect() {
   lookTime_ = 0;
   if (board_.visiting() || suspended_.held() || board_.OfflineEarningsWait()) return;
   std::vector<std::string_view> needless;

@@ -36,6 +36,7 @@ class CityEarnings {
   // shows it hears of it first.
   void Collect(TileCoordinates tile);
   base::Event<TileCoordinates> Collecting;
+  void CheckAutoCollect();  // by itself now and then, and when there is a new gift
   void CollectAccumulatedGold();
   void Update(float seconds);
   void Reset();  // another city: what was not banked is none of its business
@@ -49,7 +50,6 @@ class CityEarnings {
   Payload expand(const std::string& item, float amount);
   void show(CollectReason reason, const std::string& item, int32_t amount);
   void bank(std::shared_ptr<Transaction> action);
-  void collectNeedlessTaps();
 
   const CitySession& session_;
   GameboardModel& board_;

@@ -96,6 +96,7 @@ class Critter : public engine::Component {
 
  protected:
   void begin(const ICritterAction& action);  // leaves the present one where it is
+  const ICritterAction& current() const { return *currentAction_; }
 
   CritterSystem* system_ = nullptr;
 

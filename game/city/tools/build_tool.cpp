@@ -158,13 +158,13 @@ void BuildTool::lay(TileCoordinates tile) {
   plan_.OnBuildScribble.raise();
 }
 
-bool BuildTool::Apply(BuildModeModel::Done done) {
+bool BuildTool::Apply(BuildModeModel::Done done, bool preserveConstructionTime) {
   RaiseAudio("BuildConfirm");
   if (board_.GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Value() < plan_.GetPlanningCost()) {
     InTrouble.raise(Trouble::CannotAfford, {});
     return false;
   }
-  plan_.ApplyPlanning(std::move(done));
+  plan_.ApplyPlanning(std::move(done), {.preserveConstruction = preserveConstructionTime});
   return true;
 }
 

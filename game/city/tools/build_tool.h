@@ -30,7 +30,8 @@ class BuildTool {
   void Undo();  // the last tap or stroke
   bool CanUndo() const { return !history_.empty(); }
 
-  bool Apply(BuildModeModel::Done done);  // false when the player cannot pay: the plan stays
+  // False when the player cannot pay: the plan stays. `preserveConstructionTime`: buildings keep their finish times.
+  bool Apply(BuildModeModel::Done done, bool preserveConstructionTime = false);
 
   base::Event<Trouble, TileCoordinates> InTrouble;
 

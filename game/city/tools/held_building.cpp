@@ -95,6 +95,13 @@ bool HeldBuilding::IsFree(TileCoordinates tile) const {
          CanSwap();
 }
 
+bool HeldBuilding::Fits() const {
+  for (int32_t i = 0; i < Width() * Depth(); ++i) {
+    if (!IsFree(target_ + TileCoordinates(i % Width(), i / Width()))) return false;
+  }
+  return true;
+}
+
 bool HeldBuilding::Replaces() const {
   for (int32_t i = 0; isNew_ && i < Width() * Depth(); ++i) {
     const TilePtr under = board_.Get(target_ + TileCoordinates(i % Width(), i / Width()));
@@ -165,8 +172,9 @@ int32_t HeldBuilding::PlacingCost() const {
 }
 
 int32_t HeldBuilding::MergeCost() const {
-  const int32_t cost = upgradeCost(), count = static_cast<int32_t>(targets_.size());
-  return cost * 5 / 2 * (count / 5) + cost * (count % 5 / 2);
+  const int64_t cost = upgradeCost(), count = static_cast<int64_t>(targets_.size());
+  const int64_t all = cost * 5 / 2 * (count / 5) + cost * (count % 5 / 2);
+  return static_cast<int32_t>(std::min<int64_t>(all, std::numeric_limits<int32_t>::max()));
 }
 
 void HeldBuilding::findMergeTargets() {

@@ -44,6 +44,7 @@ class HeldBuilding {
   bool CanSwap() const;
   TilePtr Other() const;  // the one with which it would change places, as it would then stand at the origin
   bool IsFree(TileCoordinates tile) const;  // may this part of the land lie under it?
+  bool Fits() const;                        // may all of it?
   Drop WhatNow() const;
   bool Replaces() const;  // a new one: what stands there goes
   Obstacle WhyNot() const;

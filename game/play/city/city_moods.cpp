@@ -30,10 +30,7 @@ void furnish(const ModelRoot& root, const GameboardViewCity& city, TileCoordinat
   if (!shown || !shown->data || !isBuilt(*shown->data) ||
       !ProtoBuilding::Find(*root.ProtoDB, shown->data->Id.value_or("")).AffectedByHappiness())
     return;
-  const auto things = engine::load<SceneObject>("board/mood");
-  if (!things || building.below<Mood>(engine::Search::All)) return;
-  SceneObject& made = engine::copy(*things, &building, engine::Attach::Fresh);
-  if (auto* mood = made.get<Mood>()) mood->SetHappiness(root.HappinessSystem->GetHappiness(tile.index), 0, false);
+  Mood::Furnish(building, root.HappinessSystem->GetHappiness(tile.index));
 }
 
 // One at a time over each roof.

@@ -24,8 +24,8 @@
 #include "game/play/merge/merge_handle.h"
 #include "game/play/merge/show.h"
 #include "game/play/merge/types.h"
-#include "game/play/quests/quest_card.h"
 #include "game/play/quests/quest_hints.h"
+#include "game/play/quests/quest_story.h"
 #include "game/reports/loading_report.h"
 #include "game/shell/model_root.h"
 #include "game/ui/context/ui_context.h"
@@ -70,6 +70,9 @@ void PlayerCity::Show(ModelRoot& root) {
   engine::makeObject("Sight", &board_->root).add<ClearSight>().follow(*board_, models, *eye);
   giveHand(models, *eye, life);
   holdEye(*eye);
+  root.UIContext->add(LocatorType::TRAFFIC_ROOT, life.object());
+  root.UIContext->add(LocatorType::BUILDING_ROOT, board_->city.object());
+  root.UIContext->add(LocatorType::CITY_PLANNING, board_->plan.object());
   screens_ = connectMergeScreens(root);
   news_ = tellCityNews(root, *board_, life);
   moods_ = showMoods(root, *board_, life);
@@ -87,7 +90,7 @@ void PlayerCity::Show(ModelRoot& root) {
     bounds_ += root.GameboardCameraSystem->Zoom.Changed.on(engine::safely(listen));
     bounds_ += root.GameboardCameraSystem->ExtraZoom.Changed.on(engine::safely(listen));
   }
-  if (QuestViewModel* card = QuestViewModel::Instance()) card->Begin();
+  if (QuestStory* story = QuestStory::Instance()) story->Begin();
 }
 
 // Who moves or grows in the city is touched before the ground behind him.
@@ -101,7 +104,10 @@ void PlayerCity::giveHand(const BoardModels& models, GameboardCameraController& 
   engine::Ref<GameboardViewCritters> critters;
   if (const auto original = engine::load<engine::SceneObject>("board/critters")) {
     critters = engine::copy(*original, &board_->root, engine::Attach::Fresh).get<GameboardViewCritters>();
-    if (critters) critters->follow(*root_, *board_);
+    if (critters) {
+      root_->UIContext->add(LocatorType::CRITTER_ROOT, critters->object());
+      critters->follow(*root_, *board_);
+    }
   }
   if (auto* hand = object().get<CityHand>()) {
     hand->Begin(*root_->GameboardInputSystem, eye, *board_, models, markers);
@@ -131,7 +137,9 @@ void PlayerCity::giveHand(const BoardModels& models, GameboardCameraController& 
 // The eye stays over the land that is open, and looks when more of it opens.
 void PlayerCity::holdEye(GameboardCameraController& eye) {
   ModelRoot& root = *root_;
-  root.UIContext->add(LocatorType::CITY_CAMERA, eye.object());
+  using enum LocatorType;  // one camera sees plans and held buildings, too
+  for (const LocatorType one : {CITY_CAMERA, PLANNING_CAMERA, SILHOUETTE_CAMERA, FROSTING_CAMERA})
+    root.UIContext->add(one, eye.object());
   auto* settings = eye.object().below<GameboardCameraSettings>();
   if (!settings) return;
   const auto bound = [&root, settings = engine::Ref<GameboardCameraSettings>(settings)] {
@@ -160,13 +168,13 @@ void PlayerCity::helpQuests(CityLife& life) {
                                  : QuestHints::Carried::Moving;
     };
   }
-  QuestViewModel* card = QuestViewModel::Instance();
-  if (!card) return;
-  card->ViewOfAgent = [life = engine::Ref<CityLife>(&life)](const Agent& agent) {
+  QuestStory* story = QuestStory::Instance();
+  if (!story) return;
+  story->ViewOfAgent = [life = engine::Ref<CityLife>(&life)](const Agent& agent) {
     return life ? life->ViewOf(agent) : nullptr;
   };
-  card->OfferBuilding = [ghosts = engine::Ref<GhostHouses>(&board_->ghosts)](
-                            TileCoordinates tile, const ProtoBuilding& building, int32_t rotation) {
+  story->OfferBuilding = [ghosts = engine::Ref<GhostHouses>(&board_->ghosts)](
+                             TileCoordinates tile, const ProtoBuilding& building, int32_t rotation) {
     if (ghosts) ghosts->Offer(tile, building, rotation, {}, true);
   };
 }

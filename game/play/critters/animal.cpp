@@ -7,6 +7,7 @@
 #include "game/city/board/gameboard_model.h"
 #include "game/city/critters/critter_system.h"
 #include "game/data/records/agents.h"
+#include "game/play/critters/inspect_actions.h"
 #include "game/play/critters/park_offset.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
@@ -18,32 +19,7 @@ namespace game {
 
 namespace {
 
-constexpr float kTapSize = 2.5f, kHop = 0.2f, kInspectSpeed = 1;
-
-// While its park is looked at, the animal comes to its place and turns to the player.
-class InspectAction final : public ICritterAction {
- public:
-  static const InspectAction Default;
-  bool CanPerform(const CritterState&) const override { return true; }
-  bool IsComplete(const CritterState& state) const override { return state.EarlyOut; }
-  void OnInit(CritterState& state, engine::Transform& transform) const override {
-    state.EarlyOut = false;
-    state.Elapsed = 0;
-    state.Start = state.Target = transform.position();
-    if (!state.ParkOffsets) return;
-    state.Target = glm::vec3(std::floor(state.Start.x) + 0.5f, 0, std::floor(state.Start.z) + 0.5f) +
-                   state.ParkOffsets->GetInspectOffset(state.CanFly(), state.ParkRotation);
-  }
-  void OnUpdate(CritterState& state, engine::Transform& transform, float seconds) const override {
-    state.Elapsed += seconds;
-    transform.setPosition(glm::mix(state.Start, state.Target, std::min(state.Elapsed * kInspectSpeed, 1.0f)));
-  }
-  void OnComplete(CritterState& state, engine::Transform& transform) const override {
-    state.EarlyOut = false;
-    state.IsGrounded = transform.position().y == 0;
-  }
-};
-const InspectAction InspectAction::Default;
+constexpr float kTapSize = 2.5f, kHop = 0.2f;
 
 }  // namespace
 
@@ -116,10 +92,15 @@ void Animal::Leap(float high) {
       });
 }
 
-void Animal::StartInspect() { State().ActionQueue.push_back(&InspectAction::Default); }
+void Animal::StartInspect() {
+  for (const ICritterAction* action :
+       std::initializer_list<const ICritterAction*>{&PreInspectAction::Default, &InspectAction::Default})
+    State().ActionQueue.push_back(action);
+}
 
+// Who is still on his way arrives, and goes on by himself.
 void Animal::StopInspect() {
-  State().EarlyOut = true;
+  if (&current() == &InspectAction::Default) State().EarlyOut = true;
   State().ActionQueue.clear();
 }
 

@@ -142,7 +142,7 @@ void GameboardViewCritters::SpawnHotAirBalloon(const ProtoCritter& balloon, Tile
 }
 
 void GameboardViewCritters::showCompass(HotAirBalloon& balloon) {
-  SceneObject* root = UIContext::Instance().GuitarPickRoot.get();
+  SceneObject* root = UIContext::Instance().CompassRoot.get();
   const auto original = engine::load<SceneObject>("city/balloon_compass");
   if (!compass_ && root && original) {
     SceneObject& made = engine::copy(*original, root, engine::Attach::Fresh);
@@ -162,7 +162,7 @@ void GameboardViewCritters::settle(Animal& animal, TileCoordinates tile) {
   GameboardRandom random = root_->GameboardModel->GetRNG(*data);
   const auto look = BuildingAsset::GetBuildingAsset(building.ConstructionData.BuildingAssetPath).Find(random).Prefab;
   for (const ParkSpot& spot : ParkSpots) {
-    if (look && spot.Building == look->name()) return animal.SetParkDetails(data->Rotation, spot.Offset.get());
+    if (look && spot.Building == look->name()) return animal.SetParkDetails(data->Rotation & 3, spot.Offset.get());
   }
   animal.SetParkDetails(0, nullptr);
 }

@@ -2,12 +2,16 @@
 // interrupted before that finds it again.
 #include "base/tasks/clock.h"
 #include "engine/scene/assets.h"
+#include "engine/scene/frame_time.h"
 #include "engine/scene/world.h"
+#include "engine/ui/layout_groups.h"
+#include "engine/ui/rect.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/buff_helper.h"
 #include "game/data/progress/daily_task_helper.h"
 #include "game/play/hud/collect_score.h"
+#include "game/play/hud/hud_root.h"
 #include "game/play/hud/show.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
@@ -15,6 +19,7 @@
 #include "game/transactions/actions/acknowledge_minigame_result.h"
 #include "game/transactions/actions/collect_bank.h"
 #include "game/transactions/processor/detached.h"
+#include "game/ui/context/ui_context.h"
 #include "game/ui/pickups/reward_run.h"
 #include "game/ui/screens/screen.h"
 #include "sdk/tasks/task.h"
@@ -27,7 +32,8 @@ class CollectViewModel final : public ScreenModel {
  public:
   enum class State : int32_t { READY, COLLECTING };
   enum class Mode : int32_t { OFFLINE, MINIGAME };
-  engine::Ref<SceneObject> scoreAnchor;  // the prizes stand below it
+  engine::Ref<SceneObject> scoreAnchor;   // the prizes stand below it
+  engine::Ref<SceneObject> centerAnchor;  // from here they fly
   std::string scorePrefab = "ui/prize";
 
   State GetState() const { return state_; }
@@ -59,15 +65,46 @@ class CollectViewModel final : public ScreenModel {
     if (state_ == State::COLLECTING || !worker_) return;
     SetProperty(state_, State::COLLECTING, "GetState");
     count("close");
-    constexpr float kLeast = 1.2f;  // seconds: the best moment of the day is no blink
-    const auto from = [anchors = anchors_](const std::string& id) {
-      const auto found = anchors.find(id);
-      return found == anchors.end() ? nullptr : found->second.get();
-    };
-    worker_->Run(from, {.least = kLeast}, book_);
+    UIContext::Instance().DooberRoot->root().start(
+        fly(engine::Ref<engine::Rect>(scoreAnchor->get<engine::Rect>()),
+            engine::Ref<engine::Rect>(centerAnchor ? centerAnchor->get<engine::Rect>() : nullptr), worker_, anchors_,
+            book_));
   }
 
  private:
+  using Anchors = std::unordered_map<std::string, engine::Ref<SceneObject>>;
+  // The prizes slide to the middle, and fly. They are booked also when the dialog has gone meanwhile.
+  static engine::Routine fly(engine::Ref<engine::Rect> row, engine::Ref<engine::Rect> middle,
+                             std::shared_ptr<DooberWorker> worker, Anchors anchors, std::function<void()> book) {
+    constexpr float kSlide = 0.5f, kLeast = 2;  // seconds: the best moment of the day is no blink
+    if (row && middle) {
+      letGo(*row);
+      const glm::vec3 from = row->anchored();
+      const engine::Transform& around = row->object().parent()->transform();
+      const glm::vec3 way = around.toLocal(middle->transform().position()) -
+                            around.toLocal(row->transform().toWorld(glm::vec3(row->box().centre(), 0)));
+      for (float time = 0; row && time < kSlide; time += static_cast<float>(engine::frameTime().delta)) {
+        const float share = time / kSlide;
+        row->setAnchored(from + way * (2 * share - share * share));
+        co_yield engine::NextFrame{};
+      }
+      if (row) row->setAnchored(from + way);
+    }
+    worker->Run(
+        [anchors = std::move(anchors)](const std::string& id) {
+          const auto found = anchors.find(id);
+          return found == anchors.end() ? nullptr : found->second.get();
+        },
+        {.least = kLeast}, std::move(book));
+  }
+  // The lines of the dialog stay where they are.
+  static void letGo(engine::Rect& row) {
+    SceneObject& gap = engine::makeObject("Gap", row.object().parent());
+    gap.add<engine::Rect>();
+    gap.add<engine::LayoutWish>().least = row.box().size();
+    gap.setSiblingIndex(row.object().siblingIndex());
+    row.object().getOrAdd<engine::LayoutWish>().ignored = true;
+  }
   // No promise that the purse would break.
   void keepWhatFits(DooberWorker::Winnings& winnings) {
     int32_t* coins = winnings.find(PlayerBlob::Inventory_Gold_ID);
@@ -90,7 +127,7 @@ class CollectViewModel final : public ScreenModel {
   bool tooMuch_ = false;  // for the purse: it is full afterwards
   std::function<void()> book_;
   std::shared_ptr<DooberWorker> worker_;
-  std::unordered_map<std::string, engine::Ref<SceneObject>> anchors_;
+  Anchors anchors_;
 };
 
 namespace {
@@ -111,13 +148,28 @@ class CollectDialogController : public Screen<CollectViewModel> {
     if (model_) model_->OnCollect();
     return true;
   }
+  void Exit() override {
+    if (std::exchange(hides_, false)) hide(-1);
+    Screen::Exit();
+  }
 
  protected:
+  void Initialize(SceneObject& object) override {
+    hides_ = true;
+    hide(1);
+    Screen::Initialize(object);
+  }
   virtual void fill(CollectViewModel& model) = 0;
   const std::string cityId_;
 
  private:
+  // The one who helps with the tasks steps aside.
+  static void hide(int32_t more) {
+    if (auto* hud = UIRootViewModel::Instance())
+      hud->TaskAssistantHides.SetValue(hud->TaskAssistantHides.Value() + more);
+  }
   engine::Ref<CollectViewModel> model_;
+  bool hides_ = false;
 };
 
 class CollectOfflineDialogController final : public CollectDialogController {
@@ -219,7 +271,8 @@ struct base::Names<game::CollectViewModel::State> {
   using S = game::CollectViewModel::State;
   static constexpr EnumName list[] = {{"READY", S::READY}, {"COLLECTING", S::COLLECTING}};
 };
-BINDABLE(CollectViewModel, ScreenModel, scoreAnchor, scorePrefab, GetState, GetMode, IsTooMuch, OnCollect);
+BINDABLE(CollectViewModel, ScreenModel, scoreAnchor, centerAnchor, scorePrefab, GetState, GetMode, IsTooMuch,
+         OnCollect);
 
 namespace game {
 

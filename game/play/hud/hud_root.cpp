@@ -99,6 +99,9 @@ struct base::Fields<game::UIRootViewModel> {
                                    call<&T::OnBuildRoadsPressed>("OnBuildRoadsPressed"),
                                    call<&T::OnBuildErasePressed>("OnBuildErasePressed"),
                                    call<&T::OnStorageButtonPressed>("OnStorageButtonPressed"),
+                                   call<&T::OnStoreButtonPressed>("OnStoreButtonPressed"),
+                                   call<&T::GoToStorePanel>("GoToStorePanel"),
+                                   call<&T::GoToCityPanel>("GoToCityPanel"),
                                    call<&T::OnTeamButtonPressed>("OnTeamButtonPressed"),
                                    call<&T::OnSettingsPressed>("OnSettingsPressed"),
                                    call<&T::ExitGame>("ExitGame"),
@@ -132,7 +135,9 @@ void UIRootViewModel::onStarted() {
   root_ = session;
   GameboardModel& board = *root_->GameboardModel;
   following_ += board.OnGameboardInitialized.on(engine::safely([this] { cityChanged(); }));
-  following_ += board.TilesChanged.on(engine::safely([this] { tilesChanged(); }));
+  following_ += board.TilesChanged.on(engine::safely([this] { RefreshZoneProperties(); }));
+  following_ +=
+      session->LocalPlayerInfo->Blob.CompletedQuest.Changed.on(engine::safely([this] { RefreshZoneProperties(); }));
   following_ += board.Population.Changed.on(engine::safely([this] {
     for (const char* name :
          {"GetPopulation", "MeetsPopultationThreshold", "PopulationMilestoneRatio", "PopulationString"})
@@ -181,7 +186,7 @@ void UIRootViewModel::cityChanged() {
     }));
   }
   root_->GameboardModel->IsSocialEnabled() ? HUDTween::Show("SocialButtons") : HUDTween::Hide("SocialButtons");
-  tilesChanged();
+  RefreshZoneProperties();
   ShowCityPanel();
   updateChecker();
 }
@@ -194,7 +199,7 @@ void UIRootViewModel::countClick(const char* what) const {
 // ---- buildings -----------------------------------------------------------------------------------------------------
 
 // Few things change with one tile; the widgets that show the others need not look.
-void UIRootViewModel::tilesChanged() {
+void UIRootViewModel::RefreshZoneProperties() {
 #define ZONE(name, zone)                                                                                 \
   for (const char* one :                                                                                 \
        {"ZoneStatus" #name, "NotAtZoneLimit" #name, "GetZonePercent" #name, "ZoneCountRemaining" #name}) \
@@ -203,6 +208,7 @@ void UIRootViewModel::tilesChanged() {
 #undef ZONE
   for (const char* name : {"NotAtZoneLimitAny", "HasStorageBuilding", "NumBuildingsStored", "ZoneCountRemainingAll"})
     NotifyPropertyChanged(name);
+  ZonesChanged.raise();
 }
 
 UIRootViewModel::ZoneToolStatus UIRootViewModel::GetZoneStatus(ZoneType zone) const {
@@ -262,8 +268,13 @@ int32_t UIRootViewModel::NumBuildingsStored() const {
   return all;
 }
 
+void UIRootViewModel::SetBlockStorage(bool blocked) {
+  storageBlocked_ = blocked;
+  RefreshZoneProperties();
+}
+
 bool UIRootViewModel::HasStorageBuilding() const {
-  if (!root_ || !root_->GameboardModel->Blob()) return false;
+  if (storageBlocked_ || !root_ || !root_->GameboardModel->Blob()) return false;
   const PlayerBlob& blob = *root_->GameboardModel->Blob();
   const base::OptText held = HeldFromStore ? HeldFromStore() : base::OptText();
   for (const auto& [id, stored] : blob.Storage.Items()) {
@@ -274,11 +285,11 @@ bool UIRootViewModel::HasStorageBuilding() const {
 
 void UIRootViewModel::ForceLockZone(ZoneType zone, bool locked) {
   forced_[zone] = locked;
-  tilesChanged();
+  RefreshZoneProperties();
 }
 
 void UIRootViewModel::TakeTool(BuildModeType mode, ZoneType zone) {
-  if (forced_.erase(zone)) tilesChanged();
+  if (forced_.erase(zone)) RefreshZoneProperties();
   root_->BuildModeModel->BuildModeTarget.SetValue(BuildModeModel::Target{mode, zone});
   askToBuild();
 }
@@ -295,7 +306,7 @@ void UIRootViewModel::askToBuild() {
 }
 
 bool UIRootViewModel::TakeStorage() {
-  if (BlockStorage) return false;
+  if (storageBlocked_) return false;
   countClick("storage");
   return true;
 }
@@ -304,6 +315,15 @@ void UIRootViewModel::OnStorageButtonPressed() {
   if (!TakeStorage()) return;
   root_->BuildModeModel->BuildMode.SetValue(BuildModeType::STORAGE);
   if (!root_->BuildModeModel->IsBuildPanel.Value()) MergeAsked.raise();
+}
+
+// While the shop is open, it says what both ways mean.
+void UIRootViewModel::OnStoreButtonPressed() { OnGoToStorePanel ? GoToStorePanel() : StoreAsked.raise(); }
+void UIRootViewModel::GoToStorePanel() {
+  if (const auto go = OnGoToStorePanel) go();
+}
+void UIRootViewModel::GoToCityPanel() {
+  if (const auto go = OnGoToCityPanel) go();
 }
 
 // ---- people --------------------------------------------------------------------------------------------------------

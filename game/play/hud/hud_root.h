@@ -44,6 +44,8 @@ class UIRootViewModel final : public ViewModelBase {
   std::function<base::OptText()> HeldFromStore;  // what is in the player's hand, but in no city yet
   // Screens force a tool shut (true) or new (false), until it is chosen.
   void ForceLockZone(ZoneType zone, bool locked);
+  void RefreshZoneProperties();  // the player may build more, or something else
+  base::Event<> ZonesChanged;
   void TakeTool(BuildModeType mode, ZoneType zone);
 
   // ---- people ----
@@ -60,15 +62,21 @@ class UIRootViewModel final : public ViewModelBase {
   void OnBuildRoadsPressed() { TakeTool(BuildModeType::ROAD, ZoneType::ROAD); }
   void OnBuildErasePressed() { TakeTool(BuildModeType::ERASE, ZoneType::EMPTY); }
   void OnStorageButtonPressed();
-  bool TakeStorage();  // he wants to see the store, and may
+  bool TakeStorage();           // he wants to see the store, and may
+  void OnStoreButtonPressed();  // the shop: to it, and back to the city
+  void GoToStorePanel();
+  void GoToCityPanel();
+  std::function<void()> OnGoToStorePanel, OnGoToCityPanel;  // while the shop is open
   void OnTeamButtonPressed() { TeamAsked.raise(); }
   void OnSettingsPressed();
   void ExitGame();
   void ExitVisit() { VisitExit.raise(); }
   void OpenDebugMenu() { DebugAsked.raise(); }
-  base::Event<> BuildAsked, MergeAsked, TeamAsked, VisitExit, DebugAsked, MilestoneReached;
-  base::Event<> TwinsAsked;   // which two shall he merge?
-  bool BlockStorage = false;  // the quest wants something else first
+  base::Event<> BuildAsked, MergeAsked, StoreAsked, TeamAsked, VisitExit, DebugAsked, MilestoneReached;
+  base::Event<> TwinsAsked;     // which two shall he merge?
+  base::Event<> TeamPlayAsked;  // the games of the neighbours
+  Observable<bool> GameWaitsAtNeighbours;
+  void SetBlockStorage(bool blocked);  // the quest wants something else first
 
   // ---- a finger that rests on the board ----
   void ShowHold(float percent, glm::vec2 screenPoint);
@@ -82,6 +90,8 @@ class UIRootViewModel final : public ViewModelBase {
   void ShowCityPanel();
   void ShowBuildPanel();
   Observable<int32_t> TaskAssistantHides;  // screens that cover the assistant
+  void HideTaskAssistant() { TaskAssistantHides.SetValue(TaskAssistantHides.Value() + 1); }
+  void ShowTaskAssistant() { TaskAssistantHides.SetValue(TaskAssistantHides.Value() - 1); }
   std::string GetInspectState() const;
   engine::Ref<engine::SceneObject> inspectTargetTop,
       inspectTargetBottom;              // what the player looks at stands between them
@@ -102,7 +112,6 @@ class UIRootViewModel final : public ViewModelBase {
  private:
   void askToBuild();
   bool hasBookedMilestone() const;
-  void tilesChanged();
   void cityChanged();
   void countClick(const char* what) const;
   base::Task<> advancePopulation();
@@ -114,7 +123,7 @@ class UIRootViewModel final : public ViewModelBase {
   const ModelRoot* root_ = nullptr;
   base::Subscriptions following_, ofCity_;
   std::unordered_map<ZoneType, bool> forced_;
-  bool busy_ = false;
+  bool busy_ = false, storageBlocked_ = false;
   float hold_ = 0;
   glm::vec2 holdPlace_{0};
   BuildToolShake shake_;

@@ -21,7 +21,6 @@ namespace {
 
 constexpr const char* kStadium = "BuildingStadiumSoccer";
 constexpr const char* kItsGame = "Pachinko";
-constexpr const char* kUsualCar = "CarSedan";
 
 std::string number(double amount, const char* form = "N0") { return base::toText(amount, form, playersCulture()); }
 
@@ -38,18 +37,23 @@ void InspectBuildingViewModel::Show(ModelRoot& root, TileCoordinates tile) {
   root_ = &root;
   tile_ = tile;
   choose();
-  const auto refresh = [this] {
-    choose();
-    NotifyAllPropertiesChanged();
-  };
-  following_ += root.CitySimFast->OnSimulatingFinished.on(engine::safely(refresh));
-  following_ +=
-      root.CitySimFast->Progress.Changed.on(engine::safely([this, refresh, was = IsRecalculating()]() mutable {
-        if (std::exchange(was, IsRecalculating()) != was) refresh();
-      }));
-  following_ += root.GameboardModel->TilesChanged.on(engine::safely(refresh));
+  following_ += root.CitySimFast->OnSimulatingFinished.on(engine::safely([this] { refresh(); }));
+  following_ += root.CitySimFast->Progress.Changed.on(engine::safely([this, was = IsRecalculating()]() mutable {
+    if (std::exchange(was, IsRecalculating()) != was) refresh();
+  }));
+  following_ += root.GameboardModel->TilesChanged.on(engine::safely([this] { refresh(); }));
   Initialize();
   NotifyAllPropertiesChanged();
+}
+
+// Also what is just being explained.
+void InspectBuildingViewModel::refresh() {
+  choose();
+  NotifyAllPropertiesChanged();
+  const engine::SceneObject* shown = Tooltip::Shown();
+  const auto* words = shown ? shown->get<InspectTooltipViewModel>() : nullptr;
+  auto* row = words ? dynamic_cast<InspectRowViewModel*>(words->Owner.get()) : nullptr;
+  if (row && row->Parent() == this) row->Explain();
 }
 
 void InspectBuildingViewModel::onDestroyed() {
@@ -78,9 +82,9 @@ void InspectBuildingViewModel::choose() {
   row(InspectRow::GAME, building.id == kStadium && !root_->GameboardModel->visiting());
   row(InspectRow::LAND, root_->LandSubdivisionSystem->IsActiveSign(tile_.index));
   row(InspectRow::EARNED, !rates.fromGuests.empty());
-  row(InspectRow::ARRIVING, rates.guests > 0 || !rates.fromGuests.empty());
+  row(InspectRow::ARRIVING, Hourly(rates.guests) > 0 || !rates.fromGuests.empty());
   row(InspectRow::LOADS, !rates.fromCars.empty());
-  row(InspectRow::LEAVING, !rates.fromCars.empty() || rates.cars > 0 || building.NumCars > 0);
+  row(InspectRow::LEAVING, !rates.fromCars.empty() || Hourly(rates.cars) > 0 || building.NumCars > 0);
   row(InspectRow::MOOD, building.AffectedByHappiness());
   row(InspectRow::PEOPLE, Data().Population > 0);
   row(InspectRow::FAME, HasCityScore());
@@ -164,6 +168,8 @@ std::string InspectBuildingViewModel::GetCar() const {
   return own.empty() ? kUsualCar : own;
 }
 
+std::string InspectBuildingViewModel::GetGuest() const { return wordsOf(Data().ZoneType(*root_->ProtoDB)).guest; }
+
 std::string InspectBuildingViewModel::GetLocKey(const std::string& prefix, const std::string& suffix) const {
   for (const std::string& kind : {std::string(wordsOf(Data().ZoneType(*root_->ProtoDB)).key), GetCar()}) {
     if (LocKeyExists("Dialogs", prefix + kind + suffix)) return prefix + kind + suffix;
@@ -208,7 +214,7 @@ void InspectRowViewModel::Initialize(ViewModelBase* parent, std::span<const base
     const bool money = row_ == InspectRow::EARNED || row_ == InspectRow::LOADS;
     button->headerKey = of()->GetLocKey("TooltipInspect", std::string(money ? "Revenue" : wordsFor(row_)) + "_title");
     button->locKey = spoilt ? "TooltipInspectBlighted" : of()->GetLocKey("TooltipInspect", wordsFor(row_));
-    tapped_ = button->OnClicked.on(engine::safely([this] { explain(); }));
+    tapped_ = button->OnClicked.on(engine::safely([this] { Explain(); }));
   }
   if (row_ == InspectRow::GAME) observe("GetValue", ObserveFrequency::Second);
   NotifyAllPropertiesChanged();
@@ -277,15 +283,10 @@ std::string InspectRowViewModel::GetValue() const {
       return earned(rates.fromCars);
     case InspectRow::ARRIVING:
       return hourly(rates.guests);
-    case InspectRow::LEAVING:
-      return hourly(rates.cars);
-    case InspectRow::MOOD: {
-      const int32_t tile = of()->Tile().index, parks = root.HappinessSystem->GetHappiness(tile);
-      if (root.HappinessSystem->IsBlighted(tile)) return T("Dialogs", "InspectSpoilt");
-      return parks > 0 ? T("Dialogs", "InspectParks",
-                           {{"parks", base::Any(TK("Dialogs", "InspectPark_name", parks))}, {"num", base::Any(parks)}})
-                       : T("Dialogs", "InspectNoPark");
-    }
+    case InspectRow::LEAVING:  // what happiness adds stands beside the mood
+      return hourly(rates.fromCars.empty() ? rates.wished : rates.cars);
+    case InspectRow::MOOD:
+      return mood();
     case InspectRow::PEOPLE:
       return number(of()->Data().Population);
     case InspectRow::FAME:
@@ -294,29 +295,83 @@ std::string InspectRowViewModel::GetValue() const {
   return "";
 }
 
-void InspectRowViewModel::explain() {
-  engine::SceneObject* shown = Tooltip::Shown();
-  auto* words = shown ? shown->get<InspectTooltipViewModel>() : nullptr;
-  if (!words || !of()) return;
-  const BuildingRates& rates = of()->Rates();
-  std::vector<std::string> lines;
-  const auto each = [&](const std::vector<BuildingRates::Earning>& all, const char* key) {
-    for (const auto& one : all)
-      lines.push_back(T("Dialogs", key, {{"amount", base::Any(withIcon(*one.item, number(one.perCar, "0.##")))}}));
-  };
-  if (row_ == InspectRow::EARNED) each(rates.fromGuests, "InspectPerGuest");
-  if (row_ == InspectRow::LOADS) each(rates.fromCars, "InspectPerCar");
-  const int32_t more = Hourly(rates.cars) - Hourly(rates.wished);
-  if ((row_ == InspectRow::LEAVING || row_ == InspectRow::MOOD) && more > 0)
-    lines.push_back(T("Dialogs", "InspectMoreCars", {{"num", base::Any(more)}}));
-  words->Owner = this;
-  words->Say(std::move(lines));
+// Who is near, and how many cars set out because people are happy.
+std::string InspectRowViewModel::mood() const {
+  const HappinessSystem& happiness = *of()->Root().HappinessSystem;
+  const int32_t tile = of()->Tile().index, parks = happiness.GetHappiness(tile), more = of()->Rates().MoreCars();
+  const std::string cars = more > 0 ? "  <sprite name=\"car\"> +" + number(more) : "";
+  if (happiness.IsBlighted(tile)) return T("Dialogs", "InspectSpoilt") + cars;
+  if (parks > 0 && more > 0) return "<sprite name=\"park\"> " + number(parks) + cars;
+  return parks > 0 ? T("Dialogs", "InspectParks",
+                       {{"parks", base::Any(TK("Dialogs", "InspectPark_name", parks))}, {"num", base::Any(parks)}})
+                   : T("Dialogs", "InspectNoPark") + cars;
 }
 
-void InspectTooltipViewModel::Say(std::vector<std::string> lines) {
-  lines_.clear();
-  for (const std::string& line : lines) lines_ += (lines_.empty() ? "" : "<br>") + line;
+void InspectRowViewModel::Explain() {
+  engine::SceneObject* shown = Tooltip::Shown();
+  auto* tooltip = shown ? shown->get<InspectTooltipViewModel>() : nullptr;
+  if (!tooltip || !of()) return;
+  const BuildingRates& rates = of()->Rates();
+  const auto building = [this] { return base::Any(TK("Dialogs", of()->Building().id + "_name", 1)); };
+  InspectTooltipViewModel::Words words;
+  // 3 from each of 12 guests are 36.
+  const auto earned = [&](const std::vector<BuildingRates::Earning>& all, float times, const std::string& car) {
+    if (of()->ShowLevel())
+      words.lines.push_back(
+          AsTitle(T("Dialogs", "InspectTitle", {{"building", building()}, {"level", base::Any(of()->LevelNum())}})));
+    for (const auto& one : all)
+      words.lines.push_back(T("Dialogs", "InspectEarned",
+                              {{"amount", base::Any(withIcon(*one.item, number(one.perCar, "0.#")))},
+                               {"cars", base::Any(number(times, "0.#"))},
+                               {"all", base::Any(withIcon(*one.item, number(Hourly(one.perHour))))}}));
+    words.car = car;
+    const bool factory = of()->Data().ZoneType(*of()->Root().ProtoDB) == ZoneType::FACTORY;
+    words.advice = T("Dialogs", std::string("InspectRevenueTooltipTipDescription") + (factory ? "Factory" : ""));
+  };
+  const auto more = [&](const char* key) {
+    if (rates.MoreCars() <= 0) return;
+    words.lines.push_back(
+        T("Dialogs", key, {{"base", base::Any(Hourly(rates.wished))}, {"num", base::Any(rates.MoreCars())}}));
+  };
+  switch (row_) {
+    case InspectRow::EARNED:
+      earned(rates.fromGuests, rates.guests, InspectBuildingViewModel::kUsualCar);
+      break;
+    case InspectRow::LOADS:
+      earned(rates.fromCars, rates.cars, of()->GetCar());
+      break;
+    case InspectRow::ARRIVING: {
+      const int32_t guests = Hourly(rates.guests);
+      words.lines.push_back(T("Dialogs", "InspectArrivals",
+                              {{"num", base::Any(guests)},
+                               {"guests", base::Any(TK("Dialogs", of()->GetGuest(), guests))},
+                               {"building", building()}}));
+      words.car = InspectBuildingViewModel::kUsualCar;
+      break;
+    }
+    case InspectRow::LEAVING:
+      more("InspectOutings");
+      words.car = of()->GetCar();
+      break;
+    case InspectRow::MOOD:
+      more("InspectMoreCars");
+      break;
+    default:
+      break;
+  }
+  tooltip->Owner = this;
+  tooltip->Say(std::move(words));
+}
+
+void InspectTooltipViewModel::Say(Words words) {
+  words_ = std::move(words);
   NotifyAllPropertiesChanged();
+}
+
+std::string InspectTooltipViewModel::GetLines() const {
+  std::string all;
+  for (const std::string& line : words_.lines) all += (all.empty() ? "" : "<br>") + line;
+  return all;
 }
 
 }  // namespace game

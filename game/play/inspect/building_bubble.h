@@ -14,12 +14,21 @@ struct ModelRoot;
 // What a row says when it is tapped: its words, and how the number comes about.
 class InspectTooltipViewModel final : public TooltipViewModel {
  public:
-  void Say(std::vector<std::string> lines);
-  std::string GetLines() const { return lines_; }
-  bool HasLines() const { return !lines_.empty(); }
+  struct Words {
+    std::vector<std::string> lines;
+    std::string car;     // of which they speak
+    std::string advice;  // how there could be more
+  };
+  void Say(Words words);
+  std::string GetLines() const;
+  bool HasLines() const { return !words_.lines.empty(); }
+  std::string GetCar() const { return words_.car; }
+  bool HasCar() const { return !words_.car.empty(); }
+  std::string GetAdvice() const { return words_.advice; }
+  bool HasAdvice() const { return !words_.advice.empty(); }
 
  private:
-  std::string lines_;
+  Words words_;
 };
 
 // In the order in which they stand.
@@ -57,6 +66,7 @@ class InspectBuildingViewModel final : public ViewModelBase {
   std::string SliderText() const;
 
   // ---- for the rows ----
+  static constexpr const char* kUsualCar = "CarSedan";
   const BuildingRates& Rates() const { return *rates_; }
   bool IsRecalculating() const;
   const ModelRoot& Root() const { return *root_; }
@@ -64,7 +74,8 @@ class InspectBuildingViewModel final : public ViewModelBase {
   const TileData& Data() const;
   const ProtoBuilding& Building() const;
   std::string GetPopulationIcon() const;
-  std::string GetCar() const;  // that it sends out
+  std::string GetCar() const;    // that it sends out
+  std::string GetGuest() const;  // what those are called who come here
   // The words for this kind of building, else for its car, else for all.
   std::string GetLocKey(const std::string& prefix, const std::string& suffix) const;
 
@@ -72,6 +83,7 @@ class InspectBuildingViewModel final : public ViewModelBase {
 
  private:
   void choose();
+  void refresh();
   ModelRoot* root_ = nullptr;
   TileCoordinates tile_;
   std::optional<BuildingRates> rates_;
@@ -89,10 +101,11 @@ class InspectRowViewModel final : public ViewModelBase {
   std::string GetLocKey() const;
   std::string GetValue() const;
   bool IsFirst() const { return place_ == 1; }
+  void Explain();  // in the tooltip that is shown
 
  private:
   const InspectBuildingViewModel* of() const { return dynamic_cast<const InspectBuildingViewModel*>(Parent()); }
-  void explain();
+  std::string mood() const;
   InspectRow row_ = InspectRow::PEOPLE;
   int32_t place_ = 1;
   base::Subscription tapped_;
@@ -102,5 +115,5 @@ class InspectRowViewModel final : public ViewModelBase {
 
 BINDABLE(InspectBuildingViewModel, ViewModelBase, GetRows, GetTypeName, GetMood, IsShop, GetShopSign, ShowLevel,
          LevelNum, CityScore, HasCityScore, ShowLevelSlider, IsMaxLevel, ShowGrowth, SliderFill, SliderText);
-BINDABLE(InspectTooltipViewModel, TooltipViewModel, GetLines, HasLines);
+BINDABLE(InspectTooltipViewModel, TooltipViewModel, GetLines, HasLines, GetCar, HasCar, GetAdvice, HasAdvice);
 BINDABLE(InspectRowViewModel, ViewModelBase, GetIcon, GetModel, HasModel, GetLocKey, GetValue, IsFirst);

@@ -24,7 +24,8 @@ TilePtr standing(const ModelRoot& root, TileCoordinates tile) { return root.Game
 }  // namespace
 
 BuildingInspectController::BuildingInspectController(ModelRoot& root, TileCoordinates tile)
-    : InspectScreen(root, "BuildingInspect", {"BuildButton", "TeamButton", "DynamicQuestButton", "TopBar"}),
+    : InspectScreen(root, "BuildingInspect",
+                    {"BuildButton", "StoreButton", "TeamButton", "DynamicQuestButton", "TopBar"}),
       tile_(tile),
       locked_(!root.LandSubdivisionSystem->IsUnlocked(tile.index)),
       lights_(root, *this) {}

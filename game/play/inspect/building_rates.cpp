@@ -53,6 +53,8 @@ BuildingRates::BuildingRates(const IProtoDatabase& db, const GameboardModel& boa
   }
 }
 
+int32_t BuildingRates::MoreCars() const { return Hourly(cars) - Hourly(wished); }
+
 int32_t Hourly(float amount) {
   // A hair above a whole number is that number: it comes from adding up shares.
   return amount < 1 || !std::isfinite(amount) ? 0 : static_cast<int32_t>(std::ceil(amount - 0.001f));

@@ -22,6 +22,7 @@ struct BuildingRates {
   float guests = 0;            // cars that come
   float cars = 0, wished = 0;  // cars that leave, and how many would if people were neither happy nor sad
   std::vector<Earning> fromGuests, fromCars;  // of what the player has unlocked, coins first
+  int32_t MoreCars() const;                   // an hour, since people are happy; fewer when they are sad
 };
 
 // As a screen shows it: less than one is none, and what has begun counts whole.

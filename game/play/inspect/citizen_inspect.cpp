@@ -6,6 +6,7 @@
 #include "game/city/agents/city_sim.h"
 #include "game/data/records/presentation.h"
 #include "game/play/board/gameboard_input_system.h"
+#include "game/play/hud/hud_root.h"
 #include "game/play/inspect/citizen_card.h"
 #include "game/play/inspect/inspect_screen.h"
 #include "game/play/inspect/show.h"
@@ -24,7 +25,8 @@ constexpr float kNear = 1.3f;  // of the whole zoom
 class CitizenInspectController final : public InspectScreen {
  public:
   CitizenInspectController(ModelRoot& root, std::shared_ptr<Citizen> hero)
-      : InspectScreen(root, "CitizenInspect", {"BuildButton", "TeamButton", "DynamicQuestButton", "TopBar"}, "_"),
+      : InspectScreen(root, "CitizenInspect",
+                      {"BuildButton", "StoreButton", "TeamButton", "DynamicQuestButton", "TopBar"}, "_"),
         hero_(std::move(hero)) {}
 
  private:
@@ -82,6 +84,7 @@ class CitizenInspectController final : public InspectScreen {
   void Leave() override {
     still_.release();
     if (card_) engine::destroy(card_);
+    if (auto* hud = UIRootViewModel::Instance()) hud->GoToCityPanel();
   }
   void Cleanup() override { root_.GameboardInputSystem->inspectCitizen.SetValue(nullptr); }
   Light Lit() override { return {hero_->Sample().position, {1, 1}}; }

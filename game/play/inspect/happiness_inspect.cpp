@@ -17,7 +17,8 @@ constexpr float kFarther = 0.3f, kFarthest = -0.15f;  // of the zoom
 class HappinessInspectController final : public InspectScreen {
  public:
   explicit HappinessInspectController(ModelRoot& root)
-      : InspectScreen(root, "HappinessInspect", {"BuildButton", "TeamButton", "DynamicQuestButton", "TopBar"}),
+      : InspectScreen(root, "HappinessInspect",
+                      {"BuildButton", "StoreButton", "TeamButton", "DynamicQuestButton", "TopBar"}),
         lights_(root, *this) {}
 
  private:

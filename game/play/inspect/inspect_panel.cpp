@@ -9,7 +9,7 @@
 #include "game/data/records/city.h"
 #include "game/play/inspect/inspect_screen.h"
 #include "game/play/inspect/turning.h"
-#include "game/play/quests/quest_card.h"
+#include "game/play/quests/quest_story.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/words.h"
@@ -41,13 +41,14 @@ void InspectPanelViewModel::ShowBuilding(InspectScreen& screen, ModelRoot& root,
   if (owned && paints && BuffHelper::Apply(*root.ProtoDB, root.LocalPlayerInfo->Blob, BuffType::PAINT, 0) > 0 &&
       paints->Show(root, coord))
     content_ = Content::PAINT;
-  const TilePtr held = tile();
-  if (owned && held && ProtoBuilding::Find(*root.ProtoDB, held->Id.value_or("")).RoutingData) {
-    takeItsCar();
-    next_ = root.CitySim->OnAgentCreated.on(engine::safely([this](Agent&) {
-      if (car_) return;
-      takeItsCar();
-      if (car_) NotifyAllPropertiesChanged();
+  if (delivers()) {
+    take(std::dynamic_pointer_cast<Car>(root.CitySim->FindAgentByHomeCoord(coord.index)));
+    // Every car that sets out from the building is its news.
+    next_ = root.CitySim->OnAgentCreated.on(engine::safely([this](Agent& agent) {
+      const GameboardModel& board = *root_->GameboardModel;
+      if (board.GetOriginTile(TileCoordinates(agent.HomeCoord())) != board.GetOriginTile(*coord_)) return;
+      take(std::dynamic_pointer_cast<Car>(agent.shared_from_this()));
+      NotifyAllPropertiesChanged();
     }));
   }
   NotifyAllPropertiesChanged();
@@ -88,10 +89,10 @@ void InspectPanelViewModel::take(std::shared_ptr<Car> car) {
   }));
 }
 
-// Every car that sets out from the building is its news.
-void InspectPanelViewModel::takeItsCar() {
-  const CitySim::AgentPtr agent = root_->CitySim->FindAgentByHomeCoord(coord_->index);
-  take(std::dynamic_pointer_cast<Car>(agent));
+bool InspectPanelViewModel::delivers() const {
+  const TilePtr held = tile();
+  return held && !root_->GameboardModel->visiting() && !IsLocked() &&
+         ProtoBuilding::Find(*root_->ProtoDB, held->Id.value_or("")).RoutingData.has_value();
 }
 
 InspectCakeViewModel* InspectPanelViewModel::picker() const {
@@ -107,13 +108,16 @@ std::string InspectPanelViewModel::GetWords() const {
   };
   if (car_ && !car_->CurrentJob().key.empty()) {
     const Car::Job& job = car_->CurrentJob();
-    return T("Dialogs", job.key, {{"from", base::Any(building(job.from))}, {"to", base::Any(building(job.to))}});
+    const std::string itsCar = "Car_" + job.key;  // told from the building that sent it
+    return T("Dialogs", coord_ && LocKeyExists("Dialogs", itsCar) ? itsCar : job.key,
+             {{"from", base::Any(building(job.from))}, {"to", base::Any(building(job.to))}});
   }
   const TilePtr held = tile();
   if (IsLocked()) {
     const bool premium = land() && land()->LandType == SubdivisionType::Premium;
     return T("Dialogs", premium ? "LockedPremiumSubdivision_desc" : "LockedSubdivision_desc");
   }
+  if (ShouldNotShowFindCar()) return T("Dialogs", "Car_None");
   return held ? T("Dialogs", held->Id.value_or("") + "_desc") : "";
 }
 
@@ -143,6 +147,10 @@ void InspectPanelViewModel::OnCloseClick() {
   if (const auto screen = screen_.lock()) screen->Close();
 }
 
+void InspectPanelViewModel::OnLikeClick() {
+  if (coord_ && root_->GameboardModel->SendLike) root_->GameboardModel->SendLike(*coord_, "like");
+}
+
 void InspectPanelViewModel::OnRotateButton() {
   if (!ShouldShowRotate()) return;
   if (auto* paints = picker()) paints->Keep();  // it is built anew
@@ -155,7 +163,7 @@ void InspectPanelViewModel::OnViewHappinessClick() {
 
 // The eye stays with it after the panel has gone.
 void InspectPanelViewModel::FollowCar() {
-  const QuestViewModel* city = QuestViewModel::Instance();
+  const QuestStory* city = QuestStory::Instance();
   engine::SceneObject* shown = car_ && city && city->ViewOfAgent ? city->ViewOfAgent(*car_) : nullptr;
   OnCloseClick();
   if (shown) root_->GameboardCameraSystem->followTransform = engine::Ref<engine::SceneObject>(shown);

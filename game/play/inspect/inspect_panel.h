@@ -30,6 +30,8 @@ class InspectPanelViewModel final : public ViewModelBase {
   int32_t GetHappy() const;      // homes that a park reaches
   int32_t GetGloomy() const;     // homes that a factory spoils
   bool ShouldShowFollowCar() const { return car_ != nullptr; }
+  bool ShouldShowFindCar() const { return car_ && delivers(); }      // one is on its way for this building
+  bool ShouldNotShowFindCar() const { return !car_ && delivers(); }  // none is
   bool ShouldShowRotate() const;
   bool ShouldShowHappiness() const;
 
@@ -40,7 +42,10 @@ class InspectPanelViewModel final : public ViewModelBase {
   int32_t GetRequired() const;
   int32_t GetTiles() const;
 
+  bool ShouldShowLike() const { return false; }  // the smile of the visit does it
+
   void OnCloseClick();
+  void OnLikeClick();  // a host hears of it
   void OnRotateButton();
   void OnViewHappinessClick();
   void FollowCar();
@@ -50,7 +55,7 @@ class InspectPanelViewModel final : public ViewModelBase {
  private:
   void show(InspectScreen& screen, ModelRoot& root, Content content);
   void take(std::shared_ptr<Car> car);
-  void takeItsCar();
+  bool delivers() const;
   TilePtr tile() const;
   const ProtoSubdivision* land() const;
   InspectCakeViewModel* picker() const;
@@ -72,5 +77,6 @@ struct base::Names<game::InspectPanelViewModel::Content> {
   static constexpr EnumName list[] = {{"WORDS", E::WORDS}, {"PAINT", E::PAINT}, {"HAPPINESS", E::HAPPINESS}};
 };
 BINDABLE(InspectPanelViewModel, ViewModelBase, GetContent, GetWords, GetHappy, GetGloomy, ShouldShowRotate,
-         ShouldShowHappiness, ShouldShowFollowCar, IsLocked, HasPrice, GetScore, GetRequired, GetTiles, OnCloseClick,
-         OnRotateButton, OnViewHappinessClick, FollowCar);
+         ShouldShowHappiness, ShouldShowFollowCar, ShouldShowFindCar, ShouldNotShowFindCar, ShouldShowLike, IsLocked,
+         HasPrice, GetScore, GetRequired, GetTiles, OnCloseClick, OnLikeClick, OnRotateButton, OnViewHappinessClick,
+         FollowCar);

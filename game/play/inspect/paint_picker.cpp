@@ -1,11 +1,15 @@
 #include "game/play/inspect/paint_picker.h"
 
+#include <numeric>
+
+#include "engine/scene/safely.h"
 #include "game/city/planning/build_mode_model.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/building.h"
 #include "game/play/hud/building_stat.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
+#include "game/view/animation/random_start.h"
 #include "game/view/mesh_painter.h"
 #include "game/view/shown_board.h"
 
@@ -15,31 +19,78 @@ bool InspectCakeViewModel::Show(ModelRoot& root, TileCoordinates tile) {
   root_ = &root;
   tile_ = tile;
   offered_.clear();
+  tab_ = ContentState::None;
   const TilePtr held = root.GameboardModel->Get(tile);
   if (!held) return false;
   const ProtoBuilding& building = ProtoBuilding::Find(*root.ProtoDB, held->Id.value_or(""));
   const bool painted =
       building.ZoneData && !(building.ZoneData->Type == ZoneType::SHOP && building.IsPremium(*root.ProtoDB));
   if (painted) offered_ = GetPalettesForBuilding(*root.ProtoDB, building.ZoneData->Type, building.ZoneData->SubType);
-  selected_ = held->PaletteId.value_or("");
+  kept_ = palette_ = currentPalette();
   Initialize();
+  OnPaintTabPressed();
   NotifyAllPropertiesChanged();
   return !offered_.empty();
 }
 
+// One that was never painted wears what its model is made with.
+std::string InspectCakeViewModel::currentPalette() const {
+  const TilePtr held = root_->GameboardModel->Get(tile_);
+  if (!held || !held->PaletteId.value_or("").empty()) return held ? *held->PaletteId : "";
+  const auto& isDefault = root_->BuildModeModel->IsDefaultPalette;
+  const auto own =
+      std::ranges::find_if(offered_, [&](const std::string& id) { return isDefault && isDefault(tile_, id); });
+  return own == offered_.end() ? "" : *own;
+}
+
+engine::SceneObject* InspectCakeViewModel::building() const {
+  return root_ && root_->ShownBoard ? root_->ShownBoard->city.GetBuilding(tile_) : nullptr;
+}
+
+void InspectCakeViewModel::open(ContentState tab) {
+  if (tab_ == tab) return;
+  icon_ = -1;
+  Deselect.raise();
+  tab_ = tab;
+  for (const char* name : {"SelectedTab", "GetPalettes", "GetIcons"}) NotifyPropertyChanged(name);
+}
+void InspectCakeViewModel::OnPaintTabPressed() { open(ContentState::Paint); }
+void InspectCakeViewModel::OnIconTabPressed() { open(ContentState::Icon); }
+
+std::vector<std::string> InspectCakeViewModel::GetPalettes() const {
+  return tab_ == ContentState::Paint ? offered_ : std::vector<std::string>();
+}
+
+std::vector<int32_t> InspectCakeViewModel::GetIcons() const {
+  std::vector<int32_t> icons(tab_ == ContentState::Icon ? kShopIcons : 0);
+  std::iota(icons.begin(), icons.end(), 0);
+  return icons;
+}
+
 void InspectCakeViewModel::OnPaintSelect(const std::string& palette) {
-  if (palette == selected_ || !root_) return;
-  selected_ = palette;
+  if (palette == palette_ || !root_) return;
   if (!_paintSwapSound.empty()) RaiseAudio(_paintSwapSound);
-  engine::SceneObject* building = root_->ShownBoard ? root_->ShownBoard->city.GetBuilding(tile_) : nullptr;
-  if (building) PaintModel(*building, GetPaletteByProtoId(*root_->ProtoDB, palette));
+  palette_.clear();
+  Deselect.raise();
+  palette_ = palette;
+  if (engine::SceneObject* shown = building()) PaintModel(*shown, GetPaletteByProtoId(*root_->ProtoDB, palette));
   const TilePtr held = root_->GameboardModel->Get(tile_);  // none, if a save from the server has come meanwhile
   if (held) CountOnBuilding(*root_, held->Id.value_or(""), "paint", palette);
-  NotifyPropertyChanged("GetPalettes");
+}
+
+void InspectCakeViewModel::OnIconSelect(int32_t icon) {
+  if (icon == icon_) return;
+  if (!_iconSwapSound.empty()) RaiseAudio(_iconSwapSound);
+  icon_ = -1;
+  Deselect.raise();
+  icon_ = icon;
+  if (engine::SceneObject* shown = building()) ShowShopIcon(*shown, icon);
 }
 
 void InspectCakeViewModel::Keep() {
-  if (root_ && !selected_.empty()) root_->BuildModeModel->ChangeBuildingPalette(tile_, selected_);
+  if (!root_ || palette_.empty() || palette_ == kept_) return;
+  kept_ = palette_;
+  root_->BuildModeModel->ChangeBuildingPalette(tile_, palette_);
 }
 
 // Only once: by the next look another building may stand there.
@@ -48,26 +99,45 @@ void InspectCakeViewModel::OnClose() {
   Forget();
 }
 
-void InspectPaintCell::Initialize(ViewModelBase* parent, std::span<const base::Any> models) {
-  if (const auto* id = models.empty() ? nullptr : models.front().as<std::string>()) id_ = *id;
+// ---- the choices
+// -----------------------------------------------------------------------------------------------------
+
+void InspectCell::Initialize(ViewModelBase* parent, std::span<const base::Any> models) {
   ViewModelBase::Initialize(parent, models);
+  if (auto* owner = picker())
+    deselected_ = owner->Deselect.on(engine::safely([this] { NotifyPropertyChanged("BorderColor"); }));
   NotifyAllPropertiesChanged();
 }
 
-engine::Color32 InspectPaintCell::GetColor() const {
-  const ModelRoot* root = ModelRoot::Current();
-  const auto palette =
-      root && root->ProtoDB ? GetPaletteByProtoId(*root->ProtoDB, id_) : engine::Ref<BuildingColorPalette>();
-  for (const BuildingColor& one : palette ? palette->Colors : std::vector<BuildingColor>()) {
-    if (one.Color.a > 0) return one.Color;
-  }
-  return {255, 255, 255, 255};
+void InspectCell::OnSelect() {
+  if (isChosen() || !picker()) return;
+  choose();
+  NotifyPropertyChanged("BorderColor");
 }
 
-bool InspectPaintCell::IsSelected() const { return picker() && picker()->Selected() == id_; }
+void InspectPaintCell::Initialize(ViewModelBase* parent, std::span<const base::Any> models) {
+  if (const auto* id = models.empty() ? nullptr : models.front().as<std::string>()) palette_ = *id;
+  InspectCell::Initialize(parent, models);
+}
 
-void InspectPaintCell::OnSelect() {
-  if (auto* paints = picker()) paints->OnPaintSelect(id_);
+static std::optional<engine::Color32> firstColor(const std::string& palette) {
+  const ModelRoot* root = ModelRoot::Current();
+  const auto found =
+      root && root->ProtoDB ? GetPaletteByProtoId(*root->ProtoDB, palette) : engine::Ref<BuildingColorPalette>();
+  for (const BuildingColor& one : found ? found->Colors : std::vector<BuildingColor>()) {
+    if (one.Color.a > 0) return one.Color;
+  }
+  return std::nullopt;
+}
+
+engine::Color32 InspectPaintCell::GetColor() const {
+  return firstColor(palette_).value_or(engine::Color32{255, 255, 255, 255});
+}
+bool InspectPaintCell::IsOwn() const { return !firstColor(palette_); }
+
+void InspectIconCell::Initialize(ViewModelBase* parent, std::span<const base::Any> models) {
+  if (const auto* index = models.empty() ? nullptr : models.front().as<int32_t>()) index_ = *index;
+  InspectCell::Initialize(parent, models);
 }
 
 }  // namespace game

@@ -1,6 +1,8 @@
-// The colours that a building can have. Each choice shows at once; the last one is kept when the panel closes.
+// What a building can wear: another coat of paint, and a shop another picture on its sign. Each choice shows at once;
+// the paint that was chosen last is kept when the panel closes.
 #pragma once
 
+#include "base/data/event.h"
 #include "game/data/records/tile_coordinates.h"
 #include "game/ui/binding/view_model.h"
 #include "game/view/color_palette.h"
@@ -11,37 +13,102 @@ struct ModelRoot;
 
 class InspectCakeViewModel final : public ViewModelBase {
  public:
-  std::string _paintSwapSound;
+  enum class ContentState : int32_t { None, Paint, Icon };
+  std::string _paintSwapSound, _iconSwapSound;
+  base::Event<> Deselect;  // nothing is chosen: the next choice follows
 
   bool Show(ModelRoot& root, TileCoordinates tile);  // false: there is nothing to choose
-  void Forget() { selected_.clear(); }
+  void Forget() { palette_.clear(); }
   void Keep();  // what is chosen now
   void OnClose();
 
-  std::vector<std::string> GetPalettes() const { return offered_; }
-  const std::string& Selected() const { return selected_; }
+  ContentState SelectedTab() const { return tab_; }
+  void OnPaintTabPressed();
+  void OnIconTabPressed();
+  bool ShouldShowPaintTab() const { return true; }
+  bool ShouldShowIconTab() const {
+    return false;
+  }  // no action saves a sign yet: the next turn would bring back the old
+  bool ShouldShowTab3() const { return false; }
+
+  std::vector<std::string> GetPalettes() const;
+  const std::string& SelectedPalette() const { return palette_; }
   void OnPaintSelect(const std::string& palette);
 
+  std::vector<int32_t> GetIcons() const;
+  int32_t SelectedIndex() const { return icon_; }
+  void OnIconSelect(int32_t icon);
+
  private:
+  std::string currentPalette() const;
+  engine::SceneObject* building() const;
+  void open(ContentState tab);
+
   ModelRoot* root_ = nullptr;
   TileCoordinates tile_;
+  ContentState tab_ = ContentState::None;
   std::vector<std::string> offered_;
-  std::string selected_;  // none: as it was built
+  std::string kept_, palette_;  // as it is saved, and as it looks; empty: no palette has these colours
+  int32_t icon_ = -1;
 };
 
-class InspectPaintCell final : public ViewModelBase {
+// One choice. The chosen one has a border.
+class InspectCell : public ViewModelBase {
  public:
+  engine::Color32 _selectedBorderColor{255, 255, 255, 255}, _unselectedBorderColor{255, 255, 255, 0};
+
   void Initialize(ViewModelBase* parent, std::span<const base::Any> models) override;
-  engine::Color32 GetColor() const;  // of the largest part that it paints
-  bool IsSelected() const;
+  engine::Color32 BorderColor() const { return isChosen() ? _selectedBorderColor : _unselectedBorderColor; }
+  bool IsLocked() const { return false; }
   void OnSelect();
 
- private:
+ protected:
   InspectCakeViewModel* picker() const { return dynamic_cast<InspectCakeViewModel*>(Parent()); }
-  std::string id_;
+  virtual bool isChosen() const = 0;
+  virtual void choose() = 0;
+
+ private:
+  base::Subscription deselected_;
+};
+
+class InspectPaintCell final : public InspectCell {
+ public:
+  void Initialize(ViewModelBase* parent, std::span<const base::Any> models) override;
+  std::string Palette() const { return palette_; }
+  engine::Color32 GetColor() const;  // of the largest part that it paints
+  bool IsOwn() const;                // it paints nothing: these are the colours in which the house was built
+
+ protected:
+  bool isChosen() const override { return picker() && picker()->SelectedPalette() == palette_; }
+  void choose() override { picker()->OnPaintSelect(palette_); }
+
+ private:
+  std::string palette_;
+};
+
+class InspectIconCell final : public InspectCell {
+ public:
+  void Initialize(ViewModelBase* parent, std::span<const base::Any> models) override;
+  int32_t Index() const { return index_; }
+
+ protected:
+  bool isChosen() const override { return picker() && picker()->SelectedIndex() == index_; }
+  void choose() override { picker()->OnIconSelect(index_); }
+
+ private:
+  int32_t index_ = 0;
 };
 
 }  // namespace game
 
-BINDABLE(InspectCakeViewModel, ViewModelBase, _paintSwapSound, GetPalettes);
-BINDABLE(InspectPaintCell, ViewModelBase, GetColor, IsSelected, OnSelect);
+template <>
+struct base::Names<game::InspectCakeViewModel::ContentState> {
+  using E = game::InspectCakeViewModel::ContentState;
+  static constexpr EnumName list[] = {{"None", E::None}, {"Paint", E::Paint}, {"Icon", E::Icon}};
+};
+BINDABLE(InspectCakeViewModel, ViewModelBase, _paintSwapSound, _iconSwapSound, SelectedTab, SelectedPalette,
+         SelectedIndex, ShouldShowPaintTab, ShouldShowIconTab, ShouldShowTab3, GetPalettes, GetIcons, OnPaintTabPressed,
+         OnIconTabPressed);
+BINDABLE(InspectCell, ViewModelBase, _selectedBorderColor, _unselectedBorderColor, BorderColor, IsLocked, OnSelect);
+BINDABLE(InspectPaintCell, InspectCell, Palette, GetColor, IsOwn);
+BINDABLE(InspectIconCell, InspectCell, Index);

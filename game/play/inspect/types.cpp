@@ -13,6 +13,7 @@ void registerInspectTypes() {
   engine::registerComponent<InspectPanelViewModel>();
   engine::registerComponent<InspectCakeViewModel>();
   engine::registerComponent<InspectPaintCell>();
+  engine::registerComponent<InspectIconCell>();
   engine::registerComponent<InspectBuildingViewModel>();
   engine::registerComponent<InspectRowViewModel>();
   engine::registerComponent<InspectTooltipViewModel>();

@@ -8,13 +8,15 @@
 #include "game/data/records/building.h"
 #include "game/data/records/loot.h"
 #include "game/data/save/player_blob.h"
+#include "game/play/markers/collect_bubble.h"
 #include "game/play/markers/guitar_pick.h"
+#include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
 #include "game/shell/statistics.h"
-#include "game/ui/binding/view_model.h"
 #include "game/ui/pickups/flyoff.h"
 #include "game/ui/pickups/reward_run.h"
+#include "game/view/life/blips.h"
 
 namespace game {
 
@@ -52,6 +54,7 @@ class BuildingCollectDataController final : public engine::Component, public eng
   bool HandleClick(bool tells = true) {
     if (collecting_) return false;  // its coins are on their way: who taps again wants to look at the house
     tells_ = tells;
+    tapped_ = true;
     if (board_) earnings().Collect(TileCoordinates(tile_));
     return true;
   }
@@ -59,28 +62,7 @@ class BuildingCollectDataController final : public engine::Component, public eng
  private:
   static CityEarnings& earnings() { return ModelRoot::Instance().CitySim->Earnings; }
 
-  void letThemFly() {
-    const auto* acc = waiting();
-    if (!acc || std::exchange(collecting_, true)) return;
-    RaiseAudio("BuildingCoinTap");
-    // The counters stand still until the icons have landed; the save has everything at once.
-    const auto run = std::make_shared<DooberWorker>((*acc)->Items());
-    const engine::Ref<SceneObject> from(&object());
-    const int32_t coins = (*acc)->Items().valueOr(PlayerBlob::Inventory_Gold_ID, 0);
-    if (tells_ && coins > 0)
-      SpawnFlyoff<FlyoffTextSimple>("ui/flyoff", object()).Initialize("CarTapFlyoff_Coin", coins);
-    run->Run([from](const std::string&) { return from.get(); }, {}, {});
-    // The city goes on earning while they fly. What then waits gets a marker of its own.
-    earnsAgain_ = Rewards().CollectionModified.on(engine::safely([from](const auto&) {
-      if (!from) return;
-      auto* markers = from->above<BuildingMarkers>();
-      engine::destroy(from);
-      if (markers) markers->refresh();
-    }));
-    GuitarPick::Kill(object());
-    count();
-  }
-
+  void letThemFly();
   void count() const {
     const ModelRoot& root = ModelRoot::Instance();
     const TilePtr tile = board_->Get(TileCoordinates(tile_));
@@ -95,55 +77,55 @@ class BuildingCollectDataController final : public engine::Component, public eng
   const Waiting* waiting() const { return board_ ? board_->TapToCollectData.TryGetValue(tile_) : nullptr; }
   GameboardModel* board_ = nullptr;
   int32_t tile_ = 0;
-  bool collecting_ = false, tells_ = true;
+  bool collecting_ = false, tells_ = true, tapped_ = false;
   base::Subscription leaving_, earnsAgain_;
 };
 
-class BuildingCollectViewModel final : public ViewModelBase {
- public:
-  void Show(const BuildingCollectDataController& data) {
-    rewards_ = &data.Rewards();
-    following_ = rewards_->CollectionModified.on(engine::safely([this](const auto&) { NotifyAllPropertiesChanged(); }));
-    ViewModelBase::Initialize();
-    NotifyAllPropertiesChanged();
+void BuildingCollectDataController::letThemFly() {
+  const auto* acc = waiting();
+  if (!acc || std::exchange(collecting_, true)) return;
+  const ModelRoot& root = ModelRoot::Instance();
+  const auto isFirst = [&root](const std::string& id) {
+    const auto* item = root.ProtoDB->GetDataByTypeAndId<ProtoCityItem>(id);
+    return item && item->Celebrate && !root.LocalPlayerInfo->Blob.DiscoveredIds.Contains(id);
+  };
+  RaiseAudio("BuildingCoinTap");
+  DooberWorker::Winnings flying;
+  SceneObject* building = root.ShownBoard ? root.ShownBoard->city.GetBuilding(TileCoordinates(tile_)) : nullptr;
+  for (const auto& [id, amount] : (*acc)->Items()) {
+    if (!isFirst(id)) flying.set(id, amount);
+    const auto* item = root.ProtoDB->GetDataByTypeAndId<ProtoCityItem>(id);
+    if (!tapped_ && building && item) BlipQueue::Of(*building).AddBlip(*item, amount);
   }
-  void onDestroyed() override {
-    following_.end();
-    ViewModelBase::onDestroyed();
-  }
+  const int32_t coins = flying.valueOr(PlayerBlob::Inventory_Gold_ID, 0);
+  if (tells_ && coins > 0) SpawnFlyoff<FlyoffTextSimple>("ui/flyoff", object()).Initialize("CarTapFlyoff_Coin", coins);
 
-  // Of each currency that waits.
-  std::vector<std::string> GetIcons() const {
-    std::vector<std::string> icons;
-    for (const auto& [id, amount] : rewards_ ? rewards_->Items() : base::OrderedMap<std::string, int32_t>()) {
-      const auto* item = ModelRoot::Instance().ProtoDB->GetDataByTypeAndId<ProtoCityItem>(id);
-      // Some coins have a name of their own.
-      if (item && amount > 0 && std::ranges::find(icons, item->Icon) == icons.end()) icons.push_back(item->Icon);
-    }
-    return icons;
+  // What waits from now on gets a marker of its own, also while these are still on their way.
+  constexpr float kLongest = 8;
+  SceneObject& place = engine::makeObject("Leaving", object().parent());
+  place.transform().setPosition(transform().position());
+  engine::destroyLater(&place, kLongest);
+  const engine::Ref<SceneObject> from(&place);
+  float between = 0;
+  for (GuitarPick* bubble : GuitarPick::OwnedBy(object())) {
+    bubble->Owner = bubble->Follow = from;
+    auto* shown = bubble->object().below<BuildingCollectViewModel>(engine::Search::All);
+    if (!shown) continue;
+    between = shown->secondsBetweenFlyoffs;
+    shown->Collect(isFirst);
   }
-  float GetWidth() const {
-    constexpr float kOne = 92, kEachMore = 66;
-    return kOne + kEachMore * static_cast<float>(std::max<size_t>(GetIcons().size(), 1) - 1);
-  }
-
- private:
-  const BoardWallet::Rewards* rewards_ = nullptr;
-  base::Subscription following_;
-};
-
-class BuildingCollectIconViewModel final : public ViewModelBase {
- public:
-  void Initialize(ViewModelBase* parent, std::span<const base::Any> models) override {
-    if (const auto* icon = models.empty() ? nullptr : models.front().as<std::string>()) icon_ = *icon;
-    ViewModelBase::Initialize(parent, models);
-    NotifyPropertyChanged("GetIcon");
-  }
-  std::string GetIcon() const { return icon_; }
-
- private:
-  std::string icon_;
-};
+  // The counters stand still until the icons have landed; the save has everything at once.
+  std::make_shared<DooberWorker>(std::move(flying))
+      ->Run([from](const std::string&) { return from.get(); }, {.between = between}, {});
+  earnsAgain_ =
+      Rewards().CollectionModified.on(engine::safely([handle = engine::Ref<SceneObject>(&object())](const auto&) {
+        if (!handle) return;
+        auto* markers = handle->above<BuildingMarkers>();
+        engine::destroy(handle);
+        if (markers) markers->refresh();
+      }));
+  count();
+}
 
 namespace {
 
@@ -183,7 +165,7 @@ class BuildingCollectPicks final : public IBuildingPickType {
     const auto* data = handle.get<BuildingCollectDataController>();
     if (!data || data->IsCollecting()) return nullptr;
     GuitarPick& pick = GuitarPick::Spawn(kTemplate);
-    if (auto* shown = pick.object().below<BuildingCollectViewModel>(engine::Search::All)) shown->Show(*data);
+    if (auto* shown = pick.object().below<BuildingCollectViewModel>(engine::Search::All)) shown->Show(data->Rewards());
     return &pick;
   }
 
@@ -213,8 +195,6 @@ std::unique_ptr<IBuildingPickType> makeCollectMarkers(GameboardModel& board) {
 }  // namespace game
 
 AUTHORED(BuildingCollectDataController);
-BINDABLE(BuildingCollectViewModel, ViewModelBase, GetIcons, GetWidth);
-BINDABLE(BuildingCollectIconViewModel, ViewModelBase, GetIcon);
 
 namespace game {
 

@@ -36,10 +36,15 @@ GuitarPick& GuitarPick::Spawn(std::string_view dialogId) {
   return *pick;
 }
 
+std::vector<GuitarPick*> GuitarPick::OwnedBy(const SceneObject& owner) {
+  std::vector<GuitarPick*> own;
+  std::ranges::copy_if(picks, std::back_inserter(own),
+                       [&](const GuitarPick* pick) { return pick->Owner.get() == &owner; });
+  return own;
+}
+
 void GuitarPick::Kill(const SceneObject& owner) {
-  for (GuitarPick* pick : std::vector(picks)) {
-    if (pick->Owner.get() == &owner) engine::destroy(engine::Ref<SceneObject>(&pick->object()));
-  }
+  for (GuitarPick* pick : OwnedBy(owner)) engine::destroy(engine::Ref<SceneObject>(&pick->object()));
 }
 
 void GuitarPick::KillLayer(const GameController& screen) {

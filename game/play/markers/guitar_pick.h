@@ -40,6 +40,7 @@ class GuitarPick final : public engine::Component, public engine::IClickHandler 
   void SetLayer(const GameController& screen) { screens_.insert(&screen); }
 
   static GuitarPick& Spawn(std::string_view dialogId);  // the record names the template; throws NotFound
+  static std::vector<GuitarPick*> OwnedBy(const engine::SceneObject& owner);
   static void Kill(const engine::SceneObject& owner);
   static void KillLayer(const GameController& screen);
 

@@ -23,7 +23,6 @@
 #include "game/shell/statistics.h"
 #include "game/ui/screens/show.h"
 #include "game/ui/screens/simple_dialog.h"
-#include "game/view/global_shader_manager.h"
 #include "game/view/shown_board.h"
 
 namespace game {
@@ -87,13 +86,14 @@ void BuildAllController::Initialize(engine::SceneObject& object) {
                                      : std::optional(Target{mode, plan.BuildZone.Value()}));
   view_->Show(*this, root_);
   if (root_.ShownBoard) {
-    GlobalShaderManager::Instance().ShowGrid(root_.ShownBoard->root, true);
     arrows_ = engine::makeObject("Arrows", &root_.ShownBoard->root).add<RoadArrows>();
     arrows_->Hide();
     GuitarPick& left = GuitarPick::Spawn("ZoningGuitarPick");
     left.Owner = left.Follow = engine::Ref<engine::SceneObject>(arrows_->object());
     left.SetLayer(*this);
     zoningTool_ = left.object().below<ZoningToolViewModel>(engine::Search::All);
+    if (auto* pays = left.object().below<CakeToolViewModel>(engine::Search::All))
+      pays->Initialize(view_.get(), &view_->CanPay);
   }
   count("view");
 }
@@ -108,12 +108,17 @@ void BuildAllController::take(std::optional<Target> target) {
   // The line about the tool takes the place of the quest.
   HUDTween::Hide(target ? "QuestCard" : "BuildTip");
   HUDTween::Show(target ? "BuildTip" : "QuestCard");
+  hideArrows();
+}
+
+void BuildAllController::hideArrows() {
   if (arrows_) arrows_->Hide();
   if (zoningTool_) zoningTool_->SetState(false);
 }
 
 void BuildAllController::TrySwitchTools(std::optional<Target> target) {
   if (!root_.BuildModeModel->AnyPlanningChanges()) return take(target);
+  root_.BuildModeModel->BuildModeTarget.SetValue(std::nullopt);  // until he has agreed, the old tool is in his hand
   confirm([this, target] { take(target); });
 }
 
@@ -154,7 +159,8 @@ void BuildAllController::click(TileCoordinates tile) {
   if (mode == BuildModeType::ERASE && !free) count("add", seen->Id);
   if (mode == BuildModeType::ROAD && free) count("add");  // one that is taken away is none
   if (mode == BuildModeType::ZONE && plan.GetPlanningCount() > before) count("add");
-  if (mode == BuildModeType::ZONE) showArrows(tile);
+  if (mode == BuildModeType::ZONE) return showArrows(tile);
+  if (arrows_) arrows_->ShowAt(tile, RoadArrows::State::NONE);  // what the plan costs is told there
 }
 
 void BuildAllController::beginDrag(TileCoordinates tile) {
@@ -172,6 +178,7 @@ void BuildAllController::drag(TileCoordinates tile) {
 void BuildAllController::endDrag() {
   tool_.EndStroke();
   cameraLock_.release();
+  if (root_.BuildModeModel->BuildMode.Value() == BuildModeType::ROAD) hideArrows();  // houses are laid on by taps, too
 }
 
 // From here the finger may draw on.
@@ -200,9 +207,9 @@ void BuildAllController::OpenStorage() { Close(ShowStorage); }
 // ---- leaving
 // ---------------------------------------------------------------------------------------------------------
 
-void BuildAllController::Apply() {
+void BuildAllController::Apply(bool preserveConstructionTime) {
   const int32_t planned = root_.BuildModeModel->GetPlanningCount();
-  if (!CarryOut([this](BuildModeModel::Done done) { return tool_.Apply(std::move(done)); })) {
+  if (!CarryOut([&](BuildModeModel::Done done) { return tool_.Apply(std::move(done), preserveConstructionTime); })) {
     if (view_) view_->ShowCannotAfford();
     return;
   }
@@ -223,7 +230,6 @@ bool BuildAllController::OnBackButton() {
 
 void BuildAllController::Leave() {
   HUDTween::Show("QuestCard");
-  if (root_.ShownBoard) GlobalShaderManager::Instance().ShowGrid(root_.ShownBoard->root, false);
   following_.end();
   cameraLock_.release();
   if (arrows_) {

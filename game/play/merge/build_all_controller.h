@@ -19,7 +19,7 @@ class BuildAllController final : public PlanningController {
   // None: back to the choice of tools. Asks first when something is planned.
   void TrySwitchTools(std::optional<Target> target);
   void Undo();
-  void Apply();
+  void Apply(bool preserveConstructionTime = false);
   void TryClose();
   void OpenStorage();  // instead
   const BuildTool& Tool() const { return tool_; }
@@ -37,6 +37,7 @@ class BuildAllController final : public PlanningController {
   void drag(TileCoordinates tile);
   void endDrag();
   void showArrows(TileCoordinates tile);
+  void hideArrows();
   void count(const char* what, const base::OptText& how = {}, int64_t value = 1,
              const char* counter = "hud_click") const;
   std::string kingdom() const;

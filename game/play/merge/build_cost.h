@@ -23,7 +23,9 @@ class BuildCostViewModel final : public ViewModelBase {
   std::string GetSign() const { return shown_ < 0 ? "+" : ""; }  // one gets it back
   CostState GetCostState() const;
   float GetLevel() const { return static_cast<float>(level_); }
-  float GetHighlightTime() const { return highlightDuration > 0 ? highlighted_ / highlightDuration : 1; }
+  float GetHighlightTime() const {
+    return highlightDuration > 0 ? std::min(highlighted_ / highlightDuration, 1.0f) : 1;
+  }
   float GetHighlightSize() const { return highlightSize; }
 
   void onStarted() override;

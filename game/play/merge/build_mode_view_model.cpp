@@ -39,50 +39,30 @@ BuildAllController* BuildModeViewModel::screen() const {
 
 void BuildModeViewModel::Show(BuildAllController& screen, ModelRoot& root) {
   screen_ = screen.weak_from_this();
-  root_ = &root;
-  BuildModeModel& plan = *root.BuildModeModel;
-  following_ += plan.TilesChanged.on(engine::safely([this] { changed(); }));
-  following_ += plan.AnyPlanning.Changed.on(engine::safely([this] { changed(); }));
-  following_ += plan.BuildMode.Changed.on(engine::safely([this] { NotifyAllPropertiesChanged(); }));
-  following_ += plan.BuildZone.Changed.on(engine::safely([this] { NotifyAllPropertiesChanged(); }));
   following_ +=
       root.GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Changed.on(engine::safely([this] {
-        for (const char* name : {"GetMissing", "CannotAfford"}) NotifyPropertyChanged(name);
+        changed();
       }));
-  Initialize();
-  NotifyAllPropertiesChanged();
-}
-
-void BuildModeViewModel::onDestroyed() {
-  following_.end();
-  ViewModelBase::onDestroyed();
+  follow(root);
 }
 
 void BuildModeViewModel::changed() {
-  for (const char* name : {"GetZoneCount", "GetZoneLimit", "AtZoneLimit", "GetState", "GetCost", "GetPlanned",
-                           "GetMissing", "CannotAfford", "CanUndo"})
+  PlanningViewModel::changed();
+  CanPay.SetValue(GetState() == State::CHANGES && !CannotAfford());
+  for (const char* name :
+       {"GetZoneCount", "GetZoneLimit", "AtZoneLimit", "GetPlanned", "GetMissing", "CannotAfford", "CanUndo"})
     NotifyPropertyChanged(name);
-}
-
-BuildModeType BuildModeViewModel::GetSelectedTool() const {
-  return root_ ? root_->BuildModeModel->BuildMode.Value() : BuildModeType::NONE;
-}
-ZoneType BuildModeViewModel::GetSelectedZone() const {
-  return root_ ? root_->BuildModeModel->BuildZone.Value() : ZoneType::EMPTY;
 }
 
 BuildModeViewModel::Page BuildModeViewModel::GetPage() const {
   return GetSelectedTool() == BuildModeType::NONE ? Page::TOOLS : Page::PLAN;
 }
 
-BuildModeViewModel::State BuildModeViewModel::GetState() const {
-  if (!root_ || !root_->BuildModeModel->AnyPlanningChanges()) return State::UNCHANGED;
+PlanningViewModel::State BuildModeViewModel::GetState() const {
   const QuestHints* hints = QuestHints::Instance();  // a plan that a quest asks for counts only as a whole
   return hints && hints->EnabledUI() && hints->IsQuestWaitingForGameboardInteraction() ? State::UNCHANGED
-                                                                                       : State::CHANGES;
+                                                                                       : PlanningViewModel::GetState();
 }
-
-int32_t BuildModeViewModel::GetCost() const { return root_ ? root_->BuildModeModel->GetPlanningCost() : 0; }
 
 int32_t BuildModeViewModel::GetZoneCost() const {
   const auto* hud = UIRootViewModel::Instance();
@@ -94,26 +74,28 @@ int32_t BuildModeViewModel::GetMissing() const {
   return std::max(0, GetCost() - root_->GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Value());
 }
 
-std::string BuildModeViewModel::GetSelectedModeTitleLocKey() const {
-  const bool zone = GetSelectedTool() == BuildModeType::ZONE;
-  return "BuildModeTitle" +
-         capital(std::string(zone ? base::nameOf(GetSelectedZone()) : base::nameOf(GetSelectedTool())));
+std::string BuildModeViewModel::GetSelectedModeColor() const {
+  const auto color = [this]() -> engine::Color32 {
+    if (GetSelectedTool() == BuildModeType::ERASE) return EraseModeColor;
+    if (GetSelectedTool() == BuildModeType::ROAD) return RoadModeColor;
+    if (GetSelectedTool() != BuildModeType::ZONE) return {0, 0, 0, 255};
+    switch (GetSelectedZone()) {
+      case ZoneType::HOME:
+        return HomeModeColor;
+      case ZoneType::SHOP:
+        return ShopModeColor;
+      case ZoneType::OFFICE:
+        return OfficeModeColor;
+      case ZoneType::FACTORY:
+        return FactoryModeColor;
+      default:
+        return {0, 0, 0, 255};
+    }
+  }();
+  char text[7];
+  std::snprintf(text, sizeof text, "%02X%02X%02X", color.r, color.g, color.b);
+  return text;
 }
-
-std::string BuildModeViewModel::toolKey(const char* prefix) const {
-  switch (GetSelectedTool()) {
-    case BuildModeType::ROAD:
-    case BuildModeType::ERASE:
-      return prefix + capital(std::string(base::nameOf(GetSelectedTool())));
-    case BuildModeType::ZONE:
-      if (GetSelectedZone() < ZoneType::HOME || GetSelectedZone() > ZoneType::FACTORY) return "";
-      return prefix + capital(std::string(base::nameOf(GetSelectedZone())));
-    default:
-      return "";
-  }
-}
-
-std::string BuildModeViewModel::GetToolTipKey() const { return toolKey("BuildModeTip"); }
 
 std::string BuildModeViewModel::GetToolIcon() const {
   if (GetSelectedTool() == BuildModeType::ERASE) return "bulldozer";
@@ -167,6 +149,9 @@ void BuildModeViewModel::ShowCannotAfford() {
 void BuildModeViewModel::OnApplyButton() {
   if (auto* open = screen()) open->Apply();
 }
+void BuildModeViewModel::OnApplySwap() {
+  if (auto* open = screen()) open->Apply(true);
+}
 void BuildModeViewModel::OnCloseButton() {
   if (auto* open = screen()) open->TryClose();
 }
@@ -192,6 +177,9 @@ void BuildToolCell::onStarted() {
     following_ += root_->BuildModeModel->BuildMode.Changed.on(engine::safely([this] { NotifyAllPropertiesChanged(); }));
   if (auto* hud = UIRootViewModel::Instance())
     following_ += hud->follow("GetBuildShake", [this] { NotifyPropertyChanged("GetShake"); });
+  // Room that a quest gives, and tools that a lesson opens, come while the box is open.
+  if (auto* hud = UIRootViewModel::Instance())
+    following_ += hud->ZonesChanged.on(engine::safely([this] { NotifyAllPropertiesChanged(); }));
   NotifyAllPropertiesChanged();
 }
 

@@ -1,8 +1,10 @@
 // The sheet of the tool box: first which tool, then what is planned with it, and what that costs.
 #pragma once
 
+#include "engine/motion/color.h"
 #include "game/city/planning/build_mode_model.h"
 #include "game/play/hud/hud_root.h"
+#include "game/play/merge/planning_view_model.h"
 #include "game/ui/binding/view_model.h"
 
 namespace game {
@@ -11,23 +13,20 @@ class BuildAllController;
 class GameController;
 struct ModelRoot;
 
-class BuildModeViewModel final : public ViewModelBase {
+class BuildModeViewModel final : public PlanningViewModel {
  public:
-  enum class State : int32_t { UNCHANGED, CHANGES };
   enum class Page : int32_t { TOOLS, PLAN };
+  enum class ZoneDrawerState : int32_t { CLOSED, OPEN };
+  engine::Color32 EraseModeColor, RoadModeColor, HomeModeColor, ShopModeColor, OfficeModeColor, FactoryModeColor;
 
   void Show(BuildAllController& screen, ModelRoot& root);
   void ShowCannotAfford();
 
   Page GetPage() const;
-  State GetState() const;  // anything planned?
-  int32_t GetCost() const;
+  State GetState() const override;
   int32_t GetZoneCost() const;
-  BuildModeType GetSelectedTool() const;
-  ZoneType GetSelectedZone() const;
-  std::string GetSelectedModeTitleLocKey() const;
-  std::string GetToolNameKey() const { return toolKey("BuildModeTool"); }
-  std::string GetToolTipKey() const;
+  ZoneDrawerState GetZoneDrawerState() const { return ZoneDrawerState::OPEN; }
+  std::string GetSelectedModeColor() const;  // as texts write it, "F2694F"
   std::string GetToolIcon() const;
   bool ShowZoneLimits() const { return GetSelectedTool() == BuildModeType::ZONE; }
   int32_t GetZoneCount() const;
@@ -37,24 +36,22 @@ class BuildModeViewModel final : public ViewModelBase {
   int32_t GetMissing() const;      // coins; 0: the player can pay
   bool CannotAfford() const { return GetMissing() > 0; }
   bool CanUndo() const;
+  Observable<bool> CanPay{false};  // for what is planned, and something is
 
   // ---- buttons ----
   void OnApplyButton();
+  void OnApplySwap();  // what is being built goes on being built
   void OnCloseButton();
   void OnUndoButton();
   void OnToolsButton();  // another tool
   void OnStorageButton();
 
-  void onDestroyed() override;
+ protected:
+  void changed() override;
 
  private:
-  void changed();
-  std::string toolKey(const char* prefix) const;
   BuildAllController* screen() const;
-
   std::weak_ptr<GameController> screen_;
-  const ModelRoot* root_ = nullptr;
-  base::Subscriptions following_;
 };
 
 // One tool in the box: what it builds, what that costs, and how many more the city may have.
@@ -85,9 +82,9 @@ class BuildToolCell final : public ViewModelBase {
 }  // namespace game
 
 template <>
-struct base::Names<game::BuildModeViewModel::State> {
-  using S = game::BuildModeViewModel::State;
-  static constexpr EnumName list[] = {{"UNCHANGED", S::UNCHANGED}, {"CHANGES", S::CHANGES}};
+struct base::Names<game::BuildModeViewModel::ZoneDrawerState> {
+  using S = game::BuildModeViewModel::ZoneDrawerState;
+  static constexpr EnumName list[] = {{"CLOSED", S::CLOSED}, {"OPEN", S::OPEN}};
 };
 template <>
 struct base::Names<game::BuildModeViewModel::Page> {
@@ -99,9 +96,9 @@ struct base::Names<game::BuildToolCell::State> {
   using S = game::BuildToolCell::State;
   static constexpr EnumName list[] = {{"Locked", S::Locked}, {"Active", S::Active}, {"New", S::New}, {"Max", S::Max}};
 };
-BINDABLE(BuildModeViewModel, ViewModelBase, GetPage, GetState, GetCost, GetZoneCost, GetSelectedTool, GetSelectedZone,
-         GetSelectedModeTitleLocKey, GetToolNameKey, GetToolTipKey, GetToolIcon, ShowZoneLimits, GetZoneCount,
-         GetZoneLimit, AtZoneLimit, GetPlanned, GetMissing, CannotAfford, CanUndo, OnApplyButton, OnCloseButton,
-         OnUndoButton, OnToolsButton);
+BINDABLE(BuildModeViewModel, PlanningViewModel, EraseModeColor, RoadModeColor, HomeModeColor, ShopModeColor,
+         OfficeModeColor, FactoryModeColor, GetPage, GetZoneCost, GetZoneDrawerState, GetSelectedModeColor, GetToolIcon,
+         ShowZoneLimits, GetZoneCount, GetZoneLimit, AtZoneLimit, GetPlanned, GetMissing, CannotAfford, CanUndo,
+         OnApplyButton, OnApplySwap, OnCloseButton, OnUndoButton, OnToolsButton);
 BINDABLE(BuildToolCell, ViewModelBase, mode, zone, GetState, IsLocked, GetNameKey, GetModel, GetCost, GetCount,
          GetStored, HasStored, GetShake, Take);

@@ -1,10 +1,14 @@
 #include "game/play/merge/build_tip.h"
 
+#include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
 #include "game/city/planning/build_mode_model.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/building.h"
 #include "game/data/save/player_blob.h"
+#include "game/play/hud/hud_root.h"
+#include "game/play/merge/merge_handle.h"
+#include "game/play/merge/planning_view_model.h"
 #include "game/shell/model_root.h"
 #include "game/shell/words.h"
 
@@ -36,6 +40,7 @@ void BuildTipViewModel::onStarted() {
   if (!root_ || !root_->BuildModeModel) return;
   const auto refresh = [this] {  // on its way out it still says what it said
     const BuildModeModel& plan = *root_->BuildModeModel;
+    hopeless_ = plan.BuildMode.Value() == BuildModeType::MERGE && MergeOutlook(*root_).Hopeless();
     if (plan.BuildMode.Value() != BuildModeType::NONE || plan.IsBuildPanel.Value()) NotifyPropertyChanged("GetText");
   };
   following_ += root_->BuildModeModel->BuildMode.Changed.on(engine::safely(refresh));
@@ -49,46 +54,28 @@ void BuildTipViewModel::onDestroyed() {
   ViewModelBase::onDestroyed();
 }
 
+void BuildTipViewModel::Refresh() {
+  const auto* hud = UIRootViewModel::Instance();
+  auto* tip = hud ? hud->object().below<BuildTipViewModel>(engine::Search::All) : nullptr;
+  if (tip) tip->NotifyPropertyChanged("GetText");
+}
+
+void BuildTipViewModel::onUpdate() {
+  if (hopeless_ || glow_ > 0)
+    SetProperty(glow_, hopeless_ ? GlowAt(engine::frameTime().now, GlowFrequency) : 0, "GetGlow");
+}
+
 std::string BuildTipViewModel::GetText() const {
   if (!root_ || !root_->BuildModeModel) return " ";
   const BuildModeModel& plan = *root_->BuildModeModel;
-  const char* key = "";
-  switch (plan.BuildMode.Value()) {
-    case BuildModeType::ROAD:
-      key = "BuildModeTipRoad";
-      break;
-    case BuildModeType::ERASE:
-      key = "BuildModeTipErase";
-      break;
-    case BuildModeType::STORAGE:
-      key = "BuildModeTipStorage";
-      break;
-    case BuildModeType::MERGE: {
-      const MergeOutlook outlook(*root_);
-      if (std::string why = outlook.Text(); !why.empty()) return why;
-      key = outlook.canMerge ? "BuildModeTipMerge" : "BuildModeTipMove";
-      break;
-    }
-    case BuildModeType::ZONE:
-      switch (plan.BuildZone.Value()) {
-        case ZoneType::HOME:
-          key = "BuildModeTipHome";
-          break;
-        case ZoneType::SHOP:
-          key = "BuildModeTipShop";
-          break;
-        case ZoneType::OFFICE:
-          key = "BuildModeTipOffice";
-          break;
-        case ZoneType::FACTORY:
-          key = "BuildModeTipFactory";
-          break;
-        default:
-          break;
-      }
-      break;
-    default:
-      key = "BuildModeTipNone";
+  std::string key = ToolTextKey(plan, "BuildModeTip");
+  if (plan.BuildMode.Value() == BuildModeType::MERGE) {
+    const MergeOutlook outlook(*root_);
+    if (std::string why = outlook.Text(); !why.empty()) return why;
+    key = outlook.canMerge ? "BuildModeTipMerge" : "BuildModeTipMove";
+  } else if (plan.BuildMode.Value() == BuildModeType::NONE) {
+    key =
+        MergeHandleViewModel::Active() ? "BuildModeTipStorage" : "BuildModeTipNone";  // a gift, or the choice of tools
   }
   return T("Dialogs", key);
 }

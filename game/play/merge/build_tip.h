@@ -24,15 +24,22 @@ struct MergeOutlook {
 
 class BuildTipViewModel final : public ViewModelBase {
  public:
+  float GlowFrequency = 1;
+  static void Refresh();  // another building is in the hand
+
   std::string GetText() const;
+  float GetGlow() const { return glow_; }  // while a merge is hopeless
   void onStarted() override;
+  void onUpdate() override;
   void onDestroyed() override;
 
  private:
   const ModelRoot* root_ = nullptr;
+  float glow_ = 0;
+  bool hopeless_ = false;
   base::Subscriptions following_;
 };
 
 }  // namespace game
 
-BINDABLE(BuildTipViewModel, ViewModelBase, GetText);
+BINDABLE(BuildTipViewModel, ViewModelBase, GlowFrequency, GetText, GetGlow);

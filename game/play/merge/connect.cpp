@@ -32,6 +32,7 @@ base::Subscriptions connectMergeScreens(ModelRoot& root) {
     asked += hud->BuildAsked.on(engine::safely(ShowBuildTools));
     asked += hud->MergeAsked.on(engine::safely(ShowStorage));
     asked += hud->TwinsAsked.on(engine::safely(ShowTwins));
+    asked += hud->StoreAsked.on(engine::safely([] { ShowStorePanel(); }));
     asked += input.HoldPercent.Changed.on(engine::safely([&input] {
       if (auto* hud = UIRootViewModel::Instance()) hud->ShowHold(input.HoldPercent.Value(), input.HoldPoint);
     }));

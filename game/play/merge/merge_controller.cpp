@@ -9,6 +9,7 @@
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/hud/building_stat.h"
 #include "game/play/hud/hud_tween.h"
+#include "game/play/merge/build_tip.h"
 #include "game/play/merge/merge_compass.h"
 #include "game/play/merge/merge_handle.h"
 #include "game/play/merge/merge_mode.h"
@@ -49,11 +50,12 @@ void MergeController::Initialize(engine::SceneObject& object) {
   plan.IsBuildPanel.SetValue(true);
   view_->Show(*this, root_);
   const auto focus = std::exchange(plan.TargetBuilding, std::nullopt);
-  if (!focus || focus->Data) plan.BuildMode.SetValue(BuildModeType::STORAGE);
-  if (!focus) return;
+  if (!focus) return plan.BuildMode.SetValue(BuildModeType::STORAGE);
   if (focus->Data) {
+    plan.BuildMode.SetValue(BuildModeType::NONE);  // the tray would lie over the place where the gift is to go
     place(focus->Data, focus->Coord).SetVfxPrefab(focus->Effect);
-    root_.GameboardCameraSystem->LookAtMe({focus->Coord.x, focus->Coord.y}, 1);
+    root_.GameboardCameraSystem->LookAtMe(
+        glm::vec2(focus->Coord.x, focus->Coord.y) + 0.5f * glm::vec2(hangs_.footprint), 1);
   } else {
     pickUp(focus->Coord);
   }
@@ -68,6 +70,7 @@ void MergeController::pickUp(TileCoordinates tile) {
   handle_ = MergeHandleViewModel::Make(
       *this, root_,
       std::make_unique<HeldBuilding>(*root_.ProtoDB, *root_.GameboardModel, plan, *root_.LandSubdivisionSystem, tile));
+  view_->StartFrosting();
   RaiseAudio("Move");
   root_.ShownBoard->city.RestoreAllMaterials();  // of the last twins
   InputSystem& input = InputSystem::Instance();
@@ -113,8 +116,13 @@ MergeHandleViewModel& MergeController::place(TilePtr building, TileCoordinates t
                                                                       *root_.LandSubdivisionSystem, building, tile),
                                        hangs);
   RaiseAudio("Move");
-  if (view_) view_->RefreshStorage();
+  if (view_) view_->StartFrosting();
+  BuildTipViewModel::Refresh();
   return *handle_;
+}
+
+void MergeController::Dropped() {
+  if (view_) view_->StopFrosting();
 }
 
 // ---- its end

@@ -19,6 +19,7 @@ class MergeController final : public PlanningController {
   // Out of the store; the finger that holds it goes on with it.
   MergeHandleViewModel& TakeOut(TilePtr building, TileCoordinates tile, std::optional<glm::vec2> hangs = {});
 
+  void Dropped();  // nothing is in the hand any more
   // The handle tells where the building hangs, and how much ground it takes.
   void SetPosition(const glm::vec3& point) { hangs_.position = point; }
   void SetFootprint(int32_t x, int32_t z) { hangs_.footprint = {x, z}; }

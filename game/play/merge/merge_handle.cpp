@@ -4,11 +4,13 @@
 #include <glm/geometric.hpp>
 
 #include "engine/device/input.h"
+#include "engine/draw/models_below.h"
 #include "engine/scene/assets.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
 #include "engine/scene/world.h"
 #include "engine/ui/pointer/pick.h"
+#include "game/city/happiness/happiness_system.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/save/player_blob.h"
 #include "game/play/board/gameboard_input_system.h"
@@ -26,6 +28,7 @@
 #include "game/view/building_model.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/global_shader_manager.h"
+#include "game/view/life/mood.h"
 #include "game/view/shown_board.h"
 
 namespace game {
@@ -34,8 +37,9 @@ using engine::Ref;
 using engine::SceneObject;
 
 namespace {
-constexpr float kHigh = 0.7f, kRise = 12;        // over the ground, and how fast it gets there
-constexpr float kFollow = 0.125f, kFast = 0.5f;  // of the way, in each step
+constexpr float kHigh = 0.7f, kRise = 12;  // over the ground, and how fast it gets there
+constexpr float kFollow = 0.125f;          // of the way, in each step
+constexpr float kPale = 0.5f;              // of its colours, where it cannot stand
 constexpr float kNear = 0.01f;
 constexpr float kLean = 2.2f, kMostLean = 13, kUpright = 9;  // degrees for a tile a second, at most, and back
 
@@ -76,6 +80,8 @@ void MergeHandleViewModel::begin(std::optional<glm::vec2> place) {
   model_ = makeBuilding(models, held_->Data(), {}, object());
   if (model_) {
     model_->transform().setLocalPosition({0, 0, 0});
+    if (!held_->IsNew() && ProtoBuilding::Find(*root_->ProtoDB, held_->Data().Id.value_or("")).AffectedByHappiness())
+      Mood::Furnish(*model_, root_->HappinessSystem->GetHappiness(held_->Origin().index));
     MaterialMapper::Instance().RemapMaterials(*model_, MaterialMapType::BEND);
   }
   around_ = std::make_unique<HeldGround>(*root_, *held_, screen_);
@@ -126,6 +132,7 @@ void MergeHandleViewModel::showBubbles() {
   GuitarPick* merging =
       spawn("MergingGuitarPick", "MergeTarget", high, [this] { return isHoveringAndCanMerge.Value() && !merging_; });
   if (auto* view = merging->object().below<MergingToolViewModel>(engine::Search::All)) view->Initialize(*this);
+  panel_ = engine::Ref<MergePanelViewModel>(merging->object().below<MergePanelViewModel>(engine::Search::All));
 }
 
 // ---- the ground under it
@@ -145,7 +152,17 @@ void MergeHandleViewModel::refresh() {
   numMergeTargets.SetValue(around_->GroupSize());
   isHoveringAndCanMerge.SetValue(held_->CanMerge());
   canAfford.SetValue(!held_->MergeTargets().empty());
+  if (panel_ && held_->CanMerge()) panel_->Initialize(*this, held_->Target());
+  fade();
   settled_ = false;
+}
+
+void MergeHandleViewModel::fade() {
+  if (!model_ || std::exchange(faded_, !held_->Fits()) == !held_->Fits()) return;
+  MaterialMapper& looks = MaterialMapper::Instance();
+  looks.RestoreMaterials(*model_, faded_ ? MaterialMapType::BEND : MaterialMapType::FADE);
+  looks.RemapMaterials(*model_, faded_ ? MaterialMapType::FADE : MaterialMapType::BEND);
+  engine::setValue(*model_, "_Fade", faded_ ? kPale : 1.0f);
 }
 
 // ---- fingers
@@ -169,7 +186,10 @@ void MergeHandleViewModel::OnDragStarted(engine::PointerEvent& event) {
   refusedAt_.reset();
   const auto ground = groundAt(event.pressPosition);
   // One from the store lies in the middle of the finger, one of the board where it was taken.
-  grab_ = ground && !(held_->IsNew() && !dragged_) ? place_ - *ground : glm::vec2(0);
+  const bool fromStore = held_->IsNew() && !dragged_;
+  grab_ = ground && !fromStore ? place_ - *ground : glm::vec2(0);
+  const glm::vec2 size(held_->Width(), held_->Depth()), first = grab_ - 0.5f * (size - 1.0f);
+  snap_ = fromStore ? 0.5f - 0.5f * size : glm::ceil((first - 0.5f) * (2.0f * size - 1.0f) / size) * 0.5f;
   dragging_ = dragged_ = true;
   root_->GameboardCameraSystem->Press();
 }
@@ -179,7 +199,7 @@ void MergeHandleViewModel::OnDragMoved(engine::PointerEvent& event) {
   const auto ground = groundAt(event.position);
   if (!ground) return;
   raw_ = *ground + grab_;
-  const glm::vec2 first = raw_ - 0.5f * glm::vec2(held_->Width() - 1, held_->Depth() - 1);
+  const glm::vec2 first = *ground + snap_;
   const TileCoordinates tile(static_cast<int32_t>(std::floor(first.x)), static_cast<int32_t>(std::floor(first.y)));
   if (!(tile == held_->Target())) {
     held_->MoveTo(tile);
@@ -236,8 +256,8 @@ void MergeHandleViewModel::onUpdate() {
                      : held_->CanMerge()            ? rules.MatchingBuildingCannotAfford
                      : held_->CanSwap()             ? rules.NonMatchingBuilding
                                                     : rules.EmptyPlot;
-  const bool arrived =
-      follow_.step(seconds, place_, !dragging_ || snaps ? snapped : raw_, snaps || !dragging_ ? kFollow * 1.6f : kFast);
+  const bool free = dragging_ && !snaps;  // it hangs at the finger
+  const bool arrived = follow_.step(seconds, place_, free ? raw_ : snapped, free ? 1 : kFollow);
   const bool fits = held_->WhatNow() != HeldBuilding::Drop::Nothing;
   ground_ = fits || !dragging_ ? snapped : raw_;
   if (seconds > 0) {
@@ -277,7 +297,8 @@ void MergeHandleViewModel::settle() {
 void MergeHandleViewModel::updateStates() {
   const HeldBuilding::Drop drop = held_->WhatNow();
   canSwap.SetValue(drop == HeldBuilding::Drop::Swap);
-  canRotate.SetValue(drop != HeldBuilding::Drop::Merge);
+  const bool overTwin = held_->CanMerge() && held_->WhyNot() != HeldBuilding::Obstacle::Lesson;
+  canRotate.SetValue(!overTwin);  // also where he cannot pay for it
   canConfirm.SetValue(drop == HeldBuilding::Drop::Move);
   canStore.SetValue(held_->Data().ZoneType(*root_->ProtoDB) == ZoneType::FROSTING);
   canCancel.SetValue(!held_->IsNew());
@@ -302,22 +323,32 @@ void MergeHandleViewModel::ConfirmButton() {
       return SayNo(held_->Target(), kWords[static_cast<size_t>(held_->WhyNot())]);
     }
     case HeldBuilding::Drop::Merge:
-      count("merge", std::to_string(around_->GroupSize()));
-      count("apply", {}, around_->GroupSize());
-      merging_ = true;
-      isResting.SetValue(false);
-      around_.reset();
-      HUDTween::Hide("BuildTip");
-      root_->ShownBoard->merge.ClearMergeHighlights();
-      screen->CarryOut([this](BuildModeModel::Done done) {
-        PlayMerge(*root_, std::move(held_), model_, std::move(done));
-        return true;
-      });
-      return screen->Close();
+      return MergeButton();
     default:
       putDown(*screen);
       screen->Close();
   }
+}
+
+void MergeHandleViewModel::MergeButton() {
+  const auto screen = std::static_pointer_cast<MergeController>(screen_.lock());
+  if (merging_ || ended_ || !screen || held_->WhatNow() != HeldBuilding::Drop::Merge) return;
+  count("merge", std::to_string(around_->GroupSize()));
+  count("apply", {}, around_->GroupSize());
+  merging_ = true;
+  isResting.SetValue(false);
+  around_.reset();
+  HUDTween::Hide("BuildTip");
+  root_->ShownBoard->merge.ClearMergeHighlights();
+  screen->CarryOut([this](BuildModeModel::Done done) {
+    PlayMerge(*root_, std::move(held_), model_, std::move(done));
+    return true;
+  });
+  screen->Close();
+}
+
+void MergeHandleViewModel::SwapButton() {
+  if (!merging_ && !ended_ && held_->WhatNow() == HeldBuilding::Drop::Swap) ConfirmButton();
 }
 
 void MergeHandleViewModel::putDown(MergeController& screen) {
@@ -385,7 +416,10 @@ void MergeHandleViewModel::RotateButton() {
 }
 
 void MergeHandleViewModel::onDestroyed() {
-  if (theOne() == this) theOne() = nullptr;
+  if (theOne() == this) {
+    theOne() = nullptr;
+    if (const auto screen = std::static_pointer_cast<MergeController>(screen_.lock())) screen->Dropped();
+  }
   following_.end();
   GuitarPick::Kill(object());
   around_.reset();

@@ -14,9 +14,10 @@ namespace game {
 class GuitarPick;
 class GameController;
 class MergeController;
+class MergePanelViewModel;
 struct ModelRoot;
 
-// Follows a place in steps of a sixtieth of a second, each a part of the way that is left.
+// Follows a place in steps of a sixtieth of a second, each a part of the way that is left; all of it: it is there.
 struct Follower {
   float time = 0;
   // True once it has arrived.
@@ -46,6 +47,8 @@ class MergeHandleViewModel final : public ViewModelBase,
   Observable<int32_t> numMergeTargets{0};
 
   void ConfirmButton();
+  void MergeButton();  // nothing happens where there is no group
+  void SwapButton();
   void CancelButton();
   void StoreButton();
   void RotateButton();
@@ -67,6 +70,7 @@ class MergeHandleViewModel final : public ViewModelBase,
   void showBubbles();
   void spawnFootprint();
   void refresh();  // the ground under it has changed
+  void fade();     // where it cannot stand
   void updateStates();
   void settle();
   void hang(float seconds);
@@ -80,17 +84,20 @@ class MergeHandleViewModel final : public ViewModelBase,
   ModelRoot* root_ = nullptr;
   std::unique_ptr<HeldBuilding> held_;
   std::unique_ptr<HeldGround> around_;
+  engine::Ref<MergePanelViewModel> panel_;
   base::Subscriptions following_;
 
   glm::vec2 place_{0}, raw_{0}, grab_{0};  // middles, on the board
+  glm::vec2 snap_{0};                      // from the finger to the first tile under it
   glm::vec2 ground_{0};                    // of the footprint
   Follower follow_;
   float height_ = 0;
   glm::vec2 lean_{0};
-  bool dragging_ = false, dragged_ = false, settled_ = false, merging_ = false, ended_ = false;
+  bool dragging_ = false, dragged_ = false, settled_ = false, merging_ = false, ended_ = false, faded_ = false;
   std::optional<TileCoordinates> refusedAt_;  // and why was said there
 };
 
 }  // namespace game
 
-BINDABLE(MergeHandleViewModel, ViewModelBase, ConfirmButton, CancelButton, StoreButton, RotateButton);
+BINDABLE(MergeHandleViewModel, ViewModelBase, ConfirmButton, MergeButton, SwapButton, CancelButton, StoreButton,
+         RotateButton);

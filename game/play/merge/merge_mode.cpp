@@ -1,7 +1,6 @@
 #include "game/play/merge/merge_mode.h"
 
 #include "base/data/random.h"
-#include "engine/scene/safely.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/building.h"
 #include "game/data/save/player_blob.h"
@@ -37,16 +36,17 @@ std::vector<StorageModel> StoredBuildings(const ModelRoot& root, const base::Opt
 
 void MergeModeViewModel::Show(MergeController& screen, ModelRoot& root) {
   screen_ = screen.weak_from_this();
-  root_ = &root;
-  following_ +=
-      root.BuildModeModel->BuildMode.Changed.on(engine::safely([this] { NotifyPropertyChanged("ShowsStorage"); }));
-  Initialize();
+  follow(root);
   RefreshStorage();
 }
 
-void MergeModeViewModel::onDestroyed() {
-  following_.end();
-  ViewModelBase::onDestroyed();
+void MergeModeViewModel::StartFrosting() {
+  PlanningViewModel::StartFrosting();
+  RefreshStorage();
+}
+void MergeModeViewModel::StopFrosting() {
+  PlanningViewModel::StopFrosting();
+  RefreshStorage();
 }
 
 MergeController* MergeModeViewModel::Screen() const { return static_cast<MergeController*>(screen_.lock().get()); }
@@ -61,6 +61,12 @@ void MergeModeViewModel::RefreshStorage() {
   NotifyAllPropertiesChanged();
 }
 
+void MergeModeViewModel::OnApplyButton() {
+  if (auto* screen = Screen()) screen->Apply();
+}
+void MergeModeViewModel::OnApplySwap() {
+  if (auto* screen = Screen()) screen->Apply(true);
+}
 void MergeModeViewModel::OnCloseButton() {
   if (auto* screen = Screen()) screen->TryClose();
 }

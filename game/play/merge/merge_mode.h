@@ -2,8 +2,7 @@
 // labels at the edges of the screen that point to twins out of sight.
 #pragma once
 
-#include "game/city/planning/build_mode_model.h"
-#include "game/ui/binding/view_model.h"
+#include "game/play/merge/planning_view_model.h"
 
 namespace game {
 
@@ -23,25 +22,27 @@ base::OptText HeldFromStore();  // the building in the player's hand, as long as
 // What the player owns and has put nowhere; `held`: in his hand.
 std::vector<StorageModel> StoredBuildings(const ModelRoot& root, const base::OptText& held);
 
-class MergeModeViewModel final : public ViewModelBase {
+class MergeModeViewModel final : public PlanningViewModel {
  public:
   void Show(MergeController& screen, ModelRoot& root);
   MergeController* Screen() const;
+  void StartFrosting() override;  // what is in the hand is no longer in the tray
+  void StopFrosting() override;
 
   bool HasStorage() const { return !inventory_.empty(); }
   bool ShowsStorage() const;
   std::vector<StorageModel> GetInventory() const { return inventory_; }
   void RefreshStorage();
+  void OnApplyButton();
+  void OnApplySwap();  // what is being built goes on being built
   void OnCloseButton();
-  void onDestroyed() override;
 
  private:
   std::weak_ptr<GameController> screen_;
-  const ModelRoot* root_ = nullptr;
   std::vector<StorageModel> inventory_;
-  base::Subscriptions following_;
 };
 
 }  // namespace game
 
-BINDABLE(MergeModeViewModel, ViewModelBase, HasStorage, ShowsStorage, GetInventory, OnCloseButton);
+BINDABLE(MergeModeViewModel, PlanningViewModel, HasStorage, ShowsStorage, GetInventory, OnApplyButton, OnApplySwap,
+         OnCloseButton);

@@ -4,6 +4,7 @@
 
 #include "base/data/hold.h"
 #include "base/data/random.h"
+#include "engine/scene/assets.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
 #include "engine/scene/world.h"
@@ -18,6 +19,7 @@
 #include "game/shell/sound.h"
 #include "game/shell/words.h"
 #include "game/ui/pickups/flyoff.h"
+#include "game/view/animation/accents.h"
 #include "game/view/shared_size.h"
 #include "game/view/shown_board.h"
 
@@ -30,7 +32,9 @@ namespace {
 
 constexpr float kFall = 0.2f, kHop = 0.08f;
 constexpr float kLeapFrom = 0.08f, kLeapEach = 0.05f, kLeap = 0.28f, kLeapHigh = 0.75f, kLeapSize = 0.55f;
-constexpr float kBreath = 0.1f;  // held before the result of many
+constexpr float kBreath = 0.1f;   // held before the result of many
+constexpr float kTidies = 0.02f;  // until what stands at the door of the twin goes
+constexpr const char *kGather = "effects/gather", *kGift = "effects/gift";
 // The rest of the city stays pale, and nobody speaks, until the result stands there and a new one has been named.
 constexpr double kMoment = 0.75, kMomentOfMany = 0.95, kName = 1;
 
@@ -84,6 +88,33 @@ void flyOff(const char* key, int32_t amount, const glm::vec3& over, SceneObject&
   SpawnFlyoff<FlyoffTextSimple>(look, anchor).Initialize(key, amount);
 }
 
+void burst(const char* effect, SceneObject& board, const glm::vec3& place, const glm::vec3& size = glm::vec3(1)) {
+  const auto original = engine::load<SceneObject>(effect);
+  if (!original) return;
+  SceneObject& made = engine::copy(*original, &board, engine::Attach::Fresh);
+  made.transform().setLocalPosition(place);
+  made.transform().setLocalScale(size);
+}
+
+// What decorates a building makes room for a better one; it comes back when there is none.
+class Tidied {
+ public:
+  explicit Tidied(const Ref<SceneObject>& building) {
+    if (!building) return;
+    const auto seen = building->all<AccentPiece>();
+    for (AccentPiece* piece : seen) pieces_.emplace_back(&piece->object());
+    AccentSpawner::DespawnAccents(seen, 0, kTidies, true, false);
+  }
+  void takeBack() const {
+    for (const auto& piece : pieces_) {
+      if (piece) piece->setActive(true);
+    }
+  }
+
+ private:
+  std::vector<Ref<SceneObject>> pieces_;
+};
+
 struct Merge {
   ModelRoot* root;
   std::unique_ptr<HeldBuilding> held;
@@ -104,6 +135,7 @@ engine::Routine tellResult(Ref<SceneObject> board, News news) {
   if (score > 0 && board) flyOff("CityScoreFlyoff", score, over, *board, "ui/flyoff_won");
   co_yield engine::Seconds{0.8};
   if (gifts > 0 && board) {
+    burst(kGift, *board, overGift);
     flyOff("CityMergeBonusFlyoff", gifts, overGift, *board);
     RaiseAudio("FireworkCheer");
     co_yield engine::Seconds{1.1};
@@ -185,6 +217,8 @@ engine::Routine play(std::shared_ptr<Merge> merge) {
   if (merge->model) merge->model->setParent(&board.root, engine::Keep::World);
   const glm::vec3 from = merge->model ? merge->model->transform().localPosition() : middle;
   const Ref<SceneObject> drop = board.city.GetBuilding(target);
+  const Tidied tidied(drop);
+  burst(kGather, board.root, middle, {held.Width(), 1, held.Depth()});
   const float length = guests.empty() ? kFall : guests.back().from + kLeap + kBreath;
   float swell = 1;
   for (float time = 0; time < length;) {
@@ -241,6 +275,7 @@ engine::Routine play(std::shared_ptr<Merge> merge) {
       resize(guest.object, glm::vec3(1));
     }
     resize(drop, glm::vec3(1));
+    tidied.takeBack();
     co_return;
   }
   offerPlots(root, freed, building.ZoneData ? building.ZoneData->Type : ZoneType::EMPTY, held.Rotation());

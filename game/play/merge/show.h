@@ -1,6 +1,8 @@
 // Every screen of this room, by the function that shows it.
 #pragma once
 
+#include <functional>
+
 #include "base/data/event.h"
 
 namespace game {
@@ -13,6 +15,7 @@ void ShowMerge();       // for the building that the plan targets
 void ShowTwins();       // the cheapest pair that can be merged
 void ShowStorage();     // what waits in the store for a place
 void ShowSubdivisionPurchase(const ProtoSubdivision& land);
+void ShowStorePanel(std::function<void()> closeCallback = {});  // the shop
 
 base::Subscriptions connectMergeScreens(ModelRoot& root);  // the buttons and fingers that ask for them
 

@@ -39,7 +39,8 @@ class SubdivisionPurchaseViewModel final : public ScreenModel {
 static void lookAt(const ProtoSubdivision& land, bool begins) {
   constexpr float kWay = 0.5f, kHigher = 0.16f;  // seconds; a part of the screen
   ModelRoot& root = ModelRoot::Instance();
-  for (const char* piece : {"BuildButton", "TeamButton"}) begins ? HUDTween::Hide(piece) : HUDTween::Show(piece);
+  for (const char* piece : {"BuildButton", "StoreButton", "TeamButton"})
+    begins ? HUDTween::Hide(piece) : HUDTween::Show(piece);
   if (QuestViewModel* card = QuestViewModel::Instance()) begins ? card->ForceOffscreen() : card->ForceOnscreen();
   if (land.SignCoordinate) root.LandSubdivisionSystem->OnInspect(land.SignCoordinate->ToTileCoordinates(), begins);
   GameboardCameraSystem& camera = *root.GameboardCameraSystem;

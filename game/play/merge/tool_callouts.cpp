@@ -3,9 +3,12 @@
 #include "engine/scene/safely.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/building.h"
+#include "game/play/merge/build_mode_view_model.h"
 #include "game/play/merge/merge_handle.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
+#include "game/shell/short_number.h"
+#include "game/shell/words.h"
 
 namespace game {
 
@@ -28,6 +31,35 @@ int32_t ZoningToolViewModel::GetZoneCount() const {
 int32_t ZoningToolViewModel::GetZoneLimit() const {
   const ModelRoot& root = ModelRoot::Instance();
   return root.GameboardModel->GetZoneLimit(root.BuildModeModel->BuildZone.Value());
+}
+
+// ---- what the plan costs
+// ----------------------------------------------------------------------------------------------
+
+void CakeToolViewModel::Initialize(BuildModeViewModel* sheet, const IObservable<bool>* canConfirm) {
+  sheet_ = engine::Ref<BuildModeViewModel>(sheet);
+  canConfirm_ = canConfirm;
+  planningCost_ = sheet ? &sheet->PlanningCost : nullptr;
+  ViewModelBase::Initialize();
+  following_.end();
+  if (canConfirm_)
+    following_ += canConfirm_->Changed.on(engine::safely([this] { NotifyPropertyChanged("CanConfirm"); }));
+  if (planningCost_)
+    following_ += planningCost_->Changed.on(engine::safely([this] {
+      for (const char* name : {"GetCost", "HasCost", "GetBill"}) NotifyPropertyChanged(name);
+    }));
+  NotifyAllPropertiesChanged();
+}
+
+std::string CakeToolViewModel::GetBill() const { return (GetCost() < 0 ? "+" : "") + ShortNumber(std::abs(GetCost())); }
+
+void CakeToolViewModel::ConfirmButton() {
+  if (sheet_) sheet_->OnApplyButton();
+}
+
+void CakeToolViewModel::onDestroyed() {
+  following_.end();
+  ViewModelBase::onDestroyed();
 }
 
 // ---- the buttons
@@ -117,6 +149,35 @@ std::string MergingToolViewModel::GetBuilding() const {
 std::string MergingToolViewModel::GetBetter() const {
   const ProtoBuilding* held = heldBy(handle_);
   return held ? held->ConstructionData.UpgradeTo : "";
+}
+
+void MergePanelViewModel::Initialize(MergeHandleViewModel& handle, TileCoordinates tile) {
+  mergeHandle_ = handle;
+  mergeCoords_ = tile;
+  ViewModelBase::Initialize();
+  NotifyAllPropertiesChanged();
+}
+
+TilePtr MergePanelViewModel::GetMergeData() const {
+  const ModelRoot* root = ModelRoot::Current();
+  return root && root->GameboardModel ? root->GameboardModel->Get(mergeCoords_) : nullptr;
+}
+const ProtoBuilding* MergePanelViewModel::building() const {
+  const TilePtr tile = GetMergeData();
+  return tile ? &ProtoBuilding::Find(*ModelRoot::Instance().ProtoDB, tile->Id.value_or("")) : nullptr;
+}
+std::string MergePanelViewModel::GetTypeName() const {
+  return building() ? AsTitle(T("Dialogs", building()->id + "_name")) : "";
+}
+int32_t MergePanelViewModel::GetDensity() const {
+  return building() ? building()->Level(*ModelRoot::Instance().ProtoDB) + 1 : 1;
+}
+int32_t MergePanelViewModel::GetUpgradeCost() const {
+  const ModelRoot& root = ModelRoot::Instance();
+  return building() ? building()->GetUpgradeCost(*root.ProtoDB, *root.GameboardModel->Blob()) : 0;
+}
+void MergePanelViewModel::OnUpgradButtonPressed() {
+  if (mergeHandle_) mergeHandle_->MergeButton();
 }
 
 static int32_t resultsOf(int32_t group) { return HeldBuilding::ResultsOf(group).all; }

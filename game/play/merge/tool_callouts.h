@@ -1,11 +1,14 @@
 // The bubbles beside what is planned or held: its buttons, and what letting go would make of it.
 #pragma once
 
+#include "game/city/board/tile_getter.h"
 #include "game/data/observable/observable.h"
 #include "game/ui/binding/view_model.h"
 
 namespace game {
 
+class BuildModeViewModel;
+struct ProtoBuilding;
 class MergeHandleViewModel;
 
 // Over the tile that was planned last: how many more the city may have.
@@ -22,6 +25,27 @@ class ZoningToolViewModel final : public ViewModelBase {
 
  private:
   bool shown_ = false;
+};
+
+// Beside it: what the plan costs, and a tick that pays for it where the finger is.
+class CakeToolViewModel final : public ViewModelBase {
+ public:
+  using ViewModelBase::Initialize;
+  void Initialize(BuildModeViewModel* sheet, const IObservable<bool>* canConfirm);  // both outlive this, or are none
+
+  bool CanConfirm() const { return canConfirm_ && canConfirm_->Value(); }
+  int32_t GetCost() const { return planningCost_ ? planningCost_->Value() : 0; }
+  bool HasCost() const { return GetCost() != 0; }
+  std::string GetBill() const;  // what one gets back has a plus
+  void ConfirmButton();
+  void CancelButton() {}  // the sheet below has one
+  void onDestroyed() override;
+
+ private:
+  engine::Ref<BuildModeViewModel> sheet_;
+  const IObservable<bool>* canConfirm_ = nullptr;
+  const IObservable<int32_t>* planningCost_ = nullptr;
+  base::Subscriptions following_;
 };
 
 // Beside a building that rests in the hand.
@@ -71,6 +95,26 @@ class MergingToolViewModel final : public ViewModelBase {
   base::Subscriptions following_;
 };
 
+// What the building below would become.
+class MergePanelViewModel final : public ViewModelBase {
+ public:
+  using ViewModelBase::Initialize;
+  void Initialize(MergeHandleViewModel& handle, TileCoordinates tile);
+
+  TilePtr GetMergeData() const;
+  std::string GetTypeName() const;
+  int32_t GetDensity() const;  // its level
+  int32_t GetNextDensity() const { return GetDensity() + 1; }
+  std::string GetHintColor() const { return "0095FF"; }
+  int32_t GetUpgradeCost() const;
+  void OnUpgradButtonPressed();
+
+ private:
+  const ProtoBuilding* building() const;
+  engine::Ref<MergeHandleViewModel> mergeHandle_;
+  TileCoordinates mergeCoords_;
+};
+
 }  // namespace game
 
 template <>
@@ -85,6 +129,9 @@ struct base::Names<game::MergingToolViewModel::CanAffordState> {
 };
 BINDABLE(ZoningToolViewModel, ViewModelBase, ShowZoneLimits, GetZoneCount, GetZoneLimit, AtZoneLimit, GetAmountLeft,
          GetState);
+BINDABLE(CakeToolViewModel, ViewModelBase, CanConfirm, GetCost, HasCost, GetBill, ConfirmButton, CancelButton);
+BINDABLE(MergePanelViewModel, ViewModelBase, GetTypeName, GetDensity, GetNextDensity, GetHintColor, GetUpgradeCost,
+         OnUpgradButtonPressed);
 BINDABLE(FrostingToolViewModel, ViewModelBase, CanConfirm, CanSwap, CanConfirmAny, CanRotate, CanAfford, CanStore,
          CanCancel, ConfirmIcon, RotateButton, CancelButton, StoreButton, ConfirmButton);
 BINDABLE(MergingToolViewModel, ViewModelBase, GetNumTargets, GetCanAffordState, GetUpgradeCost, CannotAfford,

@@ -3,6 +3,7 @@
 #include "engine/scene/object.h"
 #include "game/play/merge/build_cost.h"
 #include "game/play/merge/build_mode_view_model.h"
+#include "game/play/merge/build_panel_scrim.h"
 #include "game/play/merge/build_tip.h"
 #include "game/play/merge/merge_compass.h"
 #include "game/play/merge/merge_handle.h"
@@ -13,6 +14,7 @@
 namespace game {
 
 void registerPlanningButton();
+void registerStoreButton();
 void registerSubdivisionPurchase();
 
 void registerMergeTypes() {
@@ -21,14 +23,19 @@ void registerMergeTypes() {
   engine::registerComponent<BuildCostViewModel>();
   engine::registerComponent<BuildCostBinder>();
   engine::registerComponent<BuildTipViewModel>();
+  engine::registerComponent<BuildPanelScrim>();
+  engine::registerComponent<BuildEnabled>();
   engine::registerComponent<ZoningToolViewModel>();
+  engine::registerComponent<CakeToolViewModel>();
   engine::registerComponent<FrostingToolViewModel>();
+  engine::registerComponent<MergePanelViewModel>();
   engine::registerComponent<MergingToolViewModel>();
   engine::registerComponent<MergeModeViewModel>();
   engine::registerComponent<MergeCompassViewModel>();
   engine::registerComponent<MergeHandleViewModel>();
   engine::registerComponent<StorageCellViewModel>();
   registerPlanningButton();
+  registerStoreButton();
   registerSubdivisionPurchase();
 }
 

@@ -80,6 +80,11 @@ void Minigame::AddWinnings(std::string_view item, int32_t amount) {
   if (Observable<int32_t>* won = winnings_.find(item)) won->SetValue(won->Value() + amount);
 }
 
+void Minigame::MultiplyWinnings(float factor) {
+  for (auto& [item, amount] : winnings_)
+    amount.SetValue(static_cast<int32_t>(static_cast<float>(amount.Value()) * factor));
+}
+
 void Minigame::Startup() {
   const MinigameWinnings* state = Saved();
   bool fits = state != nullptr;  // the board may have new prizes since

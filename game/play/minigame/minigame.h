@@ -27,6 +27,7 @@ class Minigame : public ScreenModel {
 
   void InitWinnings(const std::string& item) { winnings_[item].SetValue(0); }
   void AddWinnings(std::string_view item, int32_t amount);
+  void MultiplyWinnings(float factor);
   const MinigameWinnings& Winnings() const { return winnings_; }  // of this turn
 
  protected:

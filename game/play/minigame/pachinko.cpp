@@ -51,7 +51,7 @@ const MinigamePachinko::Object& MinigamePachinko::bumperFor(std::string_view cur
 // A neighbour's board pays in his colours of that day. Points for books that are full are worth less, or more: a
 // setting says it.
 void MinigamePachinko::chooseBumpers() {
-  day_ = Saved() ? Stored(kSalt) : MinigameDay::Today();
+  day_ = Saved() ? GetSalt() : MinigameDay::Today();
   const auto drawn = MinigameDay::GetCurrenciesForPlayer(MinigameDay::Seed(day_, Host()));
   const ModelRoot& root = ModelRoot::Instance();
   std::set<std::string> wanted;
@@ -136,7 +136,7 @@ void MinigamePachinko::Restart() {
       [this](MinigameTriggerCylinder& part) { part.Initialize(*this, Stored(kUses + part.id)); });
   ball->Initialize(*this, dropPosition_);
   if (resultPlace_ && resultsNode) resultsNode->transform().setLocalPosition(*resultPlace_);
-  for (auto& [item, amount] : winnings_) amount.SetValue(0);
+  MultiplyWinnings(0);
   for (const char* name : {"GetState", "GetBalls", "GetTimePercent"}) NotifyPropertyChanged(name);
 }
 
@@ -181,7 +181,7 @@ void MinigamePachinko::watchForRest(float seconds) {
 void MinigamePachinko::giveBack() {
   done_ = true;
   object().each<MinigameTriggerCylinder>([](MinigameTriggerCylinder& pocket) { pocket.SetResult(nullptr); });
-  for (auto& [item, amount] : winnings_) amount.SetValue(0);
+  MultiplyWinnings(0);
   consumeBall(-1);
   NotifyPropertyChanged("GetState");
 }
@@ -228,6 +228,7 @@ MinigamePachinko::State MinigamePachinko::GetState() const {
   return State::MULLIGAN;
 }
 
+int32_t MinigamePachinko::GetSalt() const { return Stored(kSalt); }
 int32_t MinigamePachinko::GetBalls() const { return Saved() ? numBalls - Stored(kUsedBalls) : 0; }
 
 float MinigamePachinko::GetTimePercent() const { return std::clamp(1 - MinigameTime / DurationSeconds, 0.0f, 1.0f); }

@@ -34,6 +34,7 @@ class MinigamePachinko final : public Minigame {
   // ---- what the screen shows ----
   State GetState() const;
   int32_t GetBalls() const;                                                          // left
+  int32_t GetSalt() const;                                                           // the day on which it began
   float GetTimePercent() const;                                                      // of the lively part of the turn
   std::string GetPocketId() const { return pocket_ ? pocket_->id : std::string(); }  // that the ball has found
 
@@ -102,4 +103,4 @@ BINDABLE(MinigamePachinko, Minigame, ball, carrier, gravity, startFrequency, sta
          resultsOffscreen, labelTargetAnchor, pfxTarget, winnerAnchor, resultX, resultY, resultScale, revealScale,
          smallerPfxSoundId, biggerPfxSoundId, multiplierThreshold, resultAnimationSeconds, resultPauseSeconds,
          resultRollupSeconds, resultDurationSeconds, resultOffscreenSeconds, GetState, GetBalls, GetTimePercent,
-         GetPocketId, Drop, Next, Restore);
+         GetPocketId, GetSalt, Drop, Next, Restore);

@@ -21,14 +21,15 @@ using MinigamePhysics::Sphere;
 static constexpr float kGhostSeconds = 0.03f;
 static constexpr float kSettled = 30;  // units a second, up or down: it stays in its pocket
 
-PartPlace::PartPlace(const engine::Component& part, const engine::SceneObject& board) {
+PartPlace::PartPlace(const engine::Component& part, const engine::SceneObject& board, float radius, float length)
+    : radius(radius), length(length) {
   const glm::mat4 inside = board.transform().inverse() * part.transform().matrix();
   middle = glm::vec3(inside[3]);
   up = glm::normalize(glm::vec3(inside[1]));
   right = glm::normalize(glm::vec3(inside[0]));
   if (const auto* rect = part.object().get<engine::Rect>()) {
-    radius = rect->size().x / 2;
-    length = rect->size().y;
+    this->radius = rect->size().x / 2;
+    this->length = rect->size().y;
   }
 }
 
@@ -44,7 +45,7 @@ void MinigameBall::Initialize(MinigamePachinko& board, const glm::vec3& place) {
   shell_ = &body;
   first_ = true;
   body.position = body.previous = place;
-  body.radius = PartPlace(*this, board.object()).radius;
+  body.radius = PartPlace(*this, board.object(), radius).radius;
   body.mass = 1;
   body.I = body.radius * (body.radius * (body.mass * 0.4f));
   body.elastic = bounce;
@@ -99,7 +100,7 @@ void MinigameCollisionPlane::Initialize(MinigamePachinko& board) {
 }
 
 void MinigameCollisionCapsule::Initialize(MinigamePachinko& board) {
-  const PartPlace place(*this, board.object());
+  const PartPlace place(*this, board.object(), radius, length);
   const glm::vec3 half = place.up * std::max(0.0f, place.length * 0.5f - place.radius);
   auto& rail = board.Physics().worldLineSweptSpheres.emplace_back();
   rail.id = id;
@@ -112,7 +113,7 @@ void MinigameCollisionCapsule::Initialize(MinigamePachinko& board) {
 
 void MinigameCollisionSphere::Initialize(MinigamePachinko& board) {
   board_ = engine::Ref<MinigamePachinko>(&board);
-  const PartPlace place(*this, board.object());
+  const PartPlace place(*this, board.object(), radius);
   auto& sphere = board.Physics().worldSpheres.emplace_back();
   sphere_ = &sphere;
   sphere.id = id;
@@ -169,7 +170,7 @@ void MinigameCollisionSphere::flyOff(int32_t paid) {
 }
 
 void MinigameTriggerCylinder::Initialize(MinigamePachinko& board, int32_t used) {
-  const PartPlace place(*this, board.object());
+  const PartPlace place(*this, board.object(), radius, length);
   auto& cylinder = board.Physics().triggers.emplace_back();
   cylinder_ = &cylinder;
   cylinder.id = id;

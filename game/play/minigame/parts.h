@@ -14,14 +14,15 @@ class MinigamePachinko;
 
 // In the space of the board, so that it may move and grow on the screen as it likes.
 struct PartPlace {
-  PartPlace(const engine::Component& part, const engine::SceneObject& board);
+  // The size is for a piece without a rectangle.
+  PartPlace(const engine::Component& part, const engine::SceneObject& board, float radius = 0, float length = 0);
   glm::vec3 middle, up, right;
-  float radius = 0, length = 0;
+  float radius, length;
 };
 
 class MinigameBall final : public engine::Component {
  public:
-  float bounce = 0.5f, friction = 0.2f;
+  float radius = 0, bounce = 0.5f, friction = 0.2f;
   std::vector<engine::Ref<engine::SceneObject>> tail;  // follow it, each a little later
 
   void Initialize(MinigamePachinko& board, const glm::vec3& place);
@@ -48,7 +49,7 @@ class MinigameCollisionPlane final : public engine::Component {
 
 class MinigameCollisionCapsule final : public engine::Component {
  public:
-  float bounce = 0, friction = 0.5f;
+  float radius = 0, length = 0, bounce = 0, friction = 0.5f;
   std::string id;
   void Initialize(MinigamePachinko& board);
 };
@@ -56,7 +57,7 @@ class MinigameCollisionCapsule final : public engine::Component {
 // A bulb or a prize: it throws the ball back, wildly at first, and pays.
 class MinigameCollisionSphere final : public ViewModelBase {
  public:
-  float minBounce = 1.2f, maxBounce = 1.3f, friction = 0;
+  float radius = 0, minBounce = 1.2f, maxBounce = 1.3f, friction = 0;
   std::string id;      // of the item that it pays
   int32_t amount = 0;  // for each hit; bulbs pay nothing
   int32_t multiplier = 1;
@@ -90,6 +91,7 @@ class MinigameTriggerCylinder final : public ViewModelBase {
   enum class State : int32_t { ON, OFF };  // ON: the ball lies here
 
   std::string id;
+  float radius = 0, length = 0;
   int32_t startMultiplier = 1, multiplier = 0;  // at first, and more for each use
   engine::Ref<engine::SceneObject> label;
   float resultScale = 1;  // of the label at the end of its flight
@@ -163,13 +165,13 @@ struct base::Names<game::MinigamePachinkoBumper::Type> {
   using T = game::MinigamePachinkoBumper::Type;
   static constexpr EnumName list[] = {{"A", T::A}, {"B", T::B}};
 };
-AUTHORED(MinigameBall, bounce, friction, tail);
+AUTHORED(MinigameBall, radius, bounce, friction, tail);
 AUTHORED(MinigameCollisionPlane, bounce, id);
-AUTHORED(MinigameCollisionCapsule, bounce, friction, id);
-BINDABLE(MinigameCollisionSphere, ViewModelBase, minBounce, maxBounce, friction, id, amount, soundId, multiplier,
-         shakeDurationSeconds, shakeScale, retriggerTimeSeconds, GetAlpha, GetMultiplier, HasMultiplier);
-BINDABLE(MinigameTriggerCylinder, ViewModelBase, id, startMultiplier, multiplier, label, resultScale, triggerPfx,
-         GetState, GetMultiplier);
+AUTHORED(MinigameCollisionCapsule, radius, length, bounce, friction, id);
+BINDABLE(MinigameCollisionSphere, ViewModelBase, radius, minBounce, maxBounce, friction, id, amount, soundId,
+         multiplier, shakeDurationSeconds, shakeScale, retriggerTimeSeconds, GetAlpha, GetMultiplier, HasMultiplier);
+BINDABLE(MinigameTriggerCylinder, ViewModelBase, id, radius, length, startMultiplier, multiplier, label, resultScale,
+         triggerPfx, GetState, GetMultiplier);
 AUTHORED(MinigamePachinkoBumper, type, Multiplier);
 BINDABLE(MinigameFlyoffText, Flyoff, GetSprite, GetAmount);
 BINDABLE(MinigameScore, ViewModelBase, GetSprite, GetAmount, GetWon, GetFactor);

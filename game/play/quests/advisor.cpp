@@ -103,7 +103,10 @@ class AdvisorSceneController final : public Screen<AdvisorSceneViewModel> {
     if (std::exchange(alone_, false)) {  // first: the next screen may begin within the exit, and hide them again
       for (const char* id : kInTheWay) HUDTween::Show(id);
       if (const auto& bar = UIContext::Instance().TopBar) bar->setActive(true);
-      if (UIRootViewModel* hud = UIRootViewModel::Instance()) hud->ShowCityPanel();
+      if (UIRootViewModel* hud = UIRootViewModel::Instance()) {
+        hud->ShowCityPanel();
+        hud->ShowTaskAssistant();
+      }
     }
     Screen::Exit();
   }
@@ -115,6 +118,7 @@ class AdvisorSceneController final : public Screen<AdvisorSceneViewModel> {
     for (const char* id : kInTheWay) HUDTween::Hide(id);
     if (const auto& bar = UIContext::Instance().TopBar) bar->setActive(false);
     Screen::Initialize(object);
+    if (UIRootViewModel* hud = UIRootViewModel::Instance()) hud->HideTaskAssistant();
     if (QuestViewModel* card = QuestViewModel::Instance()) card->ForceOffscreen();
   }
 

@@ -12,6 +12,7 @@
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
 #include "game/shell/statistics.h"
+#include "game/shell/words.h"
 #include "game/transactions/actions/complete_dynamic_quest.h"
 #include "game/transactions/actions/start_dynamic_quest.h"
 #include "game/ui/binding/view_model.h"
@@ -26,7 +27,7 @@ class DynamicQuestButtonViewModel final : public ViewModelBase {
   std::string flag;  // of the player, without which there are no tasks yet
 
   State GetState() const;
-  bool ShouldShowNotif() const { return GetState() == State::NEW || GetState() == State::COMPLETE; }
+  bool ShouldShowNotif() const { return GetState() == State::NEW; }  // a delivery that nobody has looked at
   ToastState GetToastState() const { return ToastState::OFFSCREEN; }
   std::string GetToastLocKey() const;
   std::string GetToastText() const;
@@ -42,6 +43,7 @@ class DynamicQuestButtonViewModel final : public ViewModelBase {
  private:
   const ProtoDynamicQuest* quest() const;
   bool questReady() const;
+  std::vector<std::string> ready() const;  // the goals that are reached, and wait to be collected
   void checkState();
   void followTasks();
   void followQuest();
@@ -130,14 +132,21 @@ void DynamicQuestButtonViewModel::checkState() {
   if (state == State::OFFSCREEN) return HUDTween::Hide("DynamicQuestContents");
   HUDTween::Show("DynamicQuestContents");
   if (toasting_) return;
-  std::vector<TaskPtr> ready = TaskText::Completed();
-  if (questReady()) ready.push_back(nullptr);
-  for (const TaskPtr& task : ready) {
-    if (!told_.insert(task ? task->GoalId.value_or("") : quest()->id).second) continue;
-    toasted_ = task;
+  for (const std::string& goal : ready()) {
+    if (!told_.insert(goal).second) continue;
+    const std::vector<TaskPtr> tasks = TaskText::Completed();
+    const auto task = std::ranges::find(tasks, goal, [](const TaskPtr& one) { return one->GoalId.value_or(""); });
+    toasted_ = task == tasks.end() ? nullptr : *task;
     start(toast());
     return;
   }
+}
+
+std::vector<std::string> DynamicQuestButtonViewModel::ready() const {
+  std::vector<std::string> goals;
+  for (const TaskPtr& task : TaskText::Completed()) goals.push_back(task->GoalId.value_or(""));
+  if (questReady()) goals.push_back(quest()->id);
+  return goals;
 }
 
 engine::Routine DynamicQuestButtonViewModel::coolDown(float seconds) {
@@ -148,13 +157,15 @@ engine::Routine DynamicQuestButtonViewModel::coolDown(float seconds) {
   checkState();
 }
 
-// Once for each task, however long it waits to be collected.
+// Once for each task, however long it waits to be collected. What is done meanwhile needs no call of its own: he looks
+// at the list in any case.
 engine::Routine DynamicQuestButtonViewModel::toast() {
   toasting_ = true;
   for (const char* name : {"GetToastLocKey", "GetToastText"}) NotifyPropertyChanged(name);
   HUDTween::Show("DynamicQuestToast");
   co_yield engine::Seconds{5};
   HUDTween::Hide("DynamicQuestToast");
+  for (const std::string& goal : ready()) told_.insert(goal);
   toasting_ = false;
   checkState();
 }
@@ -163,7 +174,9 @@ std::string DynamicQuestButtonViewModel::GetToastLocKey() const {
   if (root_ && questReady()) return "DynamicQuest_HUDToaster_CompleteQuest";
   return toasted_ ? TaskText::LocKey(toasted_.get()) + "_completed" : "DynamicQuest_HUDToaster_CompleteTask";
 }
-std::string DynamicQuestButtonViewModel::GetToastText() const { return TaskText::Write(toasted_.get(), "_completed"); }
+std::string DynamicQuestButtonViewModel::GetToastText() const {
+  return toasted_ ? TaskText::Write(toasted_.get(), "_completed") : T("Dialogs", GetToastLocKey());
+}
 
 void DynamicQuestButtonViewModel::OpenDynamicQuestDialog() {
   const int32_t score = DailyTaskHelper::CalculateCityScore(*root_->ProtoDB, root_->LocalPlayerInfo->Blob);

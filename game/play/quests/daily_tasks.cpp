@@ -2,40 +2,29 @@
 
 #include "base/tasks/clock.h"
 #include "engine/scene/safely.h"
-#include "game/city/agents/car.h"
-#include "game/city/agents/city_sim.h"
-#include "game/city/board/footprint.h"
-#include "game/city/projects/project_monitoring_system.h"
+#include "game/city/board/gameboard_model.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/daily_task_helper.h"
-#include "game/data/records/building.h"
 #include "game/data/records/loot.h"
-#include "game/play/board/gameboard_input_system.h"
 #include "game/play/hud/hud_root.h"
 #include "game/play/hud/hud_tween.h"
-#include "game/play/quests/quest_card.h"
-#include "game/play/quests/quest_radial.h"
 #include "game/play/quests/show.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/short_number.h"
 #include "game/shell/sound.h"
 #include "game/shell/statistics.h"
-#include "game/shell/words.h"
 #include "game/transactions/actions/complete_daily_task.h"
-#include "game/transactions/actions/complete_dynamic_quest.h"
 #include "game/transactions/actions/refresh_daily_tasks.h"
 #include "game/transactions/actions/start_dynamic_quest.h"
 #include "game/transactions/processor/detached.h"
 #include "game/ui/pickups/flyoff.h"
 #include "game/ui/pickups/reward_run.h"
 #include "game/ui/screens/show.h"
-#include "game/view/camera/gameboard_camera_system.h"
 
 namespace game {
 
 using engine::SceneObject;
-using Goal = DailyTaskGoalType;
 
 namespace {
 
@@ -99,7 +88,7 @@ std::string DailyTaskCellViewModel::GetRewards() const {
   for (const ProtoDailyTaskRewardPair& grant : reward ? reward->grant : std::vector<ProtoDailyTaskRewardPair>()) {
     const auto* item = root().ProtoDB->GetDataByTypeAndId<ProtoCityItem>(grant.item);
     if (item)
-      line += (line.empty() ? "" : "  ") + ("<sprite name=\"" + item->FontSprite + "\"> " + BriefNumber(grant.amount));
+      line += (line.empty() ? "" : "\n") + ("<sprite name=\"" + item->FontSprite + "\"> +" + BriefNumber(grant.amount));
   }
   return line;
 }
@@ -137,8 +126,11 @@ void DynamicQuestDialogViewModel::Begin() {
     checkDay();
   }));
   following_ += save().DailyTasksRewardCollected.Changed.on(engine::safely([this] { checkDay(); }));
-  makeRadials();
+  if (UIRootViewModel* hud = UIRootViewModel::Instance())
+    following_ += hud->GameWaitsAtNeighbours.Changed.on(engine::safely([this] { checkHint(); }));
+  showQuest();
   checkQuest();
+  checkHint();
   object().each<DailyTaskCellViewModel>([this](DailyTaskCellViewModel& row) { row.SetDialog(*this); },
                                         engine::Search::All);
   if (save().DailyTasks.size() < 3) RefreshDailyTasks();
@@ -186,7 +178,8 @@ void DynamicQuestDialogViewModel::checkDay() {
                 : paid      ? DailyTaskState::COMPLETE
                 : all       ? DailyTaskState::READY
                             : DailyTaskState::NORMAL;
-  for (const char* name : {"GetDailyTaskState", "GetTaskLabelKey", "GetCollected", "HasOne", "HasTwo", "HasThree"})
+  for (const char* name :
+       {"GetDailyTaskState", "GetTaskLabelKey", "GetCollected", "HasOne", "HasTwo", "HasThree", "ChestWaits"})
     NotifyPropertyChanged(name);
 }
 
@@ -267,201 +260,6 @@ void DynamicQuestDialogViewModel::ShowFlyOff(const SceneObject& at, const std::s
     words->keepsInside = true;
     words->Initialize(key, amount);
   }
-}
-
-// ---- a delivery ----------------------------------------------------------------------------------------------------
-
-const ProtoDynamicQuest* DynamicQuestDialogViewModel::quest(const base::OptText& id) const {
-  return id ? root().ProtoDB->GetDataByTypeAndId<ProtoDynamicQuest>(*id) : nullptr;
-}
-const ProtoDynamicQuest* DynamicQuestDialogViewModel::quest() const {
-  return ModelRoot::Current() && root().GameboardModel ? quest(root().GameboardModel->DynamicQuestId.Value()) : nullptr;
-}
-
-DynamicQuestDialogViewModel::CombinedState DynamicQuestDialogViewModel::GetCombinedState() const {
-  const bool social = ModelRoot::Current() && root().GameboardModel && root().GameboardModel->IsSocialEnabled();
-  return social ? CombinedState::DAILY_TASKS_AND_DYNAMIC_QUEST : CombinedState::DAILY_TASKS;
-}
-
-int32_t DynamicQuestDialogViewModel::GetReward() const { return quest() ? quest()->reward : 0; }
-std::string DynamicQuestDialogViewModel::GetBanner() const { return quest() ? quest()->image : ""; }
-std::string DynamicQuestDialogViewModel::questKey(const char* suffix) const {
-  const ProtoDynamicQuest* now = quest();
-  return now ? (now->locKey.empty() ? now->id : now->locKey) + suffix : "";
-}
-
-void DynamicQuestDialogViewModel::makeRadials() {
-  ofQuest_.end();
-  if (RadialAnchor) {
-    for (SceneObject* old : RadialAnchor->children()) engine::destroy(engine::Ref<SceneObject>(old));
-  }
-  const ProtoDynamicQuest* now = quest();
-  if (!now) return;
-  for (const auto* goal : {&now->goal1, &now->goal2}) {
-    if (!*goal || (*goal)->item.empty()) continue;
-    ofQuest_ +=
-        root().GameboardModel->GetDynamicQuestInventoryObservable((*goal)->item).Changed.on(engine::safely([this] {
-          checkQuest();
-        }));
-    const auto* original = Radials.find((*goal)->item);
-    if (!original || !*original || !RadialAnchor) continue;
-    SceneObject& made = engine::copy(**original, RadialAnchor.get(), engine::Attach::Fresh);
-    made.setLayers(RadialAnchor->layer());
-    if (auto* gauge = made.below<QuestRadialViewModel>(engine::Search::All)) gauge->Expand(**goal);
-  }
-}
-
-void DynamicQuestDialogViewModel::checkQuest() {
-  const ProtoDynamicQuest* now = quest();
-  if (state_ != State::NORMAL || !now || !CompleteDynamicQuest::IsQuestCompletable(save(), *now)) return;
-  SetProperty(state_, State::READY, "GetState");
-}
-
-void DynamicQuestDialogViewModel::OnComplete() {
-  if (state_ != State::READY || root().GameboardModel->visiting()) return;
-  root().GameboardModel->Banking.raise();
-  const auto paused = std::make_shared<base::Hold>(root().GameboardModel->PauseGoldAccumulation());
-  CommitDetached(root().TransactionProcessor, std::make_shared<CompleteDynamicQuest>(save(), now()), [paused] {});
-}
-
-void DynamicQuestDialogViewModel::questChanged(const base::OptText& before) {
-  if (quest()) return checkQuest();
-  SetProperty(state_, State::COLLECTING, "GetState");
-  const ProtoDynamicQuest* done = quest(before);
-  if (!done) return;
-  const auto run = std::make_shared<DooberWorker>(DooberWorker::Winnings{{"Rep", done->reward}});
-  run->Run([from = DooberAnchor](const std::string&) { return from.get(); }, {.least = 2, .after = 0.5f},
-           [screen = Controller] {
-             if (const auto open = screen.lock()) open->Close();
-           });
-}
-
-// ---- what a task means, and where to do it -------------------------------------------------------------------------
-
-void DynamicQuestDialogViewModel::showTooltip(bool on) {
-  SetProperty(showingTooltip_, on, "ShouldShowTooltip");
-  for (const char* name :
-       {"TipState", "TooltipTitle", "TooltipIcon", "TooltipDescription", "TooltipCTA", "CanShowTooltipCTA"})
-    NotifyPropertyChanged(name);
-}
-
-void DynamicQuestDialogViewModel::ShowRewardTooltip() {
-  tip_ = TooltipState::Reward;
-  row_ = nullptr;
-  showTooltip(true);
-}
-void DynamicQuestDialogViewModel::ShowTaskTooltip(DailyTaskCellViewModel& row) {
-  tip_ = TooltipState::Task;
-  row_ = engine::Ref<DailyTaskCellViewModel>(&row);
-  showTooltip(true);
-}
-void DynamicQuestDialogViewModel::HideToolTip() {
-  row_ = nullptr;
-  SetProperty(showingTooltip_, false, "ShouldShowTooltip");
-}
-
-std::string DynamicQuestDialogViewModel::TooltipTitle() const {
-  if (tip_ == TooltipState::Reward) return T("Dialogs", "DailyTask_Tooltip_Title");
-  return row_ ? row_->FullTitle : "";
-}
-
-std::string DynamicQuestDialogViewModel::TooltipCTA() const {
-  LocalizationPackage* words = Localization();
-  const std::string key = row_ ? row_->GetTipCTA() : "";
-  return T("Dialogs", words && !key.empty() && words->Translator().Exists("Dialogs", key) ? key : "Okay");
-}
-
-static bool isAny(Goal type, std::initializer_list<Goal> types) {
-  return std::find(types.begin(), types.end(), type) != types.end();
-}
-
-static std::optional<TileCoordinates> placeOf(const ProtoDailyTaskGoal& goal) {
-  const GameboardModel& board = *root().GameboardModel;
-  if (isAny(goal.goalType, {Goal::PLAY_MINIGAME})) return board.TryFindBuilding("BuildingStadiumSoccer");
-  if (!goal.building.empty()) return board.TryFindBuilding(goal.building);
-  return board.TryFindBuildingByZoneType(1 << static_cast<int32_t>(ZoneType::HOME));  // they can be painted, and merged
-}
-
-static constexpr std::initializer_list<Goal> kAtBuilding = {Goal::PAINT, Goal::MERGE, Goal::UPGRADE_BUILDING,
-                                                            Goal::PLAY_MINIGAME};
-
-bool DynamicQuestDialogViewModel::CanShowTooltipCTA() const {
-  if (tip_ == TooltipState::Reward || !row_) return true;
-  const ProtoDailyTaskGoal* goal = TaskText::Goal(row_->Task().get());
-  return goal && (!isAny(goal->goalType, kAtBuilding) || placeOf(*goal));
-}
-
-void DynamicQuestDialogViewModel::TooltipConfirm() {
-  const ProtoDailyTaskGoal* goal = row_ ? TaskText::Goal(row_->Task().get()) : nullptr;
-  goal ? GoTo(*goal) : HideToolTip();
-}
-
-// The eye goes along with a car that rings, until the player touches something.
-static void followRingingCar() {
-  const QuestViewModel* city = QuestViewModel::Instance();
-  for (const CitySim::AgentPtr& agent : root().CitySim->Agents()) {
-    const auto* car = dynamic_cast<const Car*>(&*agent);
-    const bool rings = car && !car->IsHidden() && car->VisualState() == Car::State::MONEY;
-    SceneObject* shown = rings && city && city->ViewOfAgent ? city->ViewOfAgent(*car) : nullptr;
-    if (!shown) continue;
-    root().GameboardCameraSystem->followTransform = engine::Ref<SceneObject>(shown);
-    return;
-  }
-}
-
-void DynamicQuestDialogViewModel::GoTo(const ProtoDailyTaskGoal& goal) {
-  if (goal.goalType == Goal::FUND_PROJECT) return goToProject();
-  Close();
-  UIRootViewModel* hud = UIRootViewModel::Instance();
-  switch (goal.goalType) {
-    case Goal::VISIT_LIKE:
-    case Goal::VISIT:
-    case Goal::PLAY_MINIGAME_VISIT:
-      if (hud) hud->OnTeamButtonPressed();
-      break;
-    case Goal::MERGE:
-      if (hud) hud->TwinsAsked.raise();
-      break;
-    case Goal::GAIN_CITY_SCORE:
-    case Goal::GAIN_POPULATION:
-      if (hud) hud->NotAtZoneLimitAny() ? hud->OnBuildPressed() : hud->TwinsAsked.raise();
-      break;
-    case Goal::COLLECT_FROM_CARS:
-      followRingingCar();
-      break;
-    case Goal::PAINT:
-    case Goal::UPGRADE_BUILDING:
-      if (const auto tile = placeOf(goal)) root().GameboardInputSystem->Inspect(*tile);
-      break;
-    case Goal::PLAY_MINIGAME:
-      if (const auto tile = placeOf(goal)) {
-        const TilePtr stadium = root().GameboardModel->Get(*tile);
-        const Footprint ground(ProtoBuilding::Find(*root().ProtoDB, stadium->Id.value_or("")), stadium->Rotation);
-        const glm::vec2 middle = glm::vec2(tile->x, tile->y) + glm::vec2(ground.centreX(), ground.centreZ());
-        root().GameboardCameraSystem->LookAtMe(middle, 0.5f);
-      }
-      break;
-    default:  // they come by themselves, and are to be seen over the city
-      break;
-  }
-}
-
-// The one that can be had now, or else the one that is nearest.
-void DynamicQuestDialogViewModel::goToProject() {
-  const ProtoProjectSchedule* best = nullptr;
-  float most = -1;
-  for (const ProtoProjectSchedule& one : root().ProtoDB->GetDataByType<ProtoProjectSchedule>()) {
-    const auto* state = root().ProjectMonitoringSystem->GetProgress(one.id);
-    if (!state || state->State == ProjectScheduleState::LOCKED || state->State == ProjectScheduleState::ALL_COMPLETE)
-      continue;
-    const float share = state->Max > 0 ? static_cast<float>(state->Current) / static_cast<float>(state->Max) : 1;
-    const bool ready = state->State == ProjectScheduleState::COMPLETE;
-    if (ready || share > most) best = &one, most = share;
-    if (ready || most >= 1) break;
-  }
-  if (!best) return;
-  Close();
-  ShowProjectBooks(best);
 }
 
 // ---- the screen ----------------------------------------------------------------------------------------------------

@@ -31,6 +31,11 @@ class DailyTaskCellViewModel final : public ViewModelBase {
   std::string GetDetails() const { return TaskText::LocKey(task_.get()) + "_details"; }
   std::string GetTipCTA() const { return TaskText::LocKey(task_.get()) + "_tipcta"; }
   std::string GetTitleText() const { return TaskText::Write(task_.get(), "_desc"); }
+  int32_t GetLevel() const { return TaskText::Level(task_.get()); }
+  sdk::localization::TokenPtr GetCritterToken() const { return TaskText::Critter(task_.get()); }
+  sdk::localization::TokenPtr GetBuildingToken() const { return TaskText::Building(task_.get()); }
+  sdk::localization::TokenPtr GetItemToken() const { return TaskText::Item(task_.get()); }
+  sdk::localization::TokenPtr GetTypeToken() const { return TaskText::Type(task_.get()); }
   std::string GetIcon() const;
   std::string GetRewards() const;
   std::string FullTitle, FullDetails;
@@ -67,6 +72,7 @@ class DynamicQuestDialogViewModel final : public ScreenModel {
   bool HasOne() const { return GetCollected() >= 1; }
   bool HasTwo() const { return GetCollected() >= 2; }
   bool HasThree() const { return GetCollected() >= 3; }
+  bool ChestWaits() const { return dailyState_ == DailyTaskState::READY; }
   void RefreshDailyTasks();
   void HandleDailyTaskCompleted() { checkDay(); }
   void HandleDailyTaskCollect(int32_t index);
@@ -81,6 +87,7 @@ class DynamicQuestDialogViewModel final : public ScreenModel {
   std::string GetBodyKey() const { return questKey("_body"); }
   std::string GetBanner() const;
   void OnComplete();
+  void OnGoToTeamPlay();  // the games of the neighbours
 
   // ---- the bubble that explains a task, or the chest ----
   bool ShouldShowTooltip() const { return showingTooltip_; }
@@ -107,7 +114,9 @@ class DynamicQuestDialogViewModel final : public ScreenModel {
   void checkDay();
   void payDay();
   void checkQuest();
+  void showQuest();
   void makeRadials();
+  void checkHint() const;
   void questChanged(const base::OptText& before);
   void commitTask(int32_t index);
   void collectCrate();
@@ -153,10 +162,11 @@ struct base::Names<game::DynamicQuestDialogViewModel::TooltipState> {
   static constexpr EnumName list[] = {{"Reward", S::Reward}, {"Task", S::Task}};
 };
 BINDABLE(DailyTaskCellViewModel, ViewModelBase, index, flyOffAnchor, GetTargetProgress, GetCurrentProgress, GetDone,
-         GetAsked, GetRatio, IsReady, IsComplete, GetState, GetTitle, GetDetails, GetTipCTA, GetTitleText, GetIcon,
-         GetRewards, FullTitle, FullDetails, Collect, OpenRewardTooltip, Go);
+         GetAsked, GetRatio, GetLevel, GetCritterToken, GetBuildingToken, GetItemToken, GetTypeToken, IsReady,
+         IsComplete, GetState, GetTitle, GetDetails, GetTipCTA, GetTitleText, GetIcon, GetRewards, FullTitle,
+         FullDetails, Collect, OpenRewardTooltip, Go);
 BINDABLE(DynamicQuestDialogViewModel, ScreenModel, DooberAnchor, flyoffPrefab, RadialAnchor, Radials, GetDailyTaskState,
-         GetDailyTaskSeconds, GetTaskLabelKey, GetCollected, HasOne, HasTwo, HasThree, RefreshDailyTasks,
+         GetDailyTaskSeconds, GetTaskLabelKey, GetCollected, HasOne, HasTwo, HasThree, ChestWaits, RefreshDailyTasks,
          DailyTaskCollectCrate, GetState, GetCombinedState, GetReward, GetTitleKey, GetBodyKey, GetBanner, OnComplete,
-         ShouldShowTooltip, TipState, TooltipTitle, TooltipIcon, TooltipDescription, TooltipCTA, CanShowTooltipCTA,
-         ShowRewardTooltip, HideToolTip, TooltipConfirm, OnClose);
+         OnGoToTeamPlay, ShouldShowTooltip, TipState, TooltipTitle, TooltipIcon, TooltipDescription, TooltipCTA,
+         CanShowTooltipCTA, ShowRewardTooltip, HideToolTip, TooltipConfirm, OnClose);

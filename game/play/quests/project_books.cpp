@@ -68,8 +68,9 @@ void EnhancementSubPanelViewModel::showProjects(std::initializer_list<const Prot
   SceneObject& made = engine::copy(*original, ContentAnchor.get(), engine::Attach::Fresh);
   made.setLayers(ContentAnchor->layer());
   const auto views = made.all<EnhancementContentViewModel>(engine::Search::All);
+  const auto lineHeight = std::make_shared<Observable<float>>();  // what two projects bring stands side by side
   for (size_t i = 0; i < std::min(views.size(), projects.size()); ++i)
-    views[i]->Initialize(dialog_.get(), *schedule_, projects.begin()[i]);
+    views[i]->Initialize(dialog_.get(), *schedule_, projects.begin()[i], lineHeight);
   if (auto* gauge = made.below<EnhancementTempViewModel>(engine::Search::All)) gauge->Initialize(*schedule_);
 }
 
@@ -200,6 +201,7 @@ class EnhancementDialogController final : public Screen<EnhancementDialogViewMod
   void Enter() override {
     open_ = true;
     for (const char* id : kInTheWay) HUDTween::Hide(id);
+    if (UIRootViewModel* hud = UIRootViewModel::Instance()) hud->HideTaskAssistant();
     HUDPanels::Show("ProjectPanel");
     GameboardInputSystem& board = *root().GameboardInputSystem;
     board_ += board.OnClick.on(engine::safely([this](const auto&...) { Close(); }));
@@ -227,7 +229,10 @@ class EnhancementDialogController final : public Screen<EnhancementDialogViewMod
                                                       next ? *next : std::nullopt),
                   .genus = std::to_string(DailyTaskHelper::CalculateCityScore(*root().ProtoDB, save()))});
       for (const char* id : kInTheWay) HUDTween::Show(id);
-      if (UIRootViewModel* hud = UIRootViewModel::Instance()) hud->ShowCityPanel();
+      if (UIRootViewModel* hud = UIRootViewModel::Instance()) {
+        hud->ShowCityPanel();
+        hud->ShowTaskAssistant();
+      }
       if (QuestViewModel* card = QuestViewModel::Instance()) card->ForceOnscreen();
     }
     Screen::Exit();

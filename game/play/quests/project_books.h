@@ -2,6 +2,7 @@
 // from.
 #pragma once
 
+#include "game/data/observable/observable.h"
 #include "game/data/records/loot.h"
 #include "game/data/records/project.h"
 #include "game/play/quests/advisor.h"
@@ -45,18 +46,26 @@ class EnhancementTempViewModel final : public ProjectPointsViewModel {
 // One line of what a project brings.
 class EnhancementInfoViewModel final : public ViewModelBase {
  public:
+  using TargetSize = std::shared_ptr<Observable<float>>;  // as high as the highest of those that share it
   using ViewModelBase::Initialize;
-  void Initialize(std::string locKey, const ProtoProjectDescriptionIcon* icon, bool darkBackground);
+  void Initialize(std::string locKey, const ProtoProjectDescriptionIcon* icon, bool darkBackground,
+                  TargetSize targetSize);
   std::string GetLocKey() const { return locKey_; }
   std::string GetIcon() const;
   std::string GetModel() const;  // shown in place of the icon
   bool HasIcon() const { return !GetIcon().empty(); }
   bool UseDarkBackground() const { return dark_; }
+  void onEnabled() override;
+  void onUpdate() override;
 
  private:
+  float height() const;
+  void fill();
   std::string locKey_;
   const ProtoProjectDescriptionIcon* icon_ = nullptr;
   bool dark_ = false;
+  TargetSize targetSize_;
+  base::Subscription grown_;
 };
 
 // A project on offer.
@@ -68,8 +77,8 @@ class EnhancementContentViewModel final : public ProjectPointsViewModel {
   bool UseDarkInfoBackgrounds = false;
 
   using ViewModelBase::Initialize;
-  void Initialize(EnhancementDialogViewModel* dialog, const ProtoProjectSchedule& schedule,
-                  const ProtoProject* project);
+  void Initialize(EnhancementDialogViewModel* dialog, const ProtoProjectSchedule& schedule, const ProtoProject* project,
+                  EnhancementInfoViewModel::TargetSize lineHeight);
 
   std::string TitleKey() const { return project_ ? project_->Title() : ""; }
   std::string DescriptionKey() const { return project_ ? project_->Description() : ""; }
@@ -93,7 +102,7 @@ class EnhancementContentViewModel final : public ProjectPointsViewModel {
   void CloseDialog();
 
  private:
-  void showLines();
+  void showLines(const EnhancementInfoViewModel::TargetSize& height);
   base::Task<> completeProject();
   const ProtoProject* project_ = nullptr;
   engine::Ref<EnhancementDialogViewModel> dialog_;

@@ -21,8 +21,8 @@
 #include "game/play/hud/hud_root.h"
 #include "game/play/hud/hud_tween.h"
 #include "game/play/quests/advisor.h"
-#include "game/play/quests/quest_card.h"
 #include "game/play/quests/quest_hints.h"
+#include "game/play/quests/quest_story.h"
 #include "game/play/quests/reward_cells.h"
 #include "game/play/quests/show.h"
 #include "game/shell/local_player_info.h"
@@ -291,8 +291,8 @@ ZoneType roomFor(const std::string& buffId) {
 
 // The project may have been what a quest asked for: whoever speaks then would close the tools again.
 void afterTheStory(std::function<void()> act) {
-  QuestViewModel* card = QuestViewModel::Instance();
-  card ? card->OnceTold(std::move(act)) : act();
+  QuestStory* story = QuestStory::Instance();
+  story ? story->OnceTold(std::move(act)) : act();
 }
 
 void complete(const ProtoProject& project) {
@@ -300,6 +300,9 @@ void complete(const ProtoProject& project) {
     using enum ProtoProjectCompleteAction;
     case None:
       break;
+    case PickMayorName:  // it stands on what he is given
+      AskForName().raise();
+      [[fallthrough]];
     case FindBuildingPlacement:
       if (project.BuildingReward) findPlace(project.BuildingReward->BuildingId);
       break;
@@ -315,10 +318,8 @@ void complete(const ProtoProject& project) {
     case SendBalloon:
       root().City->CritterSystem->SpawnHotAirBalloon(true);
       break;
-    case PickMayorName:
-      AskForName().raise();
-      break;
     case CheckAutoCollect:
+      root().CitySim->Earnings.CheckAutoCollect();
       root().CitySimFast->Recalculate();
       break;
   }
@@ -364,7 +365,7 @@ void ProjectCompleteViewModel::Finish() {
 namespace {
 
 // Its large letters stand where these are.
-constexpr const char* kInTheWay[] = {"TopBar", "QuestCard", "TeamButton", "BuildButton"};
+constexpr const char* kInTheWay[] = {"TopBar", "QuestCard", "TeamButton", "StoreButton", "BuildButton"};
 
 class ProjectCompleteDialogController final : public Screen<ProjectCompleteViewModel> {
  public:
@@ -376,6 +377,7 @@ class ProjectCompleteDialogController final : public Screen<ProjectCompleteViewM
                  model_ = engine::Ref<ProjectCompleteViewModel>(&model);
                  model.Begin();
                  count("view");
+                 if (UIRootViewModel* hud = UIRootViewModel::Instance()) hud->HideTaskAssistant();
                  for (const char* id : kInTheWay) HUDTween::Hide(id);
                }),
         type_(type),
@@ -392,6 +394,7 @@ class ProjectCompleteDialogController final : public Screen<ProjectCompleteViewM
     if (shown) count("close");
     if (shown && !finished_) {
       for (const char* id : kInTheWay) HUDTween::Show(id);
+      if (UIRootViewModel* hud = UIRootViewModel::Instance()) hud->ShowTaskAssistant();
     }
     if (model && !finished_) model->Leave();
     Screen::Exit();

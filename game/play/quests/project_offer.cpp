@@ -3,6 +3,8 @@
 #include "base/tasks/clock.h"
 #include "engine/scene/safely.h"
 #include "engine/scene/world.h"
+#include "engine/ui/layout_groups.h"
+#include "engine/ui/rect.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/city/projects/project_monitoring_system.h"
 #include "game/data/definitions/proto_database.h"
@@ -88,12 +90,36 @@ void EnhancementTempViewModel::Initialize(const ProtoProjectSchedule& schedule) 
 // ---- what it brings ------------------------------------------------------------------------------------------------
 
 void EnhancementInfoViewModel::Initialize(std::string locKey, const ProtoProjectDescriptionIcon* icon,
-                                          bool darkBackground) {
+                                          bool darkBackground, TargetSize targetSize) {
   locKey_ = std::move(locKey);
   icon_ = icon;
   dark_ = darkBackground;
+  targetSize_ = std::move(targetSize);
+  grown_ = targetSize_->Changed.on(engine::safely([this] { fill(); }));
   ViewModelBase::Initialize();
   NotifyAllPropertiesChanged();
+}
+
+void EnhancementInfoViewModel::onEnabled() {
+  ViewModelBase::onEnabled();
+  tick(true, false);
+}
+
+// Once its words have their place.
+void EnhancementInfoViewModel::onUpdate() {
+  tick(false, false);
+  if (targetSize_ && height() > targetSize_->Value()) targetSize_->SetValue(height());
+  if (targetSize_) fill();
+}
+
+float EnhancementInfoViewModel::height() const {
+  const auto* rect = object().get<engine::Rect>();
+  return rect ? rect->size().y : 0;
+}
+
+void EnhancementInfoViewModel::fill() {
+  if (height() >= targetSize_->Value()) return;
+  if (auto* wish = object().get<engine::LayoutWish>()) wish->least = glm::vec2(wish->least->x, targetSize_->Value());
 }
 
 std::string EnhancementInfoViewModel::GetIcon() const {
@@ -108,7 +134,8 @@ std::string EnhancementInfoViewModel::GetModel() const {
 }
 
 void EnhancementContentViewModel::Initialize(EnhancementDialogViewModel* dialog, const ProtoProjectSchedule& schedule,
-                                             const ProtoProject* project) {
+                                             const ProtoProject* project,
+                                             EnhancementInfoViewModel::TargetSize lineHeight) {
   dialog_ = engine::Ref<EnhancementDialogViewModel>(dialog);
   project_ = project;
   if (!projects().IsUnlocked(schedule)) return object().setActive(false);
@@ -121,13 +148,13 @@ void EnhancementContentViewModel::Initialize(EnhancementDialogViewModel* dialog,
         }));
     following_ += ProjectPointsTooltipVisible().on(
         engine::safely([this](bool on) { SetProperty(tooltip_, on, "IsTooltipVisible"); }));
-    showLines();
+    showLines(lineHeight);
   }
   NotifyAllPropertiesChanged();
 }
 
 // As many as there are texts for.
-void EnhancementContentViewModel::showLines() {
+void EnhancementContentViewModel::showLines(const EnhancementInfoViewModel::TargetSize& height) {
   if (!ContentAnchor) return;
   for (SceneObject* child : ContentAnchor->children()) {
     auto* line = child->get<EnhancementInfoViewModel>();
@@ -138,7 +165,7 @@ void EnhancementContentViewModel::showLines() {
     if (!told) continue;
     const auto& icons = project_->DescriptionIcons;
     const auto at = static_cast<size_t>(lines_++);
-    line->Initialize(key, at < icons.size() && icons[at] ? &*icons[at] : nullptr, UseDarkInfoBackgrounds);
+    line->Initialize(key, at < icons.size() && icons[at] ? &*icons[at] : nullptr, UseDarkInfoBackgrounds, height);
   }
 }
 

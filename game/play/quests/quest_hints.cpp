@@ -7,12 +7,13 @@
 #include "game/city/planning/build_mode_model.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/quest_helper.h"
+#include "game/data/records/building.h"
 #include "game/data/records/presentation.h"
 #include "game/input/input_system.h"
 #include "game/play/hud/hud_panels.h"
 #include "game/play/hud/hud_root.h"
 #include "game/play/quests/board_point.h"
-#include "game/play/quests/quest_card.h"
+#include "game/play/quests/quest_story.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/ui/context/dialog_data.h"
@@ -66,6 +67,7 @@ void QuestHints::onStarted() {
   const auto chosen = [this, &plan] {
     if (plan.BuildMode.Value() == BuildModeType::ZONE)
       ProcessForcedHint(QuestHintType::TOOLS, toolOf(plan.BuildZone.Value()));
+    SetHints();
   };
   following_ += root_->LocalPlayerInfo->Blob.CompletedQuest.Changed.on(engine::safely([this] { forced_.reset(); }));
   following_ += plan.BuildMode.Changed.on(engine::safely(chosen));
@@ -154,7 +156,7 @@ void QuestHints::SetHints() {
 void QuestHints::compute() {
   const GameController* top = root_->InnerToDoList->Controller();
   if (is(top, kBuild)) {
-    if (!hintTiles(top)) hintButtons(QuestHintType::BUILD);
+    if (holdsTool() && !hintTiles(top)) hintButtons(QuestHintType::BUILD);
     hintGestures(top);
     hintForced(QuestHintType::TOOLS);
   } else if (is(top, kMerge)) {
@@ -176,7 +178,8 @@ void QuestHints::compute() {
   const QuestViewModel* card = QuestViewModel::Instance();
   const auto state = card ? card->GetState() : QuestViewModel::State::OPEN;
   const bool shown = state == QuestViewModel::State::OPEN || state == QuestViewModel::State::SILENT;
-  if (card && !frozenQuest_ && (!shown || card->IsCompletePending())) {
+  const QuestStory* story = QuestStory::Instance();
+  if (card && !frozenQuest_ && (!shown || (story && story->IsCompletePending()))) {
     if (limited()) limitToBoard();
     if (enabledTiles_ && !enabledTiles_->empty()) {
       ClearHints();
@@ -185,7 +188,7 @@ void QuestHints::compute() {
     if (!wishedGestures_.empty()) ClearHints();
   }
   if (limited() && root_->GameboardModel->AnyConstructing()) limitToBoard();
-  if (card && card->BlockHints) limitToBoard();
+  if (story && story->BlockHints) limitToBoard();
 }
 
 InputLimits::Roots QuestHints::board() const {
@@ -195,6 +198,18 @@ InputLimits::Roots QuestHints::board() const {
 void QuestHints::limitToBoard() {
   ClearHints();
   enabledUI_ = board();
+}
+
+// Without the tool that makes what the quest wants, marked tiles would only keep him from choosing it.
+bool QuestHints::holdsTool() const {
+  const ProtoQuest* now = quest();
+  const auto* wanted = now ? root_->ProtoDB->GetDataByTypeAndId<ProtoBuilding>(now->goalTileId) : nullptr;
+  const BuildModeModel& plan = *root_->BuildModeModel;
+  const BuildModeType tool = plan.BuildMode.Value();
+  if (!wanted || !wanted->ZoneData) return tool != BuildModeType::NONE;
+  const ZoneType zone = wanted->ZoneData->Type;
+  return zone == ZoneType::ROAD ? tool == BuildModeType::ROAD
+                                : tool == BuildModeType::ZONE && plan.BuildZone.Value() == zone;
 }
 
 // True while one of the tiles still waits for its building.
@@ -256,7 +271,7 @@ engine::Routine QuestHints::retry() {
 }
 
 // What the player has begun to build is not asked for again while the builders are there.
-bool QuestHints::isUnderWay(const ProtoQuest& quest) const {
+bool QuestHints::IsUnderWay(const ProtoQuest& quest) const {
   const GameboardModel& board = *root_->GameboardModel;
   const TileSet* sites = quest.goalType == QuestGoalType::BUILD ? board.GetTilesById(quest.goalTileId) : nullptr;
   int32_t promised = root_->LocalPlayerInfo->Blob.QuestProgress.Value();
@@ -266,7 +281,7 @@ bool QuestHints::isUnderWay(const ProtoQuest& quest) const {
 
 void QuestHints::hintGestures(const GameController* top) {
   const ProtoQuest* now = quest();
-  if (!now || isUnderWay(*now)) return;
+  if (!now || IsUnderWay(*now)) return;
   const QuestHintType planned = anyPlanned_ ? QuestHintType::PLAN : QuestHintType::PLAN_NEW;
   QuestHintType type = QuestHintType::CITY;
   if (is(top, kProjects)) type = QuestHintType::ENHANCEMENT;

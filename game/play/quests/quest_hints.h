@@ -41,6 +41,7 @@ class QuestHints final : public engine::Component {
   const std::optional<InputLimits::Roots>& EnabledUI() const { return enabledUI_; }
   const std::optional<TileSet>& EnabledTiles() const { return enabledTiles_; }
   bool IsQuestWaitingForGameboardInteraction() const;
+  bool IsUnderWay(const ProtoQuest& quest) const;  // what it asks for is being built
 
   // The building in the player's hand: none, on its way, or at rest. Whoever lets him carry one answers.
   enum class Carried { Nothing, Moving, Resting };
@@ -56,10 +57,10 @@ class QuestHints final : public engine::Component {
   void compute();
   void limitToBoard();
   InputLimits::Roots board() const;
+  bool holdsTool() const;
   bool hintTiles(const GameController* top);
   void hintButtons(QuestHintType type);
   void hintForced(QuestHintType type, engine::SceneObject* wayThere = nullptr);
-  bool isUnderWay(const ProtoQuest& quest) const;
   void hintGestures(const GameController* top);
   void reconcile();
   void publish();

@@ -145,8 +145,8 @@ void JXSocialPictureCache::Handle::download() {
   const auto sent = request->Send();
   sent.onEnd([self = shared_from_this(), sent] {
     if (!sent.done()) {
-      JXDebugLog::SplunkLog("JXSocialPictureCache:LoadTexture request failed due to task fault or cancel.",
-                            JXDebugLog::ErrorType::GameEngine);
+      JXDebugLog::SplunkLog("JXSocialPictureCache:LoadTexture request failed due to task fault or cancel.", "TaskError",
+                            "", JXDebugLog::LogLevel::DEBUG);
       return self->end(false);
     }
     const sdk::WebResult& result = sent.value();

@@ -47,7 +47,8 @@ class ClientTransactionProcessor {
 
   // ---- the server ----
   base::Task<PushResult> PushAsync();
-  base::Task<PullResult> PullAsync(bool forceTakeRemoteBlob = false);
+  // What is to be done `first` has the save and its batches for itself; never while actions are on trial.
+  base::Task<PullResult> PullAsync(bool forceTakeRemoteBlob = false, std::function<void()> first = nullptr);
   base::Task<SyncResult> SynchronizeAsync();
   // Sends all there is, does the work (another account signs in), then takes the server's save. Where that does not
   // come, the present one stays with its player: he has to log in again, now or at the next start.

@@ -1,5 +1,6 @@
 #include "game/transactions/processor/operation_context.h"
 
+#include "base/error/type_name.h"
 #include "game/transactions/processor/conversation_context.h"
 #include "game/transactions/processor/transaction_result.h"
 
@@ -14,6 +15,12 @@ std::vector<sdk::BlobId> idsOf(const auto& blobs) {
   return ids;
 }
 }  // namespace
+
+base::BadOperation BlobContext::OtherType(const sdk::BlobId& blobId, const std::type_info& was,
+                                          const std::type_info& now) {
+  return base::BadOperation(blobId.ToString() + " is being requested with a different type.  Was: " +
+                            base::shortName(was) + ", Now: " + base::shortName(now));
+}
 
 void BlobContext::RequestPrimaryPlayerBlob() {
   if (GetPrimaryPlayerBlobOrNull()) return;

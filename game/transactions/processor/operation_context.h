@@ -36,12 +36,14 @@ class BlobContext {
   std::shared_ptr<T> RequestRegularBlob(const sdk::BlobId& blobId, F&& createBlob) {
     if (const auto* held = regular_.find(blobId)) {
       if (auto same = std::dynamic_pointer_cast<T>(*held)) return same;
-      throw base::BadOperation(blobId.ToString() + " is being requested with a different type.");
+      throw OtherType(blobId, typeid(**held), typeid(T));
     }
     std::shared_ptr<T> made = createBlob();
     regular_.set(blobId, made);
     return made;
   }
+
+  static base::BadOperation OtherType(const sdk::BlobId& blobId, const std::type_info& was, const std::type_info& now);
 
   base::Task<> FetchRequestedData();  // what was asked for since the last time
 

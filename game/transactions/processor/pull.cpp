@@ -18,10 +18,11 @@ bool isDue(const base::OptText& version) {
 }
 }  // namespace
 
-base::Task<PullResult> ClientTransactionProcessor::PullAsync(bool forceTakeRemoteBlob) {
+base::Task<PullResult> ClientTransactionProcessor::PullAsync(bool forceTakeRemoteBlob, std::function<void()> first) {
   return operate<PullResult>(With::Server, "Starting Pull Operation",
-                             [this, forceTakeRemoteBlob](Operation& operation) {
+                             [this, forceTakeRemoteBlob, first = std::move(first)](Operation& operation) {
                                if (isLeft()) return base::finished(PullResult{PullResultType::Suspended});
+                               if (first && !suspended_) first();
                                return saved<PullResult>(operation, pull(operation, forceTakeRemoteBlob));
                              });
 }

@@ -46,6 +46,7 @@ void UIBinderBase::onEnabled() {
 }
 
 void UIBinderBase::onStarted() {
+  if (!host_) host_ = hostOf(object());  // it came after its widget: read, though not followed
   if ((bindEvents & BindEvents::Start || bindEvents & BindEvents::Visible) && mayBind()) bind();
 }
 

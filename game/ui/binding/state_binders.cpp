@@ -19,9 +19,15 @@ static const P* pairOf(const std::vector<P>& pairs, const std::string& state) {
   return found == pairs.end() ? nullptr : &*found;
 }
 
+template <class P>
+static const P* pairAt(const std::vector<P>& pairs, int32_t place) {
+  return place >= 0 && std::cmp_less(place, pairs.size()) ? &pairs[static_cast<size_t>(place)] : nullptr;
+}
+
 void UIStateSwitchBinder::OnStateChanged(const std::string& state) {
   const StateObjectArrayPair* shown = pairOf(array, state);
   if (!shown && !defaultState.empty()) shown = pairOf(array, defaultState);
+  if (!shown) shown = pairAt(array, defaultStateInt);
   const auto belongs = [&](const engine::Ref<engine::SceneObject>& object) {
     return shown && std::find(shown->gameObjects.begin(), shown->gameObjects.end(), object) != shown->gameObjects.end();
   };
@@ -49,8 +55,7 @@ void AnimatorData::apply() const {
 
 void UIAnimatorStateSwitchBinder::OnStateChanged(const std::string& state) {
   const StateAnimatorArrayPair* pair = pairOf(array, state);
-  if (!pair && defaultStateInt >= 0 && static_cast<size_t>(defaultStateInt) < array.size())
-    pair = &array[static_cast<size_t>(defaultStateInt)];
+  if (!pair) pair = pairAt(array, defaultStateInt);
   if (!pair) return;
   for (const AnimatorData& one : pair->data) one.apply();
 }

@@ -29,7 +29,8 @@ struct StateObjectArrayPair {
 class UIStateSwitchBinder final : public UIStateBinderBase {
  public:
   std::vector<StateObjectArrayPair> array;
-  std::string defaultState;  // for states that are not listed; without it they hide everything
+  std::string defaultState;      // for states that are not listed
+  int32_t defaultStateInt = -1;  // the same by its place in the list; without both they hide everything
 
  protected:
   void OnStateChanged(const std::string& state) override;
@@ -81,7 +82,7 @@ struct base::Names<game::AnimatorData::TriggerType> {
 };
 BINDABLE(UIStateBinderBase, UIBinderBase, stateProperty, bindOnNoStateChange);
 AUTHORED(StateObjectArrayPair, state, gameObjects);
-BINDABLE(UIStateSwitchBinder, UIStateBinderBase, array, defaultState);
+BINDABLE(UIStateSwitchBinder, UIStateBinderBase, array, defaultState, defaultStateInt);
 AUTHORED(AnimatorData, Animator, Type, TriggerValue, ParameterName);
 AUTHORED(StateAnimatorArrayPair, state, data);
 BINDABLE(UIAnimatorStateSwitchBinder, UIStateBinderBase, array, defaultStateInt);

@@ -38,6 +38,11 @@ static base::FormatArg argumentOf(const Any& value) {
           }};
 }
 
+void UILabelBinder::onStarted() {
+  UIBinderBase::onStarted();
+  bind();
+}
+
 void UILabelBinder::OnBind() {
   engine::Label* label = widget(_target);
   if (!label) return;
@@ -58,6 +63,7 @@ void UILabelBinder::OnBind() {
 void UILocLabelBinder::onStarted() {
   LocalizationPackage* package = Localization();
   if (!package) return;
+  UIBinderBase::onStarted();
   bind();
   localeChanged_ = package->LocaleSelector().LocaleChanged.on(engine::safely([this](const auto&) { bind(); }));
 }
@@ -86,6 +92,7 @@ bool UILocLabelBinder::fill(const LocReplacement& place, Any& value) const {
                                        playersCulture().upper(place.stringFormat) != "HMS");
       break;
     case Type::Number:
+      if (ConvertNumber) value = ConvertNumber(place.replacementKey, value);
       value = place.stringFormat.empty() ? value.text()
               : place.stringFormat == kBrief
                   ? BriefNumber(base::rounded<int64_t>(numberIn(value).value_or(0)))

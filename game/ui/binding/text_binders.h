@@ -17,7 +17,7 @@ class UILabelBinder : public UIBinderBase {
   std::vector<BoundProperty> bindProperties;
   ReadProperty bindColorTint;
 
-  void onStarted() override { bind(); }
+  void onStarted() override;  // shows what there is, whatever `bindEvents` say
 
  protected:
   void OnBind() override;
@@ -51,6 +51,9 @@ class UILocLabelBinder : public UIBinderBase {
   std::string locPackage = "Dialogs", locKey;
   BoundProperty locPackageProperty, locKeyProperty;  // given: they say package and key
   std::vector<LocReplacement> bindProperties;
+
+  // Changes a `Number` before it is written; told for which {place}.
+  std::function<base::Any(const std::string& replacementKey, const base::Any& value)> ConvertNumber;
 
   std::string GetLocalizedText() const;
   void onStarted() override;

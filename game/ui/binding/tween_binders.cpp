@@ -1,5 +1,6 @@
 #include "game/ui/binding/tween_binders.h"
 
+#include "base/data/per_run.h"
 #include "game/ui/binding/text_binders.h"
 
 namespace game {
@@ -37,6 +38,7 @@ void UIAlphaBinder::OnBind() {
   fade_.Reset();
   if (duration <= 0 || (hidden && snapOn)) {
     show(alpha);
+    if (_targetCanvas && _targetGraphic) _targetGraphic->setAlpha(alpha);
     return complete();
   }
   object().setActive(true);
@@ -62,6 +64,13 @@ void UIRotationBinder::OnBind() {
 }
 
 // ---- sliders and bars ----------------------------------------------------------------------------------------------
+
+base::Event<UISliderBinder&, const UISliderBinder::UISliderBinderEventArgs&>& UISliderBinder::OnSlideComplete() {
+  static base::PerRun<base::Event<UISliderBinder&, const UISliderBinderEventArgs&>> complete;
+  return *complete;
+}
+
+void UISliderBinder::arrived() { OnSlideComplete().raise(*this, {bindProperty.name, target_}); }
 
 float UISliderBinder::wanted() const {
   if (!bindProperty.name.empty()) return static_cast<float>(numberIn(value(bindProperty)).value_or(0));
@@ -100,10 +109,10 @@ void UISliderBinder::OnBind() {
   slide_.Reset();
   if (softly) {
     slide_.Number(object(), slider ? slider->value() : bar->amount(), to, duration, easeType, show, 0,
-                  [this] { SlideComplete.raise(); });
+                  [this] { arrived(); });
   } else {
     show(to);
-    SlideComplete.raise();
+    arrived();
   }
 }
 

@@ -27,7 +27,7 @@ class UIAlphaBinder final : public UIBinderBase {
 
  private:
   float alphaNow() const;
-  void show(float alpha);
+  void show(float alpha);  // a fade; where both are there, it is the group's
   Sequence fade_;
   float lastAlpha_ = -1;
 };
@@ -64,12 +64,18 @@ class UISliderBinder final : public UIBinderBase, public IAsynchronousBinder {
   std::vector<float> preScaleValues, scaleToValues;
   bool IsBindComplete() const override { return !slide_.IsRunning(); }
 
-  base::Event<> SlideComplete;
+  // It has got there: the value, and the name that it follows. One event for all of them.
+  struct UISliderBinderEventArgs {
+    std::string bindProperty;
+    float _targetValue = 0;
+  };
+  static base::Event<UISliderBinder&, const UISliderBinderEventArgs&>& OnSlideComplete();
 
  protected:
   void OnBind() override;
 
  private:
+  void arrived();
   float wanted() const;
   float scaled(float value) const;
   Sequence slide_;

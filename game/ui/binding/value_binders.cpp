@@ -98,18 +98,25 @@ void UITransformBinder::apply(const TransformComponentBind& bind) {
 
 // ---- sprites -------------------------------------------------------------------------------------------------------
 
+// The picture that a template of that name shows; for things whose icon stands on a piece of its own.
+static std::string spriteOfTemplate(const std::string& path) {
+  const auto piece = engine::load<engine::SceneObject>(path);
+  const engine::Picture* own = piece ? piece->get<engine::Picture>() : nullptr;
+  if (piece && !own) own = piece->below<engine::Picture>(engine::Search::All);
+  return own ? std::string(own->sprite) : "";
+}
+
 void UISpriteBinder::show(engine::Picture& picture, const std::string& name) {
   const auto exists = [](const std::string& path) {
     return static_cast<bool>(engine::load<engine::SpriteAsset>(path));
   };
   const std::string inFolder = name.find('/') == std::string::npos ? folder + name : name;
-  if (exists(inFolder)) {
-    picture.setSprite(inFolder);
-  } else if (exists(name)) {
-    picture.setSprite(name);
-  } else if (fallbackToDefault) {
-    picture.setSprite(default_);
+  if (exists(inFolder)) return picture.setSprite(inFolder);
+  if (exists(name)) return picture.setSprite(name);
+  for (const char* place : {"", "Sprites/", "RackItems/"}) {
+    if (const std::string found = spriteOfTemplate(place + name); !found.empty()) return picture.setSprite(found);
   }
+  if (fallbackToDefault) picture.setSprite(default_);
 }
 
 void UISpriteBinder::OnBind() {
@@ -187,8 +194,9 @@ void UIParticleSizer::onStarted() {
     if (system->shape == Shape::Box) {
       if (MatchTransformWidth) system->box.x = size.x;
       if (MatchTransformHeight) system->box.y = size.y;
-    } else if (system->shape == Shape::Cone || system->shape == Shape::Sphere) {
-      system->radius = (MatchTransformWidth ? size.x : size.y) / 2;  // round shapes have one size for both
+    } else if (system->shape != Shape::Point && system->radius > 0) {
+      if (MatchTransformWidth) system->box.x = size.x / 2 / system->radius;
+      if (MatchTransformHeight) system->box.y = size.y / 2 / system->radius;
     }
   }
 }

@@ -5,6 +5,7 @@
 #include "game/shell/words.h"
 #include "game/ui/binding/text_binders.h"
 #include "game/ui/motion/button_shine.h"
+#include "game/ui/motion/unfolds.h"
 
 namespace game {
 
@@ -14,48 +15,67 @@ using glm::vec3;
 
 static void setSize(SceneObject& object, const glm::vec2& size) { object.transform().setLocalScale(vec3(size, 1)); }
 
-// Too small, a little too large, right.
-void Arrives::grow(SceneObject& object, float from, float over, float seconds, float after) {
+// Of that size when its time has come, and not to be seen before.
+Sequence& Arrives::begin(SceneObject& object, const glm::vec2& size, float after) {
   auto& move = *moves_.emplace_back(std::make_unique<Sequence>());
-  setSize(object, glm::vec2(from));
-  move.ScaleTo(object, vec3(over, over, 1), seconds * 0.6f, Ease::EaseOutQuad, after);
-  move.ScaleTo(object, vec3(1), seconds * 0.4f, Ease::EaseInOutSine);
+  if (after > 0) {
+    setSize(object, glm::vec2(0));
+    move.WaitFor(object, after, [object = Ref<SceneObject>(object), size] { setSize(*object, size); });
+  } else {
+    setSize(object, size);
+  }
+  return move;
+}
+
+// Too small, a little too large, right.
+void Arrives::grow(float from, float over, float seconds) {
+  Sequence& move = begin(object(), glm::vec2(from), delay);
+  move.ScaleTo(object(), vec3(over, over, 1), seconds * 0.6f, Ease::EaseOutQuad);
+  move.ScaleTo(object(), vec3(1), seconds * 0.4f, Ease::EaseInOutSine);
+}
+
+void Arrives::rise(SceneObject& object, float by, float after) {
+  const vec3 place = object.transform().localPosition();
+  object.transform().setLocalPosition(place - vec3(0, by, 0));
+  auto& move = *moves_.emplace_back(std::make_unique<Sequence>());
+  move.Custom(
+      object, 0.25f, {},
+      [object = Ref<SceneObject>(object), place, by](float share) {
+        object->transform().setLocalPosition(place - vec3(0, eased(Ease::EaseOutCubic, by, 0, share), 0));
+      },
+      after);
 }
 
 void Arrives::onEnabled() {
-  const auto rises = [this](SceneObject& object, float by, float seconds, float after) {
-    const vec3 place = object.transform().localPosition();
-    places_.emplace_back(object, place);
-    object.transform().setLocalPosition(place - vec3(0, by, 0));
-    auto& move = *moves_.emplace_back(std::make_unique<Sequence>());
-    move.Custom(
-        object, seconds, {},
-        [object = Ref<SceneObject>(object), place, by](float share) {
-          object->transform().setLocalPosition(place - vec3(0, eased(Ease::EaseOutCubic, by, 0, share), 0));
-        },
-        after);
+  const auto remember = [this](SceneObject& object) {
+    homes_.push_back({object, object.transform().localPosition(), object.transform().localScale()});
   };
   switch (how) {
     case How::Dialog:
-      grow(object(), 0.8f, 1.03f, 0.25f, delay);
-      return rises(object(), 60, 0.25f, delay);
+      remember(object());
+      grow(0.8f, 1.03f, 0.25f);
+      return rise(object(), 60, delay);
     case How::Parts:
-      for (size_t i = 0; i < object().children().size(); ++i)
-        rises(*object().children()[i], 26, 0.25f, delay + 0.04f * static_cast<float>(i));
+      for (size_t i = 0; i < object().children().size(); ++i) {
+        SceneObject& part = *object().children()[i];
+        const float after = delay + 0.04f * static_cast<float>(i);
+        remember(part);
+        begin(part, glm::vec2(part.transform().localScale()), after);
+        rise(part, 26, after);
+      }
       return;
     case How::Hop: {
-      auto& move = *moves_.emplace_back(std::make_unique<Sequence>());
-      move.ScaleTo(object(), {1.1f, 0.82f, 1}, 0.07f, Ease::EaseOutQuad, delay);
+      Sequence& move = begin(object(), delay > 0 ? glm::vec2(1.1f, 0.3f) : glm::vec2(1), delay);
+      move.ScaleTo(object(), {1.1f, 0.82f, 1}, 0.07f, Ease::EaseOutQuad);
       move.ScaleTo(object(), {0.95f, 1.08f, 1}, 0.12f, Ease::EaseOutQuad);
       move.ScaleTo(object(), {1.04f, 0.93f, 1}, 0.13f, Ease::EaseInQuad);
       return move.ScaleTo(object(), vec3(1), 0.1f, Ease::EaseInOutSine);
     }
     case How::Stamp:
-      return grow(object(), 1.7f, 0.92f, 0.22f, delay);
+      return grow(1.7f, 0.92f, 0.22f);
     case How::Unroll: {
-      auto& move = *moves_.emplace_back(std::make_unique<Sequence>());
-      setSize(object(), {1, 0});
-      move.ScaleTo(object(), {1, 1.16f, 1}, 0.16f, Ease::EaseOutQuad, delay);
+      Sequence& move = begin(object(), {1, 0}, delay);
+      move.ScaleTo(object(), {1, 1.16f, 1}, 0.16f, Ease::EaseOutQuad);
       return move.ScaleTo(object(), vec3(1), 0.12f, Ease::EaseInOutSine);
     }
   }
@@ -64,10 +84,12 @@ void Arrives::onEnabled() {
 // It may be hidden in the middle of its way, and must be right the next time.
 void Arrives::onDisabled() {
   moves_.clear();
-  for (const auto& [object, place] : places_) {
-    if (object) object->transform().setLocalPosition(place);
+  for (const Home& home : homes_) {
+    if (!home.object) continue;
+    home.object->transform().setLocalPosition(home.place);
+    home.object->transform().setLocalScale(home.size);
   }
-  places_.clear();
+  homes_.clear();
   if (how != How::Parts) setSize(object(), glm::vec2(1));
 }
 
@@ -109,6 +131,7 @@ void registerMotionKit() {
   engine::registerComponent<Swells>();
   engine::registerComponent<ButtonShine>();
   engine::registerComponent<UICountBinder>();
+  engine::registerComponent<Unfolds>();
 }
 
 }  // namespace game

@@ -13,7 +13,7 @@
 
 namespace game {
 
-// Each time its object is shown.
+// Each time its object is shown. What comes later is not there until its turn.
 class Arrives final : public engine::Component {
  public:
   enum class How : int32_t {
@@ -29,9 +29,15 @@ class Arrives final : public engine::Component {
   void onDisabled() override;
 
  private:
-  void grow(engine::SceneObject& object, float from, float over, float seconds, float after);
+  Sequence& begin(engine::SceneObject& object, const glm::vec2& size, float after);
+  void grow(float from, float over, float seconds);
+  void rise(engine::SceneObject& object, float by, float after);
+  struct Home {  // where a piece belongs
+    engine::Ref<engine::SceneObject> object;
+    glm::vec3 place, size;
+  };
   std::vector<std::unique_ptr<Sequence>> moves_;
-  std::vector<std::pair<engine::Ref<engine::SceneObject>, glm::vec3>> places_;  // where they belong
+  std::vector<Home> homes_;
 };
 
 // A counter that has got something.

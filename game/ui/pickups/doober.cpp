@@ -6,6 +6,7 @@
 #include "engine/scene/world.h"
 #include "engine/ui/graphic.h"
 #include "engine/ui/opacity_group.h"
+#include "game/shell/graveyard.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
 #include "game/ui/context/ui_context.h"
@@ -114,7 +115,7 @@ void UIDoober::arrive() {
   }
   const ModelRoot* root = params_.TempInventoryInfo ? ModelRoot::Current() : nullptr;
   if (root && root->InventoryHelper) root->InventoryHelper->Add(*params_.TempInventoryInfo);
-  if (params_.KillDoober) engine::destroy(engine::Ref<SceneObject>(object()));
+  if (params_.KillDoober) Graveyard::Bury(object());
 }
 
 void UIDoober::onDestroyed() { settle(); }

@@ -6,6 +6,7 @@
 #include "engine/ui/opacity_group.h"
 #include "engine/ui/rect.h"
 #include "engine/ui/text/markup.h"
+#include "game/shell/graveyard.h"
 
 namespace game {
 
@@ -68,7 +69,7 @@ engine::Routine Flyoff::run(engine::Ref<Flyoff> self) {
   }
   if (!self) co_return;
   if (self->follower_) engine::destroy(engine::Ref<engine::SceneObject>(self->follower_->object()));
-  engine::destroy(engine::Ref<engine::SceneObject>(self->object()));
+  Graveyard::Bury(self->object());
 }
 
 void FlyoffTextSimple::Initialize(std::string locKey, int32_t amount) {

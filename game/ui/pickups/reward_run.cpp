@@ -70,6 +70,19 @@ std::vector<int32_t> GetNumDoobersPerSpawnForDooberAmount(int32_t amount) {
   return batches;
 }
 
+// Where the icons of a kind leave: with the thing that they come from, and once that has gone, from where it was last.
+struct DooberWorker::Start {
+  explicit Start(SceneObject& from) : thing(&from), place(&engine::makeObject("Doobers leave here")) {
+    place->setLayers(from.layer());  // seen by the same camera
+    follow();
+  }
+  ~Start() { engine::destroy(place); }
+  void follow() const {
+    if (thing && place) place->transform().setPosition(thing->transform().position());
+  }
+  const Ref<SceneObject> thing, place;
+};
+
 DooberWorker::DooberWorker(Winnings winnings, std::string overrideId)
     : root_(ModelRoot::Instance()), winnings_(std::move(winnings)), overrideId_(std::move(overrideId)) {
   for (const char* id : order()) {
@@ -105,7 +118,10 @@ std::vector<DooberWorker::Stream> DooberWorker::streams(const Anchor& anchor) {
     const float seconds = 2 * static_cast<float>(amount) / static_cast<float>(maxAmount.Value());
     stream.params.DelayBetweenSpawns =
         std::max(0.0f, (seconds - authored->Duration()) / static_cast<float>(stream.batches.size()));
-    stream.params.StartTarget = anchor ? anchor(id) : nullptr;
+    if (SceneObject* from = anchor ? anchor(id) : nullptr) {
+      stream.start = std::make_shared<const Start>(*from);
+      stream.params.StartTarget = stream.start->place;
+    }
     const bool wanted = questCap(root_, id) >= 1 && context.DynamicQuestButton;
     if (wanted) stream.expected *= 2;
     expected_ += stream.expected;
@@ -132,7 +148,10 @@ engine::Routine DooberWorker::run(std::shared_ptr<DooberWorker> self, std::vecto
   base::Hold frozen = self->root_.GameboardModel->FreezeInventory(self->winnings_.keys());
   if (pauses.before > 0) co_yield engine::RealSeconds{pauses.before};
   SceneObject& host = UIContext::Instance().DooberRoot->root();
-  for (const Stream& stream : streams) host.start(spawn(self, stream));
+  for (size_t i = 0; i < streams.size(); ++i) {
+    if (i > 0 && streams[i].id != streams[i - 1].id && pauses.between > 0) co_yield engine::Seconds{pauses.between};
+    host.start(spawn(self, streams[i]));
+  }
   if (pauses.least > 0) {
     co_yield engine::RealSeconds{pauses.least};
   } else {
@@ -148,6 +167,7 @@ engine::Routine DooberWorker::spawn(std::shared_ptr<DooberWorker> self, Stream s
   const auto original = engine::load<SceneObject>(shared->params.PrefabPath);
   int32_t index = 0;
   for (const int32_t batch : shared->batches) {
+    if (shared->start) shared->start->follow();
     for (int32_t i = 0; i < batch; ++i, ++index) {
       Kind& kind = self->kinds_[shared->id];
       kind.left->SetValue(1 - static_cast<float>(++kind.spawned) / static_cast<float>(shared->expected));

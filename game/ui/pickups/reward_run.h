@@ -26,6 +26,7 @@ class DooberWorker : public std::enable_shared_from_this<DooberWorker> {
 
   struct Pauses {
     float before = 0, least = 0, after = 0;  // real seconds; the second counts from the first icon on
+    float between = 0;                       // seconds from one kind to the next
   };
   void Run(const Anchor& anchor, const Pauses& pauses, std::function<void()> done);
   // For what the counters show already: the icons fly, and no number changes.
@@ -37,11 +38,13 @@ class DooberWorker : public std::enable_shared_from_this<DooberWorker> {
   const Observable<float>* Left(const std::string& id) const;  // 1 before the first icon has left, 0 after the last
 
  private:
+  struct Start;
   struct Stream {
     std::string id;
     DooberParams params;
     std::vector<int32_t> batches;
     int32_t expected = 0;  // by all streams of this kind
+    std::shared_ptr<const Start> start = nullptr;
   };
   struct Kind {
     int32_t spawned = 0, landed = 0, awarded = 0;

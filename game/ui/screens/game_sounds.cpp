@@ -5,6 +5,7 @@
 #include "engine/ui/widgets/button.h"
 #include "game/shell/statistics.h"
 #include "game/ui/screens/dialog_base.h"
+#include "game/view/audio/game_audio_settings.h"
 
 namespace game {
 
@@ -12,19 +13,25 @@ namespace {
 constexpr const char *kMuteMusic = "mutemusic", *kMuteEffects = "mutesfx";
 
 bool on(const char* key) { return engine::preferences().getInt(key).value_or(0) == 0; }
-auto sound(const char* id) {
-  return [id](auto&&...) { RaiseAudio(id); };
+const GameAudioSettings& ids() { return GameAudioSettings::GetSettings(); }
+auto sound(std::string GameAudioSettings::*id) {
+  return [id](auto&&...) { RaiseAudio(ids().*id); };
 }
 }  // namespace
 
-GameSounds::GameSounds(SoundSystem& sounds, BackButtonStack& backButton) : sounds_(sounds) {
+GameSounds::GameSounds(SoundSystem& sounds, BackButtonStack& backButton, LoadingScreenSystem& loading)
+    : sounds_(sounds) {
   following_ += DialogSimple::Opening().on(engine::safely([](const DialogSimple& dialog) {
-    if (!dialog.hasOwnSound) RaiseAudio("sndUIAlert");
+    if (!dialog.hasOwnSound) RaiseAudio(ids().dialogAlert);
   }));
-  following_ += DialogTween::Opening().on(engine::safely(sound("sndUISidebarIn")));
-  following_ += DialogTween::Closing().on(engine::safely(sound("sndUISidebarOut")));
-  following_ += backButton.Pressed.on(engine::safely(sound("ButtonBackClick")));
-  following_ += engine::Button::anyClicked().on(engine::safely(sound("ButtonClick")));
+  following_ += DialogTween::Opening().on(engine::safely(sound(&GameAudioSettings::dialogSlideIn)));
+  following_ += DialogTween::Closing().on(engine::safely(sound(&GameAudioSettings::dialogSlideOut)));
+  following_ += backButton.Pressed.on(engine::safely(sound(&GameAudioSettings::buttonBackClick)));
+  following_ += engine::Button::anyClicked().on(engine::safely(sound(&GameAudioSettings::buttonClick)));
+  following_ += loading.Showing.Changed.on(engine::safely([this, &loading] {
+    const TransitionArgs* shown = loading.Showing.Value() ? loading.Current() : nullptr;
+    loading_ = shown ? WhileWaiting(shown->keepMusic) : base::Hold();
+  }));
   sounds_.SetGroupMute(ProtoSoundGroup::music, !MusicOn());  // the rest is silent until the game is ready
 }
 
@@ -48,6 +55,24 @@ void GameSounds::StandAt(float zoom) {
   RaiseAudio({.id = air(), .fadeTime = kFade});
 }
 
+base::Hold GameSounds::WhileWaiting(bool keepMusic) {
+  base::Hold hold = waiting_.take();
+  if (keepMusic || sounds_.Song() == ids().waitingMusic) return hold;
+  before_ = sounds_.Song();
+  RaiseAudio(ids().waitingMusic);
+  return hold;
+}
+
+void GameSounds::waits(bool waiting) {
+  if (waiting) {
+    sounds_.StopAllLoopingSounds(ProtoSoundGroup::fx);
+    sounds_.CleanupTriggerSoundEnumerators();
+    return sounds_.SetGroupMute(ProtoSoundGroup::fx, true);
+  }
+  Apply();
+  if (sounds_.Song() == ids().waitingMusic) RaiseAudio(before_);  // nobody has asked for another one meanwhile
+}
+
 void GameSounds::store(const char* key, bool mute) {
   engine::preferences().set(key, mute ? 1 : 0);
   Apply();
@@ -57,14 +82,14 @@ void GameSounds::SetMusicMuted(bool mute, const std::string& where) {
   if (mute == !MusicOn()) return;
   store(kMuteMusic, mute);
   TrackCount({.counter = "dialog", .kingdom = where, .phylum = mute ? "music_off" : "music_on"});
-  RaiseAudio("ButtonClick");
+  RaiseAudio(ids().buttonClick);
 }
 
 void GameSounds::SetSFXMuted(bool mute, const std::string& where) {
   if (mute == !EffectsOn()) return;
   store(kMuteEffects, mute);
   TrackCount({.counter = "dialog", .kingdom = where, .phylum = mute ? "sound_off" : "sound_on"});
-  RaiseAudio("ButtonClick");
+  RaiseAudio(ids().buttonClick);
 }
 
 }  // namespace game

@@ -1,9 +1,17 @@
 #include "game/ui/widgets/basic_button.h"
 
+#include "engine/scene/safely.h"
 #include "engine/ui/picture.h"
 #include "game/shell/sound.h"
 
 namespace game {
+
+void BasicButton::onCreated() {
+  if (!touchTrackingBinder || &touchTrackingBinder->object() == &object()) return;
+  counting_ = clicked.on(engine::safely([this] {
+    if (touchTrackingBinder) touchTrackingBinder->OnGesture();
+  }));
+}
 
 void BasicButton::fade(const engine::Color& color) {
   if (normalColor == pressedColor) return;

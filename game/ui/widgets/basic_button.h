@@ -4,6 +4,7 @@
 #include "engine/ui/graphic.h"
 #include "engine/ui/widgets/button.h"
 #include "game/shell/bindable.h"
+#include "game/ui/binding/function_binders.h"
 
 namespace game {
 
@@ -13,12 +14,16 @@ class BasicButton : public engine::Button, public engine::IReleaseHandler {
   engine::Color normalColor, pressedColor{0.5f, 0.5f, 0.5f, 1};
   float fadeDuration = 0.15f;             // between the two
   std::string normalImage, pressedImage;  // sprites; without the first, what its picture shows
+  // Counts the taps from another object; one beside the button hears of them by itself.
+  engine::Ref<UITrackingBinder> touchTrackingBinder;
 
+  void onCreated() override;
   void OnPointerPressed(engine::PointerEvent& event) override;
   void OnPointerReleased(engine::PointerEvent& event) override;
   void OnPointerClicked(engine::PointerEvent& event) override;
 
  private:
+  base::Subscription counting_;
   void fade(const engine::Color& color);
   void show(const std::string& sprite);
 };
@@ -44,9 +49,13 @@ template <>
 struct base::Fields<game::BasicButton> {
   using Base = engine::Button;
   using T = game::BasicButton;
-  static constexpr Entry list[] = {field<&T::soundIds>("soundIds"),         field<&T::normalColor>("normalColor"),
-                                   field<&T::pressedColor>("pressedColor"), field<&T::fadeDuration>("fadeDuration"),
-                                   field<&T::normalImage>("normalImage"),   field<&T::pressedImage>("pressedImage")};
+  static constexpr Entry list[] = {field<&T::soundIds>("soundIds"),
+                                   field<&T::normalColor>("normalColor"),
+                                   field<&T::pressedColor>("pressedColor"),
+                                   field<&T::fadeDuration>("fadeDuration"),
+                                   field<&T::normalImage>("normalImage"),
+                                   field<&T::pressedImage>("pressedImage"),
+                                   field<&T::touchTrackingBinder>("touchTrackingBinder")};
 };
 BINDABLE(BasicDraggableButton, BasicButton);
 AUTHORED(ButtonDisabler, target, enabledIndicator, disabledIndicator, SetEnabled);

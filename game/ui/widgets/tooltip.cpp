@@ -129,10 +129,12 @@ void TooltipPositioner::onLateUpdate() {
   }
 }
 
+void TooltipButton::onCreated() {
+  if (!touchTrackingBinder) touchTrackingBinder = engine::Ref<UITrackingBinder>(object().get<UITouchTrackingBinder>());
+}
+
 void TooltipButton::OnPointerClicked(engine::PointerEvent&) {
-  object().each<UITouchTrackingBinder>([&](UITouchTrackingBinder& binder) {
-    if (&binder.object() == &object()) binder.OnGesture();
-  });
+  if (touchTrackingBinder) touchTrackingBinder->OnGesture();
   Tooltip::Show(object(), {offset, 0}, prefabId, headerKey, locKey);
   OnClicked.raise();
 }

@@ -6,6 +6,7 @@
 
 #include "engine/ui/rect.h"
 #include "engine/ui/widgets/button.h"
+#include "game/ui/binding/function_binders.h"
 #include "game/ui/binding/view_model.h"
 #include "game/ui/context/viewport_follower.h"
 
@@ -68,7 +69,9 @@ class TooltipButton final : public engine::Component, public engine::IPressHandl
  public:
   std::string prefabId, headerKey, locKey;
   glm::vec2 offset{0};
+  engine::Ref<UITrackingBinder> touchTrackingBinder;  // none: the one beside it
   base::Event<> OnClicked;
+  void onCreated() override;
   void OnPointerPressed(engine::PointerEvent&) override {}
   void OnPointerClicked(engine::PointerEvent& event) override;
 };
@@ -78,4 +81,4 @@ class TooltipButton final : public engine::Component, public engine::IPressHandl
 BINDABLE(TooltipViewModel, ViewModelBase, GetHeaderLocKey, GetBodyLocKey, GetState);
 AUTHORED(Tooltip);
 AUTHORED(TooltipPositioner, tip, anchor90, anchor45, bubble, anchorAngleDelta, ybias);
-AUTHORED(TooltipButton, prefabId, headerKey, locKey, offset);
+AUTHORED(TooltipButton, prefabId, headerKey, locKey, offset, touchTrackingBinder);

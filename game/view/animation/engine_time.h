@@ -12,4 +12,10 @@ class KilnSimulationTimeScheduler final : public UnsortedListScheduler {
   base::TimeSpan Elapsed() const override { return base::TimeSpan::seconds(engine::frameTime().now); }
 };
 
+// Goes on while the game stands still, and within a frame: the time since the program began, in whole milliseconds.
+class KilnRealtimeScheduler final : public UnsortedListScheduler {
+ public:
+  base::TimeSpan Elapsed() const override;
+};
+
 }  // namespace game

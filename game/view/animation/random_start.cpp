@@ -59,9 +59,22 @@ void AttachRandomPrefab::onStarted() {
   if (ReplaceSelfWithAttached) engine::destroy(object());
 }
 
-static constexpr int32_t kPictures = 16;
 int32_t ShopIconOf(const GameboardModel& board, const TileData& shop) {
-  return board.GetRNG(shop.Seed).Next(kPictures);
+  return board.GetRNG(shop.Seed).Next(kShopIcons);
+}
+
+static void writeIcon(engine::MeshRenderer& sign, int slot, int32_t icon) {
+  engine::ValueBlock values;
+  sign.read(slot, values);
+  values.set(engine::propertyId("_Index"), static_cast<float>(icon));
+  sign.write(slot, values);
+}
+
+void ShowShopIcon(engine::SceneObject& shop, int32_t icon) {
+  shop.each<engine::MeshRenderer>([icon](engine::MeshRenderer& part) {
+    if (part.object().name().find("icon") == std::string::npos) return;
+    for (int slot = 0; slot < static_cast<int>(part.materials().size()); ++slot) writeIcon(part, slot, icon);
+  });
 }
 
 void ShopIconRandomizer::onStarted() {
@@ -72,12 +85,8 @@ void ShopIconRandomizer::onStarted() {
   const TilePtr tile = board && sign ? board->Get(place) : nullptr;
   if (!tile) return;
   GameboardRandom numbers = board->GetRNG(tile->Seed);
-  for (int slot = 0; slot < static_cast<int>(sign->materials().size()); ++slot) {
-    engine::ValueBlock values;
-    sign->read(slot, values);
-    values.set(engine::propertyId("_Index"), static_cast<float>(numbers.Next(kPictures)));
-    sign->write(slot, values);
-  }
+  for (int slot = 0; slot < static_cast<int>(sign->materials().size()); ++slot)
+    writeIcon(*sign, slot, numbers.Next(kShopIcons));
 }
 
 }  // namespace game

@@ -38,7 +38,9 @@ class AttachRandomPrefab final : public engine::Component {
 };
 
 // Which picture of its material's sheet the sign of a shop shows.
+constexpr int32_t kShopIcons = 16;
 int32_t ShopIconOf(const GameboardModel& board, const TileData& shop);
+void ShowShopIcon(engine::SceneObject& shop, int32_t icon);  // on every part of it that is called an icon
 class ShopIconRandomizer final : public engine::Component {
  public:
   void onStarted() override;

@@ -2,6 +2,7 @@
 
 #include "base/data/random.h"
 #include "engine/scene/world.h"
+#include "game/shell/engine_notices.h"
 #include "game/view/animation/event_helper.h"
 #include "game/view/audio/looping_sounds.h"
 
@@ -51,6 +52,18 @@ void ChangeMixerSnapshotBehavior::act(Animator& animator, const AnimatorState&) 
   RaiseAdvancedAudio({.eventType = AdvancedAudioEventType::ChangeMixerSnapshot,
                       .fadeTime = transitionTimeSeconds,
                       .snapshotName = SnapshotName});
+}
+
+void PlaySoundBehavior::act(Animator& animator, const AnimatorState& state) {
+  if (SoundId.empty()) return;
+  JXEngineNotifications::RaiseAudio({.id = SoundId,
+                                     .fadeTime = is3D ? fadeInTime : 0,
+                                     .freqMult = matchAnimSpeed ? state.speed : 1,
+                                     .position = is3D ? &animator.object() : nullptr});
+}
+
+void PlaySoundBehavior::onEnded() {
+  if (!SoundId.empty()) JXEngineNotifications::RaiseAudio({.id = SoundId, .stop = true, .fadeTime = fadeOutTime});
 }
 
 void SendAnimationEventBehavior::act(Animator& animator, const AnimatorState&) {

@@ -62,6 +62,19 @@ class ChangeMixerSnapshotBehavior final : public TimedBehaviour {
   void act(engine::Animator& animator, const engine::AnimatorState& state) override;
 };
 
+// Asks for a sound, and for its end when the animator goes. See `JXEngineNotifications::AudioAsked` for who hears that.
+class PlaySoundBehavior final : public TimedBehaviour {
+ public:
+  std::string SoundId;
+  bool is3D = false;  // comes from the animated object, and fades in
+  float fadeInTime = 0, fadeOutTime = 0;
+  bool matchAnimSpeed = false;  // higher where the state plays faster
+  void onEnded() override;
+
+ protected:
+  void act(engine::Animator& animator, const engine::AnimatorState& state) override;
+};
+
 // Calls a function of the components on the animated object.
 class SendAnimationEventBehavior final : public TimedBehaviour {
  public:
@@ -104,11 +117,16 @@ class RandomSpeedBehavior final : public engine::StateBehaviour {
   float oldSpeed_ = 1;
 };
 
+// Tells who listens: `animator.behaviour<StateTransitionMonitor>("Landed")->StateEntered.on(...)`.
 class StateTransitionMonitor final : public engine::StateBehaviour {
  public:
-  base::Event<engine::Animator&, const engine::AnimatorState&> StateEntered, StateExited;
-  void onStateEntered(engine::Animator& a, const engine::AnimatorState& s, int) override { StateEntered.raise(a, s); }
-  void onStateExited(engine::Animator& a, const engine::AnimatorState& s, int) override { StateExited.raise(a, s); }
+  base::Event<engine::Animator&, const engine::AnimatorState&, int> StateEntered, StateExited;  // with the layer
+  void onStateEntered(engine::Animator& animator, const engine::AnimatorState& state, int layer) override {
+    StateEntered.raise(animator, state, layer);
+  }
+  void onStateExited(engine::Animator& animator, const engine::AnimatorState& state, int layer) override {
+    StateExited.raise(animator, state, layer);
+  }
 };
 
 // Ends its object when the animator on it gets to one of these states.
@@ -135,6 +153,7 @@ BINDABLE(AttachPropBehavior, TimedBehaviour, PropName, Prefab, PropParent, PropB
 BINDABLE(RemovePropBehavior, TimedBehaviour, PropName);
 BINDABLE(ChangeMixerSnapshotBehavior, TimedBehaviour, SnapshotName, ConditionFlag, ConditionIsTrue,
          transitionTimeSeconds);
+BINDABLE(PlaySoundBehavior, TimedBehaviour, SoundId, is3D, fadeInTime, fadeOutTime, matchAnimSpeed);
 BINDABLE(SendAnimationEventBehavior, TimedBehaviour, functionName, stringParameter, intParameter, floatParameter);
 BINDABLE(SetIntegerBehavior, TimedBehaviour, ParameterName, Value);
 BINDABLE(RandomIntegerAnimationBehavior, TimedBehaviour, ParameterName, InclusiveMin, ExclusiveMax);

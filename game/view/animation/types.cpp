@@ -4,6 +4,7 @@
 #include "game/view/animation/attached.h"
 #include "game/view/animation/billboard_video.h"
 #include "game/view/animation/draw_order.h"
+#include "game/view/animation/effect_chain.h"
 #include "game/view/animation/event_helper.h"
 #include "game/view/animation/movers.h"
 #include "game/view/animation/random_start.h"
@@ -16,6 +17,7 @@ void registerAnimationTypes() {
   engine::registerComponent<AnimatorPlayOnceThenHold>();
   engine::registerComponent<AnimatedAlpha>();
   engine::registerComponent<DestroyOnAnimState>();
+  engine::registerComponent<EffectChain>();
   engine::registerComponent<SineController>();
   engine::registerComponent<BounceController>();
   engine::registerComponent<LinearController>();
@@ -37,6 +39,7 @@ void registerAnimationTypes() {
   engine::registerAsset<AttachPropBehavior>();
   engine::registerAsset<RemovePropBehavior>();
   engine::registerAsset<ChangeMixerSnapshotBehavior>();
+  engine::registerAsset<PlaySoundBehavior>();
   engine::registerAsset<SendAnimationEventBehavior>();
   engine::registerAsset<SetIntegerBehavior>();
   engine::registerAsset<RandomIntegerAnimationBehavior>();

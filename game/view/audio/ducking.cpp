@@ -76,6 +76,11 @@ void SoundDuckHelper::FadeOutMusic(float seconds, std::function<void()> done) {
 
 void SoundDuckHelper::MusicStarted() { restore(Group::music, Group::music, kUsualSeconds); }
 
+float SoundDuckHelper::GetDuckedVolumeForGroup(Group group) const {
+  const DuckInfo& info = infos_[at(group)];
+  return info.time > 0 ? info.target() : std::min(groups_[at(group)]->Volume(), 1.0f);
+}
+
 void SoundDuckHelper::UpdateDucking(float seconds) {
   for (size_t i = 0; i < infos_.size(); ++i) {
     DuckInfo& info = infos_[i];

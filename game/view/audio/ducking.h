@@ -21,6 +21,7 @@ class SoundDuckHelper {
   void FadeOutMusic(float seconds, std::function<void()> done);
   void MusicStarted();  // takes a fade-out back
   void UpdateDucking(float seconds);
+  float GetDuckedVolumeForGroup(ProtoSoundGroup group) const;  // where it is going, while it changes
 
  private:
   using Group = ProtoSoundGroup;

@@ -57,6 +57,7 @@ class LoopingSounds {
   ~LoopingSounds() { StopAll(); }
   void On(const AdvancedAudioEventSettings& settings);
   void StopAll();
+  void Forget() { running_.clear(); }  // they go on for as long as their objects are there
 
  private:
   void start(const LoopingSoundSettings& settings);

@@ -63,8 +63,8 @@ SoundGroup::Voice* SoundGroup::Choose(const ProtoSound& sound) {
 SoundGroup::Voice* SoundGroup::Start(Voice& voice, const ProtoSound& sound, const Play& how) {
   if (!voice.source || sound.soundFiles.empty()) return nullptr;
   if (sound.throwawayChance > 0 && sound.throwawayChance >= base::chance().between(1, 100)) return nullptr;
-  const std::string& file =
-      sound.soundFiles[static_cast<size_t>(base::chance().between(0, static_cast<int>(sound.soundFiles.size())))];
+  const int chosen = how.anyFile ? base::chance().between(0, static_cast<int>(sound.soundFiles.size())) : 0;
+  const std::string& file = sound.soundFiles[static_cast<size_t>(chosen)];
   const auto clip = GetAudioClip(file);
   if (!clip) {
     engine::reportWarning("The sound " + sound.id + " lacks its file " + file + ".");
@@ -72,8 +72,8 @@ SoundGroup::Voice* SoundGroup::Start(Voice& voice, const ProtoSound& sound, cons
   }
   Stop(voice);
   voice = {.source = voice.source, .sound = &sound, .started = engine::frameTime().frame};
-  voice.own =
-      std::clamp(base::chance().between(sound.volumeMin, std::max(sound.volumeMin, sound.volumeMax)), 0.0f, 1.0f);
+  const float drawn = base::chance().between(sound.volumeMin, std::max(sound.volumeMin, sound.volumeMax));
+  voice.own = std::clamp(how.volume < 0 ? drawn : how.volume, 0.0f, 1.0f);
   voice.source->clip = clip;
   voice.source->loop = sound.loop && how.loops;
   voice.source->pitch = how.pitch;

@@ -32,7 +32,9 @@ class SoundGroup {
   struct Play {
     float fadeIn = 0, pitch = 1;
     engine::AudioOutlet outlet;
-    bool loops = true;  // false: not even if its record says so
+    bool loops = true;    // false: not even if its record says so
+    float volume = -1;    // below 0: drawn, as its record says
+    bool anyFile = true;  // false: the first
   };
 
   SoundGroup(engine::SceneObject& object, int voices);

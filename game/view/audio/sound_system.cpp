@@ -5,6 +5,7 @@
 #include "engine/scene/faults.h"
 #include "engine/scene/safely.h"
 #include "engine/scene/world.h"
+#include "game/data/records/setting.h"
 #include "sdk/tasks/task.h"
 
 namespace game {
@@ -29,6 +30,8 @@ SoundSystem::SoundSystem(engine::SceneObject& host, const IProtoDatabase& db)
       loops_(*this) {
   if (SoundSystem* older = std::exchange(speaking, this)) older->fallSilent();
   for (SoundGroup& group : groups_) group.SetMute(true);
+  // The last session may have ended in a quiet moment.
+  if (mixer_ && !mixer_->snapshots.empty()) mixer_->transitionTo(mixer_->snapshots.front().name, 0);
   raised_ = AudioRaised().on(engine::safely([this](const AudioRequest& request) { OnAudioEvent(request); }));
 }
 
@@ -45,7 +48,7 @@ void SoundSystem::fallSilent() {
   raised_.end();
   life_ = std::make_shared<bool>(true);  // what waits is forgotten
   loops_.StopAll();
-  queue_.clear();
+  queues_.clear();
   playlist_.clear();
   for (SoundGroup& group : groups_) {
     for (SoundGroup::Voice& voice : group.Voices()) SoundGroup::Stop(voice);
@@ -80,9 +83,9 @@ engine::AudioOutlet SoundSystem::outletOf(const ProtoSound& sound) const {
   return {mixer_, mixer_->findGroup(kOutlets[static_cast<size_t>(sound.group)])};
 }
 
-void SoundSystem::later(float seconds, std::function<void()> call) {
-  if (host_.gone()) return;  // the game ends
-  host_.start(waiting(seconds, [life = std::weak_ptr(life_), call = std::move(call)] {
+engine::RoutineRef SoundSystem::later(float seconds, std::function<void()> call) {
+  if (host_.gone()) return {};  // the game ends
+  return host_.start(waiting(seconds, [life = std::weak_ptr(life_), call = std::move(call)] {
     if (!life.expired()) call();
   }));
 }
@@ -93,11 +96,11 @@ void SoundSystem::OnAudioEvent(const AudioRequest& request) {
   const ProtoSound* sound = find(request.id);
   if (!sound) return;
   if (request.stop) {
-    if (request.delay > 0) return later(request.delay, [this, sound] { stop(*sound, 0); });
+    if (request.delay > 0) return void(later(request.delay, [this, sound] { stop(*sound, 0); }));
     return stop(*sound, request.fadeTime);
   }
   const float fade = request.fadeTime, pitch = request.freqMult;
-  if (request.delay > 0) return later(request.delay, [=, this] { play(*sound, fade, pitch); });
+  if (request.delay > 0) return void(later(request.delay, [=, this] { play(*sound, fade, pitch); }));
   play(*sound, fade, pitch);
 }
 
@@ -107,7 +110,7 @@ void SoundSystem::play(const ProtoSound& sound, float fadeIn, float pitch) {
   if (!group.MakeRoom(sound)) return;
   if (sound.group == Group::music) {
     if (group.IsPlaying(sound.id, false)) return;
-    std::erase_if(queue_, [&](const Waiting& one) {
+    std::erase_if(queues_, [&](const Queue& one) {
       const ProtoSound* after = find(one.after);
       return after && after->group == Group::music;
     });
@@ -183,8 +186,10 @@ void SoundSystem::endPushing(Group group) {
 
 void SoundSystem::StartPlayingGameMusicOverride(std::vector<std::string> songs, bool inOrder, float delay) {
   if (songs.empty()) return;
+  listBegins_.stop();  // the latest wish holds
   if (delay > 0) {
-    return later(delay, [=, this] { StartPlayingGameMusicOverride(songs, inOrder); });
+    listBegins_ = later(delay, [=, this] { StartPlayingGameMusicOverride(songs, inOrder); });
+    return;
   }
   if (songs.size() == 1) return OnAudioEvent({.id = songs[0]});
   playlist_ = std::move(songs);
@@ -210,6 +215,8 @@ void SoundSystem::StopPlayingGameMusicOverride() {
   for (SoundGroup::Voice& voice : of(Group::music).Voices()) SoundGroup::Stop(voice);
 }
 
+float SoundSystem::GetMusicDelay() const { return AsFloat(db_.GetSetting("Music_Delay")); }
+
 void SoundSystem::FadeAndStopMusic() {
   for (const SoundGroup::Voice& voice : of(Group::music).Voices()) {
     if (!voice.playing() || voice.ending) continue;
@@ -224,24 +231,33 @@ bool SoundSystem::IsSoundEventPlaying(std::string_view id) const {
   return sound && of(sound->group).IsPlaying(id);
 }
 
-void SoundSystem::QueueSound(const std::string& after, const std::string& id, float delay) {
-  if (!IsSoundEventPlaying(after)) return OnAudioEvent({.id = id});
-  // Behind those that wait for it already.
-  std::string last = after;
-  for (const Waiting& one : queue_) {
-    if (one.after == last) last = one.id;
+std::string SoundSystem::Song() const {
+  for (const SoundGroup::Voice& voice : of(Group::music).Voices()) {
+    if (voice.playing() && !voice.ending && voice.sound) return voice.sound->id;
   }
-  queue_.push_back({last, id, delay, last == after});
+  return {};
 }
 
-// One at a time: the next waits until this one has been heard, too.
+void SoundSystem::QueueSound(const std::string& after, const std::string& id, float delay) {
+  if (!IsSoundEventPlaying(after)) return OnAudioEvent({.id = id});
+  auto queue = std::ranges::find(queues_, after, &Queue::after);
+  if (queue == queues_.end()) queue = queues_.insert(queue, Queue{.after = after});
+  queue->heard = true;
+  queue->items.push_back({id, delay});
+}
+
+// One at a time: those behind it wait until it has been heard, too.
 void SoundSystem::releaseQueue() {
-  for (Waiting& one : queue_) one.heard |= IsSoundEventPlaying(one.after);
-  const auto next = std::find_if(queue_.begin(), queue_.end(),
-                                 [this](const Waiting& one) { return one.heard && !IsSoundEventPlaying(one.after); });
-  if (next == queue_.end()) return;
-  later(next->delay, [this, id = next->id] { OnAudioEvent({.id = id}); });
-  queue_.erase(next);
+  for (Queue& one : queues_) one.heard |= IsSoundEventPlaying(one.after);
+  const auto next = std::find_if(queues_.begin(), queues_.end(),
+                                 [this](const Queue& one) { return one.heard && !IsSoundEventPlaying(one.after); });
+  if (next == queues_.end()) return;
+  const Queue::Item first = std::move(next->items.front());
+  next->items.pop_front();
+  next->after = first.id;
+  next->heard = false;
+  if (next->items.empty()) queues_.erase(next);
+  later(first.delay, [this, id = first.id] { OnAudioEvent({.id = id}); });
 }
 
 // ---- the rest ------------------------------------------------------------------------------------------------------

@@ -2,6 +2,7 @@
 // which of the four groups. One song sounds at a time; fanfares and voices push the others back.
 #pragma once
 
+#include <deque>
 #include <optional>
 
 #include "game/data/records/i_proto_database.h"
@@ -30,15 +31,19 @@ class SoundSystem {
 
   bool IsSoundEventPlaying(std::string_view id) const;
   bool IsPlaying(Group group) const { return of(group).IsPlaying(); }
+  std::string Song() const;  // the id of what plays; empty without music
   void SetGroupMute(Group group, bool mute) { of(group).SetMute(mute); }
   bool GetGroupMute(Group group) const { return of(group).Mute(); }
   void StopAllLoopingSounds(Group group);
   void StopLoopingSounds(Group group, const std::vector<std::string>& ids);
+  void CleanupTriggerSoundEnumerators() { loops_.Forget(); }
   SoundGroup& GetSoundGroup(Group group) { return of(group); }
+  const SoundDuckHelper& Ducking() const { return ducking_; }
 
   // Song after song, until another one is asked for.
   void StartPlayingGameMusicOverride(std::vector<std::string> songs, bool inOrder, float delay = 0);
   void StopPlayingGameMusicOverride();
+  float GetMusicDelay() const;  // the pause before such a list begins, as the settings have it
   void FadeAndStopMusic();
   void ChangeMixerSnapshot(const std::string& name, float seconds);
 
@@ -48,10 +53,14 @@ class SoundSystem {
     const ProtoSound* sound = nullptr;
     float left = 0;
   };
-  struct Waiting {
-    std::string after, id;
-    float delay;
-    bool heard = false;  // what it waits for
+  struct Queue {  // one after the other, once `after` has ended
+    struct Item {
+      std::string id;
+      float delay = 0;
+    };
+    std::string after;
+    std::deque<Item> items;
+    bool heard = false;  // what they wait for
   };
   SoundGroup& of(Group group) const { return const_cast<SoundGroup&>(groups_[static_cast<size_t>(group)]); }
   const ProtoSound* find(std::string_view id) const;
@@ -67,7 +76,7 @@ class SoundSystem {
   void nextSong();
   void releaseQueue();
   void fallSilent();
-  void later(float seconds, std::function<void()> call);
+  engine::RoutineRef later(float seconds, std::function<void()> call);
 
   engine::SceneObject& host_;
   const IProtoDatabase& db_;
@@ -75,8 +84,9 @@ class SoundSystem {
   SoundGroup groups_[4];
   SoundDuckHelper ducking_;
   Started fanfare_, voice_;
-  std::vector<Waiting> queue_;
+  std::vector<Queue> queues_;
   std::vector<std::string> playlist_;
+  engine::RoutineRef listBegins_;
   bool inOrder_ = true;
   size_t song_ = 0;
   std::string lastSong_;

@@ -1,9 +1,11 @@
 #include "game/view/audio/triggers.h"
 
+#include "base/data/per_run.h"
 #include "base/data/random.h"
 #include "engine/scene/messages.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
+#include "game/view/audio/game_audio_settings.h"
 #include "game/view/audio/sound_system.h"
 
 namespace game {
@@ -125,11 +127,19 @@ void AnimationSoundHandler::onDisabled() {
   for (const std::string& id : std::exchange(playing_, {})) stop(id, m_delay, m_fadeTime);
 }
 
-void TapReactionSound::PlaySound() {
-  if (soundIDs.empty()) return;
+base::Event<const std::string&>& TapReactionSound::OnPlaySound() {
+  static base::PerRun<base::Event<const std::string&>> played;
+  return *played;
+}
+
+bool TapReactionSound::PlaySound() {
+  if (soundIDs.empty()) return true;
   if (!playSequential) next_ = static_cast<size_t>(base::chance().between(0, static_cast<int>(soundIDs.size())));
-  RaiseAudio(soundIDs[next_]);
+  const std::string id = soundIDs[next_];
   next_ = (next_ + 1) % soundIDs.size();
+  RaiseAudio(id);
+  OnPlaySound().raise(id);
+  return true;
 }
 
 void registerAudioTypes() {
@@ -140,6 +150,7 @@ void registerAudioTypes() {
   engine::registerComponent<TriggerChangeSnapshot>();
   engine::registerComponent<AnimationSoundHandler>();
   engine::registerComponent<TapReactionSound>();
+  engine::registerAsset<GameAudioSettings>();
 }
 
 }  // namespace game

@@ -49,6 +49,7 @@ class PlaySoundSequence final : public engine::Component {
 // A sound that comes again and again for as long as its object is there.
 class TriggerSound final : public SoundTrigger {
  public:
+  TriggerSound() { sound.stopLoopOnDestroy = false; }  // it would cut the farewell short
   LoopingSoundSettings sound;
   bool playOnAwake = true, playOnDisable = false, stopLoopOnDisable = true;
 
@@ -106,7 +107,8 @@ class TapReactionSound final : public engine::Component {
  public:
   std::vector<std::string> soundIDs;
   bool playSequential = true;
-  void PlaySound();
+  bool PlaySound();                                       // true: the tap is answered
+  static base::Event<const std::string&>& OnPlaySound();  // of all of them, with the id
 
  private:
   size_t next_ = 0;

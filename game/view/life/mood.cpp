@@ -1,6 +1,7 @@
 #include "game/view/life/mood.h"
 
-#include "engine/scene/object.h"
+#include "engine/scene/assets.h"
+#include "engine/scene/world.h"
 #include "game/view/animation/accents.h"
 
 namespace game {
@@ -23,6 +24,13 @@ bool HappinessSettings::At(QualityLevel level) const {
     default:
       return false;
   }
+}
+
+void Mood::Furnish(engine::SceneObject& building, int32_t happiness) {
+  const auto things = engine::load<engine::SceneObject>("board/mood");
+  if (!things || building.below<Mood>(engine::Search::All)) return;
+  engine::SceneObject& made = engine::copy(*things, &building, engine::Attach::Fresh);
+  if (auto* mood = made.get<Mood>()) mood->SetHappiness(happiness, 0, false);
 }
 
 void Mood::SetHappiness(int32_t happiness, float delay, bool animate) {

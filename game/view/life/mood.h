@@ -18,6 +18,7 @@ class HappinessSettings final : public engine::Component {
 
 class Mood final : public engine::Component {
  public:
+  static void Furnish(engine::SceneObject& building, int32_t happiness);  // its things come with it
   // Without animation all things are there at once.
   void SetHappiness(int32_t happiness, float delay, bool animate);
   void onEnabled() override { change(); }

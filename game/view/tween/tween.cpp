@@ -1,11 +1,17 @@
 #include "game/view/tween/tween.h"
 
+#include <array>
 #include <deque>
+#include <optional>
+#include <unordered_map>
 
+#include "base/error/error.h"
+#include "base/text/text.h"
 #include "engine/scene/faults.h"
 #include "engine/scene/frame_time.h"
 #include "engine/ui/rect.h"
 #include "game/view/tween/spline.h"
+#include "game/view/tween/tween_log.h"
 
 namespace game {
 
@@ -26,12 +32,14 @@ struct Tween {
   const Property* property = nullptr;  // none: only `begin` and `update`
   uint8_t axes = 7;
   vec3 from{0}, to{0};
+  std::optional<std::vector<vec3>> points;  // of its path, which is laid when its turn comes
   std::unique_ptr<CRSpline> path;
   EaseFunction ease = nullptr;
   double start = 0, end = 0, delay = 0;
   std::function<void()> begin, onEnd;
   std::function<void(float share)> update;
   TweenCollection* owner = nullptr;
+  std::string creator;  // the calls that made it, where they are traced
   bool running = false, removed = false;
 
   void advance(float share);
@@ -58,14 +66,70 @@ constexpr Property kRotation{[](const SceneObject& o) { return o.transform().eul
 constexpr Property kLocalRotation{[](const SceneObject& o) { return o.transform().localEuler(); },
                                   [](SceneObject& o, const vec3& v) { o.transform().setLocalEuler(v); }, true};
 
+// ---- what goes wrong -----------------------------------------------------------------------------------------------
+
+struct Messages {
+  TweenLog::Logger logger;
+  bool traces = false;
+  std::unordered_map<const TweenCollection*, std::string> creators;  // of those that were filled meanwhile
+};
+static Messages& messages() {
+  static auto& messages = *new Messages;  // motions may end after everything else
+  return messages;
+}
+
+static void report(TweenLog::LogLevel level, const std::string& text, std::exception_ptr error = nullptr) {
+  if (const auto& logger = messages().logger) return logger(level, text, std::move(error));
+  error ? engine::reportFault(text, std::move(error)) : engine::reportWarning(text);
+}
+
+// The calls that lead here, without those of this file.
+static std::string creatorNow() {
+  if (!messages().traces) return {};
+  std::string theirs;
+  for (const std::string& line : base::split(base::currentStack(), "\n")) {
+    const bool ours = std::ranges::any_of(std::array{"game::detail::", "game::TweenMaker::", "game::TweenCollection::",
+                                                     "game::Sequence::", "game::Group::"},
+                                          [&](const char* name) { return line.find(name) != std::string::npos; });
+    if (!ours) theirs += line + '\n';
+  }
+  return theirs;
+}
+
+static std::string creatorOf(const TweenCollection& collection) {
+  const auto found = messages().creators.find(&collection);
+  return found == messages().creators.end() ? "" : found->second;
+}
+
+template <class F>
+static bool worked(std::string creator, F&& work) {
+  try {
+    work();
+    return true;
+  } catch (...) {
+    std::string text =
+        "An exception happened while running a tween. The tween and its sequence, if exists, will be disabled.";
+    if (!creator.empty()) text += "\nTween Creator StackTrace:\n" + creator;
+    report(TweenLog::LogLevel::Error, text, std::current_exception());
+    return false;
+  }
+}
+
 // Records are used again; callbacks and paths of ended ones go at once.
 struct Pool {
   std::deque<Tween> all;
   std::vector<Tween*> free, running;
   std::vector<std::unique_ptr<TweenCollection>> ended;  // may still be on the call stack
 
+  // Many at once, so that none is made in the middle of the game.
+  void grow() {
+    if (!all.empty())
+      report(TweenLog::LogLevel::Error,
+             "Running out of tweens. try to increase initial tween pool size to prevent this.");
+    for (int i = 0; i < 2000; ++i) free.push_back(&all.emplace_back());
+  }
   Tween& take() {
-    if (free.empty()) return all.emplace_back();
+    if (free.empty()) grow();
     Tween& tween = *free.back();
     free.pop_back();
     return tween;
@@ -102,8 +166,9 @@ void Tween::advance(float share) {
 // Its time counts from here on: a step waits for those before it.
 static bool activate(Tween& tween) {
   if (!tween.target) return false;
-  const bool begun = engine::guarded("The beginning of a motion", [&] {
+  const bool begun = worked(tween.creator, [&] {
     if (tween.begin) tween.begin();
+    if (tween.points) tween.path = std::make_unique<CRSpline>(CRSpline::through(*tween.points));
     if (!tween.property || tween.path) return;
     tween.from = tween.property->get(*tween.target);
     if (!tween.property->turns) return;
@@ -125,6 +190,7 @@ static Tween& make(const TweenMaker::Target& object, float time, Ease ease, floa
   tween.end = time;
   tween.delay = delay;
   tween.onEnd = std::move(onEnd);
+  tween.creator = creatorNow();
   return tween;
 }
 
@@ -172,11 +238,10 @@ GAME_MOTION(LocalRotateTo, detail::kLocalRotation, 7)
 
 #define GAME_PATH(name, property_, axes_)                                                                        \
   void TweenMaker::name(const Target& object, const Path& to, float time, Ease ease, float delay, OnEnd onEnd) { \
-    auto path = std::make_unique<CRSpline>(CRSpline::through(to));                                               \
     Tween& tween = detail::make(object, time, ease, delay, std::move(onEnd));                                    \
     tween.property = &property_;                                                                                 \
     tween.axes = axes_;                                                                                          \
-    tween.path = std::move(path);                                                                                \
+    tween.points = to;                                                                                           \
     take(tween);                                                                                                 \
   }
 GAME_PATH(PathTo, detail::kPosition, 7)
@@ -209,7 +274,10 @@ void TweenMaker::WaitFor(const Target& object, float time, OnEnd onEnd) {
 
 // ---- one after the other, and all at once --------------------------------------------------------------------------
 
-TweenCollection::~TweenCollection() { Reset(); }
+TweenCollection::~TweenCollection() {
+  Reset();
+  detail::messages().creators.erase(this);
+}
 
 void TweenCollection::Reset() {
   std::vector<Step> steps = std::move(steps_);
@@ -250,6 +318,7 @@ Sequence& TweenCollection::AddSequence() { return addInner<Sequence>(); }
 Group& TweenCollection::AddGroup() { return addInner<Group>(); }
 
 void TweenCollection::add(Step step) {
+  if (detail::messages().traces) detail::messages().creators.try_emplace(this, detail::creatorNow());
   steps_.push_back(std::move(step));
   added(steps_.size() - 1);
 }
@@ -262,7 +331,7 @@ bool TweenCollection::run(Step& step) {
     interrupt();
     return false;
   }
-  if (auto call = std::exchange(onStart_, nullptr)) engine::guarded("The start of a motion", call);
+  if (auto call = std::exchange(onStart_, nullptr)) detail::worked(detail::creatorOf(*this), call);
   return true;
 }
 
@@ -278,7 +347,7 @@ void TweenCollection::interrupt() {
   while (true) {
     const std::weak_ptr life = at->life_;
     TweenCollection* const above = at->parent_;
-    if (auto call = std::exchange(at->onInterrupt_, nullptr)) engine::guarded("The interruption of a motion", call);
+    if (auto call = std::exchange(at->onInterrupt_, nullptr)) detail::worked(detail::creatorOf(*at), call);
     if (life.expired()) return;
     if (!above) return at->Reset();
     at = above;
@@ -288,7 +357,7 @@ void TweenCollection::interrupt() {
 void TweenCollection::finish() {
   const std::weak_ptr life = life_;
   started_ = false;
-  if (auto call = std::exchange(onEnd_, nullptr)) engine::guarded("The end of a motion", call);
+  if (auto call = std::exchange(onEnd_, nullptr)) detail::worked(detail::creatorOf(*this), call);
   if (!life.expired() && parent_) parent_->stepEnded(nullptr);
 }
 
@@ -353,6 +422,13 @@ void QTween::ResetAll() {
   for (Tween* tween : detail::pool().running) tween->removed = true;
 }
 
+void TweenLog::SendTo(Logger logger) { detail::messages().logger = std::move(logger); }
+bool TweenLog::TracesCreators() { return detail::messages().traces; }
+void TweenLog::TraceCreators(bool on) {
+  detail::messages().traces = on;
+  if (!on) detail::messages().creators.clear();
+}
+
 static void dropRemoved(detail::Pool& pool) {
   pool.ended.clear();
   std::erase_if(pool.running, [&](Tween* tween) {
@@ -388,12 +464,12 @@ void QTween::onUpdate() {
     }
     if (!(tween.start < now)) continue;
     const bool ends = tween.end < now;
-    const bool worked = engine::guarded("A motion", [&] {
+    const bool fine = detail::worked(tween.creator, [&] {
       tween.advance(ends ? 1 : static_cast<float>((now - tween.start) / (tween.end - tween.start)));
       if (!ends || tween.removed) return;
       if (auto call = std::exchange(tween.onEnd, nullptr)) call();
     });
-    if (!worked) {
+    if (!fine) {
       stop(tween);
     } else if (ends && !tween.removed) {
       tween.removed = true;

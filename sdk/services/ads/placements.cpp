@@ -39,7 +39,7 @@ Handle make(Kind kind, const base::OptText& slot) {
 }  // namespace
 
 Placement::Placement(Kind kind, const base::OptText& slot)
-    : kind_(kind), handle_(make(kind, slot)), listening_(*this, handle_) {}
+    : kind_(kind), handle_(make(kind, slot)), listening_(*this, handle_, static_cast<int>(kind)) {}
 
 void Placement::Precache() {
   if (of(kind_).precache) handle_.Do(of(kind_).precache);
@@ -90,8 +90,12 @@ base::Event<const std::shared_ptr<Credit>&>& Credit::Available() {
   return event;
 }
 
+// One that the library does not know any more is the empty one, the same for all.
 std::shared_ptr<Credit> Credit::of(int32_t hash) {
-  return theOnly<Credit>(call<NativeObjectPtr>(library(), "getCreditFromMap", {hash}), hash, "destroyCredit");
+  static const auto none = std::make_shared<Credit>(Handle());
+  const auto credit =
+      theOnly<Credit>(call<NativeObjectPtr>(library(), "getCreditFromMap", {hash}), hash, "destroyCredit");
+  return credit ? credit : none;
 }
 
 void Credit::Validate(Good onSuccess, Bad onFailure) {

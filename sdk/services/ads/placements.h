@@ -91,7 +91,7 @@ class Credit : public std::enable_shared_from_this<Credit> {
 
  private:
   friend void receive(const std::string&, const std::string&);
-  static std::shared_ptr<Credit> of(int32_t hash);
+  static std::shared_ptr<Credit> of(int32_t hash);  // never none
   const Handle handle_;
   std::vector<Good> good_;
   std::vector<Bad> bad_;
@@ -100,6 +100,7 @@ class Credit : public std::enable_shared_from_this<Credit> {
 // Ads that the game draws itself.
 struct CustomContent {
   std::string LineItemId, SlotName, Json;
+  std::shared_ptr<bool> Disposed = std::make_shared<bool>(false);  // of all copies
   void TrackDisplayed() const { call(library(), "trackDisplayedCustomContent", {LineItemId}); }
   void TrackFailedToDisplay(const std::string& why) const {
     call(library(), "trackFailedToDisplayCustomContent", {LineItemId, why});
@@ -108,7 +109,9 @@ struct CustomContent {
   void TrackAndHandleClicked(const std::string& url) const {  // the library opens the address
     call(library(), "trackAndHandleClickedCustomContent", {LineItemId, url});
   }
-  void Dispose() const { call(library(), "destroyCustomContent", {LineItemId}); }
+  void Dispose() const {
+    if (!std::exchange(*Disposed, true)) call(library(), "destroyCustomContent", {LineItemId});
+  }
 };
 class CustomContentLoader {
  public:

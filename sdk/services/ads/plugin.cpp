@@ -11,8 +11,13 @@ NativeObjectPtr& library() {
   static NativeObjectPtr held;
   return held;
 }
-void enableLog(bool enabled) { call(library(), "enableLog", {enabled}); }
-void enableMemoryLog(bool enabled) { call(library(), "enableMemoryLog", {enabled}); }
+static bool& logs() {
+  static bool enabled = false;
+  return enabled;
+}
+bool Logger::Enabled() { return logs(); }
+void Logger::SetEnabled(bool enabled) { call(library(), "enableLog", {logs() = enabled}); }
+void Logger::SetMemoryLogEnabled(bool enabled) { call(library(), "enableMemoryLog", {enabled}); }
 
 Handle::Handle(NativeObjectPtr object, const char* destroy)
     : object_(std::move(object)), hash_(call<int32_t>(object_, "hashCode")), destroy_(destroy) {}
@@ -94,12 +99,16 @@ void receive(const std::string& name, const std::string& payload) try {
   for (const char* runner : {"OnSessionStart", "OnMediatorSdk"}) {
     if (name.starts_with(runner)) return hearRunner(name, fieldsOf(payload, ':'));
   }
-  for (const std::string kind : {"OnBannerAd", "OnInterstitialAd", "OnPrestitialAd", "OnRewardedAd"}) {
-    if (!name.starts_with(kind)) continue;
+  static constexpr std::pair<std::string_view, Kind> kinds[] = {{"OnBannerAd", Kind::Banner},
+                                                                {"OnInterstitialAd", Kind::Interstitial},
+                                                                {"OnPrestitialAd", Kind::Prestitial},
+                                                                {"OnRewardedAd", Kind::Rewarded}};
+  for (const auto& [start, kind] : kinds) {
+    if (!name.starts_with(start)) continue;
     const Fields fields = fieldsOf(payload, ':');
     const auto hash = hashIn(fields);
-    Placement* placement = hash ? Listening<Placement>::Find(*hash) : nullptr;
-    if (placement) placement->Hear(name.substr(kind.size()), fields);
+    Placement* placement = hash ? Listening<Placement>::Find(*hash, static_cast<int>(kind)) : nullptr;
+    if (placement) placement->Hear(name.substr(start.size()), fields);
     return;
   }
   if (name == "OnCreditAvailable") {

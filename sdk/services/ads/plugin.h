@@ -53,30 +53,31 @@ class Handle {
   const char* destroy_ = nullptr;
 };
 
-// Who wants to hear of messages, by the numbers of their objects.
+// Who wants to hear of messages, by the numbers of their objects. Objects of different kinds may have the same.
 template <class T>
 class Listening {
  public:
-  explicit Listening(T& one, const Handle& handle) : hash_(handle.Hash()) {
-    if (handle) all()[hash_] = &one;
+  explicit Listening(T& one, const Handle& handle, int kind = 0) : key_(kind, handle.Hash()) {
+    if (handle) all()[key_] = &one;
     one_ = &one;
   }
   ~Listening() {
-    const auto found = all().find(hash_);
+    const auto found = all().find(key_);
     if (found != all().end() && found->second == one_) all().erase(found);
   }
   Listening(const Listening&) = delete;
-  static T* Find(int32_t hash) {
-    const auto found = all().find(hash);
+  static T* Find(int32_t hash, int kind = 0) {
+    const auto found = all().find({kind, hash});
     return found == all().end() ? nullptr : found->second;
   }
 
  private:
-  static std::map<int32_t, T*>& all() {
-    static std::map<int32_t, T*> held;
+  using Key = std::pair<int, int32_t>;
+  static std::map<Key, T*>& all() {
+    static std::map<Key, T*> held;
     return held;
   }
-  const int32_t hash_;
+  const Key key_;
   T* one_ = nullptr;
 };
 
@@ -84,7 +85,11 @@ class Listening {
 void receive(const std::string& name, const std::string& payload);
 std::function<void()>& makeReceiver();  // set by who knows the scene
 
-void enableLog(bool enabled);
-void enableMemoryLog(bool enabled);
+// The library's own log. It hears of a switch only after its start.
+struct Logger {
+  static void SetEnabled(bool enabled);
+  static bool Enabled();
+  static void SetMemoryLogEnabled(bool enabled);
+};
 
 }  // namespace sdk::ads

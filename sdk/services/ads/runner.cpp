@@ -39,9 +39,9 @@ void AdsRunner::StartStandInAdLoad() {
   call(library(), "startStandInAdLoad", {NativePlugins::Current().CurrentActivity()});
 }
 
-void AdsRunner::SetMemoryThreshold(bool enabled, int64_t bytes) {
-  call(library(), "setMemoryThresholdValue", {bytes});
-  call(library(), "enableMemoryThreshold", {enabled});
+void AdsRunner::Start(const base::OptText& appId, int32_t clientId) {
+  TargetingContext context;
+  Start(context, appId, clientId);
 }
 
 }  // namespace sdk::ads

@@ -11,11 +11,12 @@ class TargetingContext {
   TargetingContext();
   void SetAppNetworkUserId(const std::string& id) { call(object_, "setAppNetworkUserId", {id}); }
   void SetPlayerId(const std::string& id) { call(object_, "setPlayerId", {id}); }
-  void SetQLive(const std::string& id, const std::string& token) { set("setQLiveId", id, "setQLiveToken", token); }
-  void SetFacebook(const std::string& id, const std::string& token) {
-    set("setFacebookId", id, "setFacebookToken", token);
-  }
-  void SetVyr(const std::string& id, const std::string& token) { set("setVyrId", id, "setVyrToken", token); }
+  void SetQLiveId(const std::string& id) { call(object_, "setQLiveId", {id}); }
+  void SetQLiveToken(const std::string& token) { call(object_, "setQLiveToken", {token}); }
+  void SetFacebookId(const std::string& id) { call(object_, "setFacebookId", {id}); }
+  void SetFacebookToken(const std::string& token) { call(object_, "setFacebookToken", {token}); }
+  void SetVyrId(const std::string& id) { call(object_, "setVyrId", {id}); }
+  void SetVyrToken(const std::string& token) { call(object_, "setVyrToken", {token}); }
   void SetUserAuthInfo(const std::string& network, const std::string& id, const std::string& token) {
     call(object_, "setUserAuthInfo", {network, id, token});
   }
@@ -27,10 +28,6 @@ class TargetingContext {
 
  private:
   friend class AdsRunner;
-  void set(const char* idMethod, const std::string& id, const char* tokenMethod, const std::string& token) {
-    call(object_, idMethod, {id});
-    call(object_, tokenMethod, {token});
-  }
   const NativeObjectPtr object_;
 };
 
@@ -48,6 +45,7 @@ class AdsRunner {
   // Without an app's id the library is there, but does not begin.
   static void Start(TargetingContext& context, const base::OptText& appId, int32_t clientId,
                     const AdClientConfigOptions& options = {.DevelopmentModeEnabled = false});
+  static void Start(const base::OptText& appId, int32_t clientId);  // with a context that knows nobody
   static void StartStandInAdLoad();
   static void Pause() { call(library(), "pause"); }
   static void Resume() { call(library(), "resume"); }
@@ -58,7 +56,8 @@ class AdsRunner {
   }
   static std::string LibraryVersion() { return call<std::string>(library(), "version"); }
   // Below so much free memory no ad is loaded.
-  static void SetMemoryThreshold(bool enabled, int64_t bytes);
+  static void SetMemoryThresholdEnabled(bool enabled) { call(library(), "enableMemoryThreshold", {enabled}); }
+  static void SetMemoryThreshold(int64_t bytes) { call(library(), "setMemoryThresholdValue", {bytes}); }
 
   struct Events {
     base::Event<Network, const std::string&> SessionStartSuccess, SessionStartFailure,

@@ -53,89 +53,124 @@ std::optional<track::Taxonomy> levelsOf(std::string_view path) {
 
 }  // namespace
 
-bool Service::Count(const Counted& what) {
-  if (!started("Count") || !Preconditions::NotNullOrEmpty(what.Name, "There is no counter.")) return false;
+bool Service::Count(const Counted& what) try {
+  if (!started("Count") ||
+      !Preconditions::NotNullOrEmpty(what.Name, "Count() has been called with an empty or null counter."))
+    return false;
   const Parameters& p = what.Parameters;
   if (Sampler.ShouldTrack(Fact::Count, what.Name, p))
     counted(what.Name.c_str(), what.Value, {at(p, 0), at(p, 1), at(p, 2), at(p, 3), at(p, 4)}, SessionId());
-  tell(Hooks.Count, what);
+  Hooks::Tell("Count", Hooks.Count, what);
   beat();
   return true;
+} catch (...) {
+  return failed("OnCount");
 }
 
-bool Service::OnGameAction(const Counted& what) {
-  if (!started("OnGameAction") || !Preconditions::NotNullOrEmpty(what.Name, "There is no action.")) return false;
+Result<> Service::LogEvent(const track::EventPtr& event) try {
+  const bool taken = Preconditions::NotNull(event, "trackEvent") && needs_.Tracker->Add(event);
+  return taken ? Result<>::Success() : Result<>::Error(base::Any(), "Precondition Failed.");
+} catch (const std::exception& error) {
+  failed("LogEvent");
+  return Result<>::Error(base::Any(), error.what());
+}
+
+bool Service::OnGameAction(const Counted& what) try {
+  if (!started("OnGameAction") ||
+      !Preconditions::NotNullOrEmpty(what.Name, "OnGameAction() has been called with an empty or null gameAction."))
+    return false;
   const Parameters& p = what.Parameters;
   if (Sampler.ShouldTrack(Fact::GameAction, what.Name, p))
     counted("game_actions", what.Value, {what.Name, at(p, 0), at(p, 1), at(p, 2), at(p, 3)}, SessionId());
-  tell(Hooks.GameAction, what);
+  Hooks::Tell("GameAction", Hooks.GameAction, what);
   beat();
   return true;
+} catch (...) {
+  return failed("OnGameAction");
 }
 
-bool Service::OnLevelUp(const std::string& level) {
-  if (!started("OnLevelUp") || !Preconditions::NotNullOrEmpty(level, "There is no level.")) return false;
+bool Service::OnLevelUp(const std::string& level) try {
+  if (!started("OnLevelUp") ||
+      !Preconditions::NotNullOrEmpty(level, "OnLevelUp() has been called with an empty or null level."))
+    return false;
   if (Sampler.ShouldTrack(Fact::LevelUp, level)) {
     int32_t reached = 0;
     if (base::parse(level, reached) != base::Parse::Ok) reached = -1;
     needs_.Tracker->Log(track::Level{.Reached = reached});
   }
-  tell(Hooks.LevelUp, level);
+  Hooks::Tell("LevelUp", Hooks.LevelUp, level);
   beat();
   return true;
+} catch (...) {
+  return failed("OnLevelUp");
 }
 
-bool Service::OnFtueCompleted() {
+bool Service::OnFtueCompleted() try {
   if (!started("OnFtueCompleted")) return false;
   if (Sampler.ShouldTrack(Fact::FtueCompleted)) counted("game_actions", 1, {}, "FTUEComplete");
-  tell(Hooks.FtueCompleted);
+  Hooks::Tell("FtueCompleted", Hooks.FtueCompleted);
   beat();
   return true;
+} catch (...) {
+  return failed("OnFtueCompleted");
 }
 
-bool Service::OnTutorialCompleted(const std::string& name) {
+bool Service::OnTutorialCompleted(const std::string& name) try {
   if (!started("OnTutorialCompleted")) return false;
   if (Sampler.ShouldTrack(Fact::TutorialCompleted, name)) counted("game_actions", 1, {name}, "TutorialComplete");
-  tell(Hooks.TutorialCompleted, name);
+  Hooks::Tell("TutorialCompleted", Hooks.TutorialCompleted, name);
   beat();
   return true;
+} catch (...) {
+  return failed("OnTutorialCompleted");
 }
 
-bool Service::OnUserRegistered(Snid network) {
+bool Service::OnUserRegistered(Snid network) try {
   if (!started("OnUserRegistered")) return false;
   counted("game_actions", 1, {base::nameOf(network)}, "Registration");
-  tell(Hooks.UserRegistered, network);
+  Hooks::Tell("UserRegistered", Hooks.UserRegistered, network);
   beat();
   return true;
+} catch (...) {
+  return failed("OnUserRegistered");
 }
 
-bool Service::OnSuccessfulPurchase(const SuccessfulPurchase& purchase) {
+bool Service::OnSuccessfulPurchase(const SuccessfulPurchase& purchase) try {
   MultiPreconditions checks;
   checks.True(started_, "OnSuccessfulPurchase() has been called before OnAppStarted().");
-  checks.NotNullOrEmpty(purchase.TransactionId, "There is no transaction.");
-  checks.True(isCurrency(purchase.LocalCurrency), "Currency '{0}' is not correct.", purchase.LocalCurrency);
-  checks.NotNullOrEmpty(purchase.GameCurrency, "Game currency has not been set.");
-  checks.True(
-      purchase.PriceInLocalCurrency > 0 && purchase.PriceInUSD > 0 && purchase.AmountOfGameCurrencyPurchased > 0,
-      "Prices and amounts must be strictly positive.");
+  checks.NotNullOrEmpty(purchase.TransactionId,
+                        "Transaction info or transaction Id has not been set during OnSuccessfulPurchase() call.");
+  checks.True(isCurrency(purchase.LocalCurrency), "Currency '{0}' is not correct during OnSuccessfulPurchase() call.",
+              purchase.LocalCurrency);
+  checks.NotNullOrEmpty(purchase.GameCurrency, "Game currency has not been set during OnSuccessfulPurchase() call.");
+  checks.True(purchase.PriceInLocalCurrency > 0, "Local currency price '{0}' must be strictly positive.",
+              purchase.PriceInLocalCurrency);
+  checks.True(purchase.AmountOfGameCurrencyPurchased > 0, "Amount of game currency '{0}' must be strictly positive.",
+              purchase.AmountOfGameCurrencyPurchased);
+  checks.True(purchase.PriceInUSD > 0, "Product price '{0}' must be strictly positive.", purchase.PriceInUSD);
   if (!checks.IsSuccessful()) return false;
   needs_.Tracker->Log(track::Payment{.Amount1 = static_cast<int32_t>(whole(purchase.AmountOfGameCurrencyPurchased)),
                                      .Currency1 = purchase.GameCurrency,
                                      .TransId = purchase.TransactionId,
                                      .Amount2 = whole(purchase.PriceInLocalCurrency)});
-  tell(Hooks.SuccessfulPurchase, purchase);
+  Hooks::Tell("SuccessfulPurchase", Hooks.SuccessfulPurchase, purchase);
   beat();
   return true;
+} catch (...) {
+  return failed("OnSuccessfulPurchase");
 }
 
-bool Service::OnLocalNotification(const LocalNotification& notification) {
+bool Service::OnLocalNotification(const LocalNotification& notification) try {
+  static constexpr const char* operations[] = {"OnLocalNotificationScheduled", "OnLocalNotificationCanceled",
+                                               "OnLocalNotificationClicked"};
+  const char* operation = operations[notification.What];
   MultiPreconditions checks;
-  checks.True(started_, "OnLocalNotification() has been called before OnAppStarted().");
-  checks.NotNullOrEmpty(notification.TemplateName, "The notification has no template.");
-  checks.NotNullOrEmpty(notification.NotificationId, "The notification has no id.");
+  checks.True(started_, "{0}() has been called before OnAppStarted().", operation);
+  checks.True(!notification.TemplateName.empty() && !notification.NotificationId.empty(),
+              "{0}() has been called with an empty or null templateName or notificationId.", operation);
   const bool scheduled = notification.What == LocalNotification::Scheduled;
   checks.True(!scheduled || notification.UtcDeliveryTime > TimeUtil::CurrentDateTime(),
-              "Its time is not in the future.");
+              "{0}() has been called with a deliveryTime not in the future or not UTC.", operation);
   if (!checks.IsSuccessful()) return false;
   if (Sampler.ShouldTrack(Fact::LocalNotification, notification.TemplateName)) {
     const ServiceSessionPtr session = needs_.Client->Session();
@@ -159,22 +194,28 @@ bool Service::OnLocalNotification(const LocalNotification& notification) {
         .TemplateId = notification.NotificationId,
         .TemplateName = notification.TemplateName});
   }
-  tell(Hooks.LocalNotification, notification);
+  Hooks::Tell("LocalNotification", Hooks.LocalNotification, notification);
   beat();
   return true;
+} catch (...) {
+  return failed("OnLocalNotification");
 }
 
-bool Service::OnPushNotificationClicked(const std::string& sendKey) {
-  if (!started("OnPushNotificationClicked") || !Preconditions::NotNullOrEmpty(sendKey, "There is no send key."))
+bool Service::OnPushNotificationClicked(const std::string& sendKey) try {
+  if (!started("OnPushNotificationClicked") ||
+      !Preconditions::NotNullOrEmpty(sendKey,
+                                     "OnPushNotificationClicked() has been called with an empty or null sendKey."))
     return false;
   if (Sampler.ShouldTrack(Fact::PushNotification, sendKey))
     needs_.Tracker->Log(track::MessageClickSendKey{.SendKey = sendKey, .ClickTypes = {"click"}});
-  tell(Hooks.PushNotificationClicked, sendKey);
+  Hooks::Tell("PushNotificationClicked", Hooks.PushNotificationClicked, sendKey);
   beat();
   return true;
+} catch (...) {
+  return failed("OnPushNotificationClicked");
 }
 
-bool Service::OnGameEconomyAction(const EconomyAction& action) {
+bool Service::OnGameEconomyAction(const EconomyAction& action) try {
   const bool mixed = action.Economy == GameEconomy::MixedSpend;
   const std::string path(base::trim(action.CategoryAndFeaturePath));
   const std::optional<track::Taxonomy> levels = levelsOf(path);
@@ -182,8 +223,9 @@ bool Service::OnGameEconomyAction(const EconomyAction& action) {
   checks.True(started_, "OnGameEconomyAction() has been called before OnAppStarted().");
   checks.True(action.BalanceAfter >= 0, "balanceAfter >= 0");
   checks.NotNullOrEmpty(action.Currency, "Currency can't be null or empty.");
-  checks.True(levels.has_value(), "\"{0}\" is no category.", path);
-  checks.True(mixed == action.PaidAmountIfMixedSpend.has_value(), "Only mixed spending has a paid part.");
+  checks.True(levels.has_value(), "\"{0}\" is no category: \"top/middle/low@feature\" is.", path);
+  checks.True(mixed || !action.PaidAmountIfMixedSpend, "paidAmountIfMixed can only be set for GameEconomy.MixedSpend.");
+  checks.True(!mixed || action.PaidAmountIfMixedSpend, "paidAmountIfMixed should be set for GameEconomy.MixedSpend.");
   if (!checks.IsSuccessful()) return false;
 
   if (Sampler.ShouldTrack(Fact::GameEconomyAction, action.Currency, {path})) {
@@ -219,9 +261,11 @@ bool Service::OnGameEconomyAction(const EconomyAction& action) {
                                                  .TotalStartingBalance = paidStart + freeStart,
                                                  .TotalEndingBalance = paidEnd + freeEnd});
   }
-  tell(Hooks.GameEconomyAction, action);
+  Hooks::Tell("GameEconomyAction", Hooks.GameEconomyAction, action);
   beat();
   return true;
+} catch (...) {
+  return failed("OnGameEconomyAction");
 }
 
 }  // namespace sdk::analytics

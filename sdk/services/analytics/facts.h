@@ -9,6 +9,7 @@
 #include "base/text/date.h"
 #include "base/text/text.h"
 #include "sdk/net/player_ids.h"
+#include "sdk/tasks/logging/log.h"
 
 namespace sdk::analytics {
 
@@ -35,17 +36,20 @@ enum class CodeFlowState { Success, Failure, Missing };
 
 using Parameters = std::vector<base::OptText>;
 
-// A length of time that was measured, or given up because nobody ended it.
+// A length of time that was measured, or given up because nobody ended it. Phase and user data are those of the game
+// when it began.
 struct RecordedEvent {
-  std::string Name, UserData;
+  analytics::GamePhase GamePhase;
+  std::string UserData, EventName, EventUserData;
   base::TimeSpan Duration;
   bool Discarded = false;
 };
 // Some work with an outcome; without one after some minutes it is missing.
 struct CodeFlow {
-  std::string Name, UserData;
+  analytics::GamePhase GamePhase;
+  std::string UserData, CodeFlowName, CodeFlowUserData;
   CodeFlowState State = CodeFlowState::Success;
-  std::string Info;
+  std::string CodeFlowInfo;
 };
 struct Counted {
   std::string Name;
@@ -62,6 +66,7 @@ struct SuccessfulPurchase {
   double PriceInLocalCurrency = 0;
   std::string GameCurrency;
   double AmountOfGameCurrencyPurchased = 0, PriceInUSD = 0;
+  std::string ReceiptData = {}, ReceiptSignature = {}, ProductId = {};
 };
 struct EconomyAction {
   std::string Currency;
@@ -73,6 +78,7 @@ struct EconomyAction {
 };
 
 struct Hooks {
+  static constexpr std::string_view FullName = "Qorvane.Metrics.Analytics.AnalyticsHooks";
   base::Event<> AppStarted, AppShutdown, AppPaused, AppResumed, StopInteractive, HeartBeat, FtueCompleted;
   base::Event<Snid> UserAuthenticated, UserRegistered;
   base::Event<bool> RenewSession;  // is the player offline?
@@ -85,6 +91,13 @@ struct Hooks {
   base::Event<const Counted&> Count, GameAction;
   base::Event<const analytics::LocalNotification&> LocalNotification;
   base::Event<const EconomyAction&> GameEconomyAction;
+
+  // A listener that fails is logged; everybody else hears of it all the same.
+  template <class... A, class... V>
+  static void Tell(const char* name, const base::Event<A...>& event, V&&... args) {
+    event.raiseEach([name](std::exception_ptr error) { Log<Hooks>::Error(error, "{0}() failed", name); },
+                    std::forward<V>(args)...);
+  }
 };
 
 // Whether a fact that is not essential is told to the tracking service. Listeners may decide each case.
@@ -98,19 +111,22 @@ enum class Fact {
   LocalNotification,
   PushNotification,
   GameEconomyAction,
-  TrackFrameTime
+  TrackFrameTime,
+  RecordedEvent
 };
 struct Question {
   Fact What;
-  const std::string& Name;  // of the counter, template, currency …
+  const std::string& Name;  // of the counter, template, currency …; of a frame its user data
   const analytics::Parameters& Parameters;
   bool Tracked;
+  analytics::GamePhase GamePhase = GamePhase::InGame;  // of a frame or a recorded event
 };
 struct Sampler {
   bool DefaultTrackNonCritical = true;
   base::Event<Question&> Asked;
-  bool ShouldTrack(Fact fact, const std::string& name = {}, const Parameters& parameters = {}) const {
-    Question question{fact, name, parameters, DefaultTrackNonCritical};
+  bool ShouldTrack(Fact fact, const std::string& name = {}, const Parameters& parameters = {},
+                   GamePhase phase = GamePhase::InGame) const {
+    Question question{fact, name, parameters, DefaultTrackNonCritical, phase};
     Asked.raise(question);
     return question.Tracked;
   }

@@ -11,12 +11,18 @@ namespace {
 base::Date now() { return TimeUtil::CurrentDateTime(); }
 int64_t wholeSeconds(base::TimeSpan span) { return static_cast<int64_t>(span.totalSeconds()); }
 
+constexpr size_t kMostInABatch = 500;
+std::shared_ptr<LogServiceBase> facadeOf(const Settings& settings, const std::shared_ptr<ILogService>& log) {
+  if (settings.LogServiceFacade || !log) return settings.LogServiceFacade;
+  return std::make_shared<QdkLogServiceAdapter>(log, kMostInABatch);
+}
+
 }  // namespace
 
 Service::Service(Needs needs, SettingsPtr settings)
     : needs_(std::move(needs)),
       settings_(std::move(settings)),
-      log_(needs_.Log, needs_.Tracker, settings_->AppVersion),
+      log_(facadeOf(*settings_, needs_.Log), needs_.Tracker, settings_->AppVersion),
       telemetry_(settings_, Hooks, log_),
       frames_(settings_),
       keys_{key("installed"),
@@ -32,7 +38,18 @@ Service::Service(Needs needs, SettingsPtr settings)
   PackageInfo::Register("Qorvane.Metrics.Analytics", "2.1.1");
   Sampler.DefaultTrackNonCritical = settings_->TrackNonCritical;
   if (settings_->WasAlreadyInstalled) needs_.Preferences->SetInt(keys_.installed, 1);
-  if (needs_.Log) telemetry_.MeasureSends(*needs_.Log);
+  if (log_.Facade() && settings_->LogServiceAnalyticsRequired) telemetry_.MeasureSends(*log_.Facade());
+  if (settings_->UserAcquisitionAdapter) settings_->UserAcquisitionAdapter->Bind(Hooks, telemetry_);
+}
+
+Service::~Service() {
+  if (settings_->UserAcquisitionAdapter) settings_->UserAcquisitionAdapter->Unbind(Hooks);
+  if (log_.Facade()) log_.Facade()->ClearTelemetryEvents();
+}
+
+bool Service::failed(const char* operation) {
+  Log<Service>::Error(std::current_exception(), "{0}() failed", operation);
+  return false;
 }
 
 // Dates are kept as whole seconds; 0 stands for never.
@@ -48,7 +65,8 @@ bool Service::due(const std::string& key, base::TimeSpan every) const {
 }
 
 bool Service::started(const char* operation) const {
-  return static_cast<bool>(Preconditions::True(started_, "{0}() has been called before OnAppStarted().", operation));
+  if (!started_ && EnableLoggerError) Log<Service>::Error("{0}() has been called before OnAppStarted().", operation);
+  return started_;
 }
 
 bool Service::counted(const char* counter, int64_t value, track::Taxonomy levels, base::OptText attribute,
@@ -97,9 +115,10 @@ auto Service::storedSession() const -> std::optional<Session> {
 
 // ---- the way of the app ----
 
-bool Service::OnAppStarted() {
+bool Service::OnAppStarted() try {
   if (!Preconditions::False(started_, "OnAppStarted() has been called twice.")) return false;
   started_ = true;
+  state_ = GameState::StartedApp;
   const base::Date start = now();
   foregroundSince_ = start;
   if (dateAt(keys_.installedAt).ticks == 0) {
@@ -123,12 +142,14 @@ bool Service::OnAppStarted() {
   measureLoad(Load::ColdBoot, settings_->ColdStartLoadTime);
   frames_.Begin(start);
   telemetry_.BeginProcessing();
-  tell(Hooks.AppStarted);
+  Hooks::Tell("AppStarted", Hooks.AppStarted);
   needs_.Tracker->InitializeAppLoadId("OnAppStarted", true);
   return true;
+} catch (...) {
+  return failed("OnAppStarted");
 }
 
-bool Service::OnAppShutdown() {
+bool Service::OnAppShutdown() try {
   if (!started("OnAppShutdown")) return false;
   beat();
   endSession(current(now()), "cold_close");
@@ -136,29 +157,37 @@ bool Service::OnAppShutdown() {
   needs_.Preferences->Save();
   needs_.Tracker->RefreshAppLoadId("OnAppShutdown", true);
   started_ = telemetry_.IsActive = false;
+  state_ = GameState::ShutDownApp;
   log_.SessionId.clear();
-  tell(Hooks.AppShutdown);
+  Hooks::Tell("AppShutdown", Hooks.AppShutdown);
   return true;
+} catch (...) {
+  return failed("OnAppShutdown");
 }
 
-bool Service::OnAppPaused() {
-  if (!started_ || paused_) return false;
+bool Service::OnAppPaused() try {
+  if (!started_) return false;
+  if (paused_) return Log<Service>::Debug("OnAppPaused() has been called twice."), false;
   const base::Date at = now();
   if (load_ != Load::None) loaded_ += (at - loadSince_).totalSeconds();
   telemetry_.OnAppPaused();
   paused_ = true;
+  state_ = GameState::PausedApp;
   recordPossibleEnd(true);
   backgroundSince_ = at;
   counted("session", wholeSeconds(at - foregroundSince_), {"backgrounded", "background"}, SessionId());
   needs_.Tracker->RefreshAppLoadId("OnAppPaused", true);
-  tell(Hooks.AppPaused);
+  Hooks::Tell("AppPaused", Hooks.AppPaused);
   if (needs_.SendImmediately) needs_.SendImmediately();
   beat();
   return true;
+} catch (...) {
+  return failed("InternalOnAppPaused");
 }
 
-bool Service::OnAppResumed() {
-  if (!started_ || !paused_) return false;
+bool Service::OnAppResumed() try {
+  if (!started_) return false;
+  if (!paused_) return Log<Service>::Debug("OnAppResumed() has been called, but OnAppPaused() was not called."), false;
   const base::Date at = now();
   foregroundSince_ = at;
   counted("session", wholeSeconds(at - backgroundSince_), {"foregrounded", "warm_start"}, SessionId());
@@ -170,12 +199,14 @@ bool Service::OnAppResumed() {
   }
   recordPossibleEnd(true);
   paused_ = false;
-  resumed_ = true;
+  state_ = GameState::ResumedApp;
   reportVisit();
-  tell(Hooks.AppResumed);
+  Hooks::Tell("AppResumed", Hooks.AppResumed);
   needs_.Tracker->RefreshAppLoadId("OnAppResumed", true);
   beat();
   return true;
+} catch (...) {
+  return failed("InternalOnAppResumed");
 }
 
 // The stored end of the session is never much older than a minute.
@@ -183,11 +214,13 @@ void Service::beat() {
   if (due(keys_.end, settings_->AutoSaveEndSessionAfter)) recordPossibleEnd(false);
   telemetry_.OnHeartBeat();
 }
-bool Service::OnHeartBeat() {
+bool Service::OnHeartBeat() try {
   if (!started_) return false;
   beat();
-  tell(Hooks.HeartBeat);
+  Hooks::Tell("HeartBeat", Hooks.HeartBeat);
   return true;
+} catch (...) {
+  return failed("InternalHeartBeat");
 }
 
 void Service::measureLoad(Load kind, double before) {
@@ -196,10 +229,14 @@ void Service::measureLoad(Load kind, double before) {
   loadSince_ = now();
 }
 
-bool Service::OnStartInteractive(const std::string& userData) {
+bool Service::OnStartInteractive(const std::string& userData) try {
   if (!started("OnStartInteractive")) return false;
-  if (interactive_ && !resumed_) {
-    Log<Service>::Info("OnStartInteractive() has been called but the application is already interactive.");
+  if (interactive_ && state_ != GameState::ResumedApp) {
+    static constexpr const char* names[] = {"StartedApp", "ShutDownApp",        "PausedApp",
+                                            "ResumedApp", "StartedInteractive", "StoppedInteractive"};
+    Log<Service>::Info(
+        "OnStartInteractive() has been called but the application is already interactive. Last state is {0}.",
+        names[static_cast<size_t>(state_)]);
     return false;
   }
   telemetry_.UserData = userData;
@@ -210,62 +247,87 @@ bool Service::OnStartInteractive(const std::string& userData) {
     log_.LogLoadTime(categories[static_cast<size_t>(load_)], loaded_ + (at - loadSince_).totalSeconds(), userData);
     load_ = Load::None;
   }
-  resumed_ = false;
+  state_ = GameState::StartedInteractive;
   interactive_ = true;
   if (!std::exchange(everInteractive_, true)) session_.active = at;
   reportVisit();
-  tell(Hooks.StartInteractive, userData);
+  Hooks::Tell("StartInteractive", Hooks.StartInteractive, userData);
   needs_.Tracker->RefreshAppLoadId("OnStartInteractive", true);
   beat();
   return true;
+} catch (...) {
+  return failed("OnStartInteractive");
 }
 
-bool Service::OnStopInteractive() {
-  if (!started("OnStopInteractive") || !Preconditions::True(interactive_, "The app is not interactive.")) return false;
+bool Service::OnStopInteractive() try {
+  if (!started("OnStopInteractive") ||
+      !Preconditions::True(interactive_,
+                           "OnStopInteractive() has been called, but OnStartInteractive() was not called."))
+    return false;
   if (load_ == Load::None) measureLoad(Load::AfterStopInteractive, 0);
-  interactive_ = resumed_ = false;
-  tell(Hooks.StopInteractive);
+  interactive_ = false;
+  state_ = GameState::StoppedInteractive;
+  Hooks::Tell("StopInteractive", Hooks.StopInteractive);
   needs_.Tracker->RefreshAppLoadId("OnStopInteractive", true);
   beat();
   return true;
+} catch (...) {
+  return failed("OnStopInteractive");
 }
 
-bool Service::OnRenewSession(bool isOffline) {
-  if (!started("OnRenewSession") || !Preconditions::True(network_.has_value(), "Nobody is logged in.")) return false;
+bool Service::OnRenewSession(bool isOffline) try {
+  if (!started("OnRenewSession") ||
+      !Preconditions::True(network_.has_value(),
+                           "OnRenewSession() has been called without calling OnUserAuthenticated() first."))
+    return false;
   endSession(current(now()), "cold_close");
   offline_ = isOffline;
   beginSession("warm_start");
   session_.active = session_.start;
   recordPossibleEnd(true);
-  tell(Hooks.RenewSession, isOffline);
+  Hooks::Tell("RenewSession", Hooks.RenewSession, isOffline);
   needs_.Tracker->RefreshAppLoadId("OnRenewSession", true);
   beat();
   return true;
+} catch (...) {
+  return failed("OnRenewSession");
 }
 
-bool Service::OnCrash(const std::string& info) {
+bool Service::OnCrash(const std::string& text) try {
+  const std::string info = text.empty() ? "None" : text;
   log_.Phase = phaseText(telemetry_.Phase, telemetry_.UserData);
-  log_.LogCrash(info.empty() ? "None" : info, session_.start.ticks == 0 ? 0 : (now() - session_.start).totalSeconds());
+  log_.LogCrash(info, session_.start.ticks == 0 ? 0 : (now() - session_.start).totalSeconds());
   if (started_) {
     recordPossibleEnd(true);
     needs_.Tracker->RefreshAppLoadId("OnCrash", true);
   }
-  tell(Hooks.Crash, info);
+  Hooks::Tell("Crash", Hooks.Crash, info);
+  if (started_) beat();
   return true;
+} catch (...) {
+  return failed("OnCrash");
 }
 
-bool Service::SetOfflineStatus(bool isOffline) {
+bool Service::SetOfflineStatus(bool isOffline) try {
   if (!started("SetOfflineStatus")) return false;
   offline_ = isOffline;
   return true;
+} catch (...) {
+  return failed("SetOfflineStatus");
 }
 
-bool Service::DoTrackFrameTime(GamePhase phase, const std::string& userData, double milliseconds) {
-  if (!started_ || !Preconditions::True(milliseconds >= 0, "Passed frame time is negative.")) return false;
+bool Service::DoTrackFrameTime(GamePhase phase, const std::string& userData, double milliseconds) try {
+  if (!started("DoTrackFrameTime") || !Preconditions::True(milliseconds >= 0, "Passed frame time is negative."))
+    return false;
   if (settings_->MaxFrameTimeStored == 0) return true;
-  if (Sampler.ShouldTrack(Fact::TrackFrameTime, userData)) frames_.Add(phase, userData, milliseconds, now(), log_);
-  if (!Hooks.TrackFrameTime.empty()) tell(Hooks.TrackFrameTime, phase, userData, milliseconds);
+  telemetry_.UserData = userData;
+  if (Sampler.ShouldTrack(Fact::TrackFrameTime, userData, {}, phase))
+    frames_.Add(phase, userData, milliseconds, now(), log_);
+  Hooks::Tell("TrackFrameTime", Hooks.TrackFrameTime, phase, userData, milliseconds);
+  beat();
   return true;
+} catch (...) {
+  return failed("InternalDoTrackFrameTime");
 }
 
 }  // namespace sdk::analytics

@@ -2,39 +2,23 @@
 
 namespace sdk::analytics {
 
-using base::Value;
-
-namespace {
-
-class FlatMetric final : public IPerformanceMetric {
- public:
-  FlatMetric(std::string name, Value fields) : name_(std::move(name)), fields_(std::move(fields)) {}
-  std::string Metric() const override { return name_; }
-  Value ToJson() const override { return fields_.clone(); }
-
- private:
-  const std::string name_;
-  const Value fields_;
-};
-
-}  // namespace
-
 std::string phaseText(GamePhase phase, const std::string& userData) {
   return base::nameOf(phase) + (userData.empty() ? "" : "-" + userData);
 }
 
-PerformanceMetricPtr PerformanceLog::metric(const char* name, const std::string& category, Fields fields) const {
-  Value all = Value::map({{"category", category},
-                          {"gamePhase", Phase},
-                          {"appVersion", appVersion_},
-                          {"memUsageMB", std::max(DeviceInfo::CurrentMemoryMB(), 0.0)},
-                          {"sessionId", SessionId},
-                          {"deviceModel", DeviceInfo::DeviceModel()},
-                          {"clientId", static_cast<int32_t>(DeviceInfo::ClientId())},
-                          {"deviceMemoryMB", DeviceInfo::DeviceMemoryMB()},
-                          {"carrierName", DeviceInfo::CarrierName()}});
-  for (const auto& [key, value] : fields) all.asMap().set(key, value);
-  return std::make_shared<FlatMetric>(name, std::move(all));
+template <class T>
+T PerformanceLog::builder(std::string category) const {
+  T record;
+  static_cast<LogBuilderBase&>(record) = {.Category = std::move(category),
+                                          .GamePhase = Phase,
+                                          .AppVersion = appVersion_,
+                                          .MemoryUsageMB = std::max(DeviceInfo::CurrentMemoryMB(), 0.0),
+                                          .SessionId = SessionId,
+                                          .DeviceModel = DeviceInfo::DeviceModel(),
+                                          .ClientId = DeviceInfo::ClientId(),
+                                          .DeviceMemoryMB = DeviceInfo::DeviceMemoryMB(),
+                                          .CarrierName = DeviceInfo::CarrierName()};
+  return record;
 }
 
 void PerformanceLog::LogPerformance(const char* counter, int64_t samples, const std::vector<Figure>& figures) const {
@@ -47,17 +31,23 @@ void PerformanceLog::LogPerformance(const char* counter, int64_t samples, const 
     }
     return;
   }
-  std::vector<PerformanceMetricPtr> metrics;
+  auto record = builder<LogPerformanceBuilder>({});
+  record.NumberOfSamples = samples;
+  log_->StartBatch();
   for (const Figure& figure : figures) {
-    metrics.push_back(metric("analytics_performance", figure.Category,
-                             {{"frameTime", std::max(figure.Value, 0.0)}, {"numberOfSamples", samples}}));
+    record.Category = figure.Category;
+    record.FrameTime = std::max(figure.Value, 0.0);
+    log_->LogPerformance(record);
   }
-  LogExceptions(log_->LogPerformance(std::move(metrics)));
+  log_->EndBatch();
 }
 
 void PerformanceLog::LogLoadTime(const std::string& category, double seconds, const std::string& userData) const {
-  if (log_)
-    return LogExceptions(log_->LogPerformance(metric("analytics_load_time", category, {{"loadTime", seconds}})));
+  if (log_) {
+    auto record = builder<LogLoadTimeBuilder>(category);
+    record.LoadTime = seconds;
+    return log_->LogLoadTime(record);
+  }
   tracker_->Log(track::Count{.Counter = "performance",
                              .Value = base::rounded<int32_t>(seconds),
                              .Levels = {"load_time", "load_screen", "total_time", category, appVersion_},
@@ -66,8 +56,10 @@ void PerformanceLog::LogLoadTime(const std::string& category, double seconds, co
 
 void PerformanceLog::LogCrash(const std::string& info, double sessionSeconds) const {
   if (log_) {
-    return LogExceptions(log_->LogPerformance(
-        metric("analytics_crash", "crash", {{"crashInfo", info}, {"sessionDuration", sessionSeconds}})));
+    auto record = builder<LogCrashBuilder>("crash");
+    record.CrashInfo = info;
+    record.SessionDuration = sessionSeconds;
+    return log_->LogCrash(record);
   }
   tracker_->Log(track::Count{.Counter = "crash",
                              .Value = static_cast<int64_t>(sessionSeconds),

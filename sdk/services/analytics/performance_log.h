@@ -1,10 +1,10 @@
-// Performance figures on their way to the remote log, where they stand apart from what players do. Where there is no
-// such log they go to the tracking service as counts.
+// Performance figures on their way out: to a log of their own, apart from what players do, or where there is none as
+// counts to the tracking service.
 #pragma once
 
+#include "sdk/services/analytics/log_facade.h"
 #include "sdk/services/analytics/settings.h"
 #include "sdk/services/track/tracker.h"
-#include "sdk/tasks/remote_log/log_service.h"
 
 namespace sdk::analytics {
 
@@ -16,7 +16,7 @@ struct Figure {
 
 class PerformanceLog {
  public:
-  PerformanceLog(std::shared_ptr<ILogService> log, std::shared_ptr<track::Tracker> tracker, std::string appVersion)
+  PerformanceLog(std::shared_ptr<LogServiceBase> log, std::shared_ptr<track::Tracker> tracker, std::string appVersion)
       : log_(std::move(log)), tracker_(std::move(tracker)), appVersion_(std::move(appVersion)) {}
 
   std::string SessionId;
@@ -26,11 +26,12 @@ class PerformanceLog {
   void LogPerformance(const char* counter, int64_t samples, const std::vector<Figure>& figures) const;
   void LogLoadTime(const std::string& category, double seconds, const std::string& userData) const;
   void LogCrash(const std::string& info, double sessionSeconds) const;
+  const std::shared_ptr<LogServiceBase>& Facade() const { return log_; }  // none: counts
 
  private:
-  using Fields = std::initializer_list<std::pair<std::string_view, base::Value>>;
-  PerformanceMetricPtr metric(const char* name, const std::string& category, Fields fields) const;
-  const std::shared_ptr<ILogService> log_;  // may be none
+  template <class T>
+  T builder(std::string category) const;
+  const std::shared_ptr<LogServiceBase> log_;
   const std::shared_ptr<track::Tracker> tracker_;
   const std::string appVersion_;
 };

@@ -17,16 +17,18 @@ const char* choose(TriState state, const char* yes, const char* no) {
 }  // namespace
 
 // What the tracking client has taken is kept until the server has it, so it need not be told again.
-bool Service::OnUserAuthenticated(Snid network) {
+bool Service::OnUserAuthenticated(Snid network) try {
   if (!started("OnUserAuthenticated")) return false;
   if (!Preconditions::False(network_.has_value(), "OnUserAuthenticated() has been called twice.")) return false;
   network_ = network;
   reportInstall(network);
   reportVisit();
   reportDevice();
-  tell(Hooks.UserAuthenticated, network);
+  Hooks::Tell("UserAuthenticated", Hooks.UserAuthenticated, network);
   beat();
   return true;
+} catch (...) {
+  return failed("OnUserAuthenticated");
 }
 
 void Service::reportInstall(Snid network) {
@@ -84,7 +86,11 @@ void Service::reportDevice() {
 void Service::reportVersions() {
   if (needs_.Preferences->GetString(keys_.version) == settings_->AppVersion) return;
   for (const PackageInfo& package : PackageInfo::All()) {
-    counted("package_version", 1, {package.PackageName, package.PackageVersion, "c++", "qdk"}, SessionId());
+    const bool own = package.PackageName.starts_with("Qorvane.");
+    counted("package_version", 1,
+            {package.PackageName, package.PackageVersion, own ? base::OptText("c++") : std::nullopt,
+             own ? "qdk" : "3p_sdk"},
+            SessionId());
   }
   counted("package_version", 1, {.Kingdom = "kiln_3d", .Phylum = settings_->EngineVersion, .Family = "3p_sdk"},
           SessionId());
@@ -92,17 +98,27 @@ void Service::reportVersions() {
   needs_.Preferences->Save();
 }
 
-bool Service::OnSetGameLanguage(const std::string& locale, const std::string& localeType) {
-  if (!started("OnSetGameLanguage") || !Preconditions::NotNullOrEmpty(locale, "There is no language.")) return false;
+bool Service::CheckLocale(std::string_view locale) {
+  const size_t dash = locale.find('-'), size = locale.size();
+  if (dash != 2 && dash != 3) return false;
+  return size == dash + 3 || (size >= dash + 7 && size <= dash + 12 && locale[dash + 3] == '-');
+}
+
+bool Service::OnSetGameLanguage(const std::string& locale, const std::string& localeType) try {
+  if (!started("OnSetGameLanguage") ||
+      !Preconditions::NotNullOrEmpty(locale, "OnSetGameLanguage() has been called with an empty or null inGameLocale."))
+    return false;
   if (Sampler.ShouldTrack(Fact::GameLanguage, locale)) {
     const std::string type = localeType.empty() ? track::GameLocaleEvent::GameUiLang : localeType;
     needs_.Tracker->Log(track::Language{.Code = locale, .Levels = {"game_locale"}, .IsChanged = true});
     counted("locale", 1, {locale, type}, std::nullopt);
     needs_.Tracker->Log(track::GameLocaleEvent{type, locale});
   }
-  tell(Hooks.SetGameLanguage, locale);
+  Hooks::Tell("SetGameLanguage", Hooks.SetGameLanguage, locale);
   beat();
   return true;
+} catch (...) {
+  return failed("OnSetGameLanguage");
 }
 
 }  // namespace sdk::analytics

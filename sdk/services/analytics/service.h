@@ -6,7 +6,7 @@
 //   analytics->OnGameEconomyAction({"Coin", "building/upgrade@speedup", GameEconomy::Free, -50, 100});
 //
 // A session outlives short pauses and even the program: it goes on when the player is back within a quarter of an hour.
-// Every operation answers whether it was accepted; nothing throws. Main thread only.
+// Every operation answers whether it was accepted; nothing throws, whatever its listeners do. Main thread only.
 #pragma once
 
 #include "sdk/core/preferences.h"
@@ -22,16 +22,18 @@ class Service {
   struct Needs {
     std::shared_ptr<track::Tracker> Tracker;
     std::function<void()> SendImmediately;  // what is told already
-    std::shared_ptr<ILogService> Log;       // none: performance is counted with the rest
+    std::shared_ptr<ILogService> Log;       // none, nor in the settings: performance is counted with the rest
     std::shared_ptr<PreferencesBase> Preferences;
     ServiceClientPtr Client;
   };
   Service(Needs needs, SettingsPtr settings);
+  ~Service();
 
   analytics::Hooks Hooks;
   analytics::Sampler Sampler;
   analytics::Telemetry& Telemetry() { return telemetry_; }
   const std::string& SessionId() const { return log_.SessionId; }  // empty between sessions
+  bool EnableLoggerError = true;                                   // calls before the start stand in the log
 
   // ---- life.cpp: the way of the app ----
   bool OnAppStarted();
@@ -49,9 +51,11 @@ class Service {
   // ---- reports.cpp: the player and his device ----
   bool OnUserAuthenticated(Snid network);  // once in a run
   bool OnSetGameLanguage(const std::string& locale, const std::string& localeType = {});
+  static bool CheckLocale(std::string_view locale);  // has it the form of "en-US" or "zh-CN-Hans"?
 
   // ---- events.cpp: what he does; up to five parameters are counted ----
   bool Count(const Counted& what);
+  Result<> LogEvent(const track::EventPtr& event);  // any, made by `track::makeEvent`; also before the start
   bool OnGameAction(const Counted& what);
   bool OnLevelUp(const std::string& level);
   bool OnFtueCompleted();
@@ -63,6 +67,7 @@ class Service {
   bool OnGameEconomyAction(const EconomyAction& action);
 
  private:
+  enum class GameState { StartedApp, ShutDownApp, PausedApp, ResumedApp, StartedInteractive, StoppedInteractive };
   enum class Load { None, ColdBoot, AfterResume, AfterStopInteractive };
   struct Session {
     base::Date start, active, end;  // without a value: never
@@ -79,11 +84,7 @@ class Service {
   bool started(const char* operation) const;
   bool counted(const char* counter, int64_t value, track::Taxonomy levels, base::OptText attribute,
                std::optional<base::Date> at = {});
-  template <class... A, class... V>
-  void tell(const base::Event<A...>& event, V&&... args) {
-    event.raiseEach([](std::exception_ptr error) { Log<Service>::Error(error, "A listener to analytics failed"); },
-                    std::forward<V>(args)...);
-  }
+  static bool failed(const char* operation);  // inside of a `catch`
 
   std::optional<Session> storedSession() const;
   void beginSession(const char* how);
@@ -108,8 +109,8 @@ class Service {
     std::string installed, installedAt, start, active, end, id, language, demographic, notification, version;
   } const keys_;
 
-  bool started_ = false, paused_ = false, interactive_ = false, everInteractive_ = false, resumed_ = false,
-       offline_ = false;
+  bool started_ = false, paused_ = false, interactive_ = false, everInteractive_ = false, offline_ = false;
+  GameState state_ = GameState::StartedApp;
   Session session_;
   base::Date foregroundSince_, backgroundSince_, visited_;
   Load load_ = Load::ColdBoot;

@@ -8,11 +8,26 @@ namespace sdk::analytics {
 
 enum class Environment { Development, Sandbox, Production };
 
+class LogServiceBase;
+class Telemetry;
+
+// Ties somebody who brings in players to what analytics sees.
+class UserAcquisitionAdapterBase {
+ public:
+  virtual ~UserAcquisitionAdapterBase() = default;
+  virtual void Bind(Hooks& hooks, Telemetry& telemetry) = 0;
+  virtual void Unbind(Hooks& hooks) = 0;
+};
+
 struct Settings : Buildable<Settings> {
   std::string AppId, AppVersion, EngineVersion;
   analytics::Environment Environment = analytics::Environment::Production;
   int32_t ColdStartLoadTime = 0;  // seconds that passed before analytics began
+  bool IsOffline = false;         // for whoever builds these; a session's own flag is `Service::SetOfflineStatus`
   bool TrackNonCritical = true;
+  std::shared_ptr<LogServiceBase> LogServiceFacade;  // in place of the SDK's remote log
+  bool LogServiceAnalyticsRequired = true;           // the sends of that log are measured, too
+  std::shared_ptr<UserAcquisitionAdapterBase> UserAcquisitionAdapter;
   bool WasAlreadyInstalled = false;  // by a version that did not tell
   track::Demographic Demographic{.Locale = DeviceInfo::LocaleCode()};
 
@@ -27,7 +42,8 @@ struct Settings : Buildable<Settings> {
 
   base::TimeSpan DiscardRecordedEvent = seconds(300), MissingCodeFlow = seconds(300);
   base::TimeSpan SendRecordedEventEvery = seconds(60), SendCodeFlowEvery = seconds(60);
-  double SentLimiterMultiplier = 2;  // each report waits this much longer than the one before
+  // Each report waits this much longer than the one before.
+  double SentRecordedEventLimiterMultiplier = 2, SentCodeFlowLimiterMultiplier = 2;
   base::TimeSpan MaxRecordedEventTime = seconds(60);
   double RecordedEventTimePowerBase = 1.5;
   size_t TelemetryCodeFlowLimit = 500, TelemetryRecordEventLimit = 500;
@@ -38,8 +54,10 @@ struct Settings : Buildable<Settings> {
     checks.True(LowFrameRateInMs >= 0, "LowFrameRateInMs >= 0");
     checks.True(FrameRateLimiterMultiplier > 0, "FrameRateLimiterMultiplier > 0");
     checks.True(MaxFrameTimeStored >= 0, "MaxFrameTimeStored >= 0");
-    checks.True(SentLimiterMultiplier >= 0, "SentLimiterMultiplier >= 0");
-    checks.True(TelemetryHeartBeatPeriod.ticks > 0, "TelemetryHeartBeatPeriod > 0");
+    checks.True(SentRecordedEventLimiterMultiplier >= 0, "SentRecordedEventLimiterMultiplier >= 0");
+    checks.True(SentCodeFlowLimiterMultiplier >= 0, "SentCodeFlowLimiterMultiplier >= 0");
+    checks.True(RecordedEventTimePowerBase >= 0, "RecordedEventTimePowerBase >= 0");
+    checks.True(TelemetryHeartBeatPeriod.ticks > 0, "TelemetryHeartBeatPeriod > TimeSpan.Zero");
   }
 
  private:

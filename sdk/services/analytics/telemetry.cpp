@@ -12,12 +12,16 @@ using TelemetryLog = Log<Telemetry>;
 
 uint32_t Telemetry::begin(std::map<uint32_t, Open>& open, size_t limit, const std::string& name,
                           const std::string& userData) {
-  const bool allowed = Preconditions::True(IsActive, "The app has not started.") &&
-                       Preconditions::NotNullOrEmpty(name, "What is measured needs a name.") &&
-                       Preconditions::True(open.size() < limit, "The limit of {0} has been reached", limit);
+  const bool event = &open == &events_;
+  const bool allowed =
+      Preconditions::True(IsActive, "{0}() has been called before OnAppStarted().",
+                          event ? "BeginRecordedEvent" : "BeginCodeFlow") &&
+      Preconditions::NotNullOrEmpty(name, "{0} can't be null or empty.", event ? "EventName" : "CodeFlowName") &&
+      Preconditions::True(open.size() < limit, "The {0} of {1} has been reached",
+                          event ? "TelemetryRecordEventLimit" : "TelemetryCodeFlowLimit", limit);
   if (!allowed) return 0;
   if (++lastId_ == 0) ++lastId_;
-  open[lastId_] = {name, userData, base::steadyNow(), {}};
+  open[lastId_] = {{Phase, UserData, name, userData}, base::steadyNow(), {}};
   return lastId_;
 }
 
@@ -39,23 +43,36 @@ bool Telemetry::EndRecordedEvent(uint32_t id) {
   if (!IsActive || found == events_.end()) return false;
   const Open event = found->second;
   events_.erase(found);
-  return OnRecordedEvent(event.name, event.userData, durationOf(event, base::steadyNow()));
+  const base::TimeSpan duration = durationOf(event, base::steadyNow());
+  add(event.key, duration.totalSeconds() * 1000);
+  tell(event.key, duration);
+  return true;
 }
 
 bool Telemetry::OnRecordedEvent(const std::string& name, const std::string& userData, base::TimeSpan duration) {
-  if (!Preconditions::True(IsActive, "The app has not started.")) return false;
-  add({name, userData}, duration.totalSeconds() * 1000);
-  hooks_.RecordedEvent.raise({name, userData, duration});
+  if (!Preconditions::True(IsActive, "OnRecordedEvent() has been called before OnAppStarted().")) return false;
+  const Key key{Phase, UserData, name, userData};
+  add(key, duration.totalSeconds() * 1000);
+  tell(key, duration);
   return true;
+}
+
+void Telemetry::tell(const Key& key, base::TimeSpan duration, bool discarded) {
+  Hooks::Tell(discarded ? "DiscardedRecordedEvent" : "RecordedEvent", hooks_.RecordedEvent,
+              RecordedEvent{key.phase, key.userData, key.name, key.own, duration, discarded});
+}
+void Telemetry::tell(const Key& key, CodeFlowState state, const std::string& info) {
+  Hooks::Tell(state == CodeFlowState::Missing ? "MissingCodeFlow" : "CodeFlow", hooks_.CodeFlow,
+              CodeFlow{key.phase, key.userData, key.name, key.own, state, info});
 }
 
 bool Telemetry::end(uint32_t id, CodeFlowState state, const std::string& info) {
   const auto found = flows_.find(id);
   if (!IsActive || found == flows_.end()) return false;
-  const Open flow = found->second;
+  const Key flow = found->second.key;
   flows_.erase(found);
   add(flow, state, info, true);
-  hooks_.CodeFlow.raise({flow.name, flow.userData, state, info});
+  tell(flow, state, info);
   return true;
 }
 
@@ -66,11 +83,12 @@ Task<> Telemetry::follow(Task<base::OptText> outcome, uint32_t flow, uint32_t ev
   EndRecordedEvent(event);
 }
 
-void Telemetry::MeasureSends(ILogService& log) {
-  sends_ += log.BeginLog.on(
-      [this](const LogEventArgs<Result<>>& send) { Measure(std::string(send.MethodName), send.LogTask); });
-  sends_ += log.BeginLogBatch.on(
-      [this](const LogEventArgs<LogBatchResult>& send) { Measure(std::string(send.MethodName), send.LogTask); });
+void Telemetry::MeasureSends(LogServiceBase& log) {
+  const auto measure = [this](const auto& send) {
+    Measure(std::string(send.MethodName), send.LogTask, LogServiceUserData);
+  };
+  sends_ += log.BeginLog.on(measure);
+  sends_ += log.BeginLogBatch.on(measure);
 }
 
 void Telemetry::BeginProcessing() {
@@ -83,20 +101,22 @@ void Telemetry::OnHeartBeat() {
   if (now - lastHeartBeat_ < settings_->TelemetryHeartBeatPeriod) return;
   lastHeartBeat_ = now;
   while (!events_.empty() && durationOf(events_.begin()->second, now) >= settings_->DiscardRecordedEvent) {
-    const Open event = events_.begin()->second;
+    const Key event = events_.begin()->second.key;
     events_.erase(events_.begin());
-    TelemetryLog::Warn("Recorded event '{0}' was begun but not ended. Discarding.", event.name);
-    hooks_.RecordedEvent.raise({event.name, event.userData, {}, true});
+    TelemetryLog::Warn("Recorded event '{0}' was begun but not ended after {1} seconds. Presumed leaking. Discarding.",
+                       event.name, settings_->DiscardRecordedEvent.totalSeconds());
+    tell(event, {}, true);
   }
   const auto missing = [&] {
     return !flows_.empty() && flows_.begin()->second.begun + settings_->MissingCodeFlow <= now;
   };
   while (missing()) {
-    const Open flow = flows_.begin()->second;
+    const Key flow = flows_.begin()->second.key;
     flows_.erase(flows_.begin());
-    TelemetryLog::Warn("Code flow '{0}' was begun but not ended. It counts as missing.", flow.name);
+    TelemetryLog::Warn("Code flow '{0}' was begun but not ended after {1} seconds. State will be marked as missing.",
+                       flow.name, settings_->MissingCodeFlow.totalSeconds());
     add(flow, CodeFlowState::Missing, "", !missing());
-    hooks_.CodeFlow.raise({flow.name, flow.userData, CodeFlowState::Missing, ""});
+    tell(flow, CodeFlowState::Missing, "");
   }
 }
 
@@ -128,8 +148,9 @@ size_t Telemetry::bucketOf(double milliseconds) const {
 }
 
 void Telemetry::add(const Key& key, double milliseconds) {
-  if (!std::isfinite(milliseconds) || !Preconditions::True(samples_.size() < settings_->TelemetryRecordEventLimit,
-                                                           "There are too many kinds of events."))
+  const size_t most = settings_->TelemetryRecordEventLimit;
+  if (!std::isfinite(milliseconds) ||
+      !Preconditions::True(samples_.size() < most, "The TelemetryRecordEventLimit of {0} has been reached", most))
     return;
   Samples& samples = samples_[key];
   if (samples.buckets.empty()) {
@@ -145,7 +166,7 @@ void Telemetry::add(const Key& key, double milliseconds) {
   }
   ++samples.buckets[at];
   samples.totals[at] += static_cast<float>(milliseconds);
-  if (!eventsSent_.due(settings_->SendRecordedEventEvery, settings_->SentLimiterMultiplier)) return;
+  if (!eventsSent_.due(settings_->SendRecordedEventEvery, settings_->SentRecordedEventLimiterMultiplier)) return;
   // A report is a send, which is measured in turn: it must not meet half-told sums.
   for (auto& [name, one] : samples_) {
     Samples told = one;
@@ -172,44 +193,47 @@ void Telemetry::report(const Key& key, Samples& samples) {
     }
     return 0.0;
   };
-  const std::string phase = phaseText(Phase, UserData);
   std::vector<Figure> figures;
   const auto figure = [&](const std::string& name, double value) {
-    figures.push_back({"event_" + key.name + "_" + name,
-                       value,
-                       {key.name, phase, name, std::to_string(count),
-                        key.userData.empty() ? std::nullopt : base::OptText(key.userData)}});
+    figures.push_back({"event_" + key.name + "_" + name, value, key.levels(name, count)});
   };
   figure("average", std::trunc(sum / static_cast<double>(count)));
   for (const int percent : {50, 90, 95, 99}) figure("p" + std::to_string(percent), atRank(count * percent / 100));
   figure("p100", std::floor(samples.longest + 0.5));
-  log_.Phase = phase + (key.userData.empty() ? "" : "-" + key.userData);
-  log_.LogPerformance("event", count, figures);
+  send(key, "event", count, figures);
 }
 
-void Telemetry::add(const Open& flow, CodeFlowState state, const std::string& info, bool maySend) {
-  const Key key{flow.name, flow.userData};
-  if (!Preconditions::True(outcomes_.size() < settings_->TelemetryCodeFlowLimit, "There are too many code flows."))
-    return;
+// A count names the phase of the beginning; the log has one phase for all, that of the moment.
+track::Taxonomy Telemetry::Key::levels(const std::string& figure, int64_t samples) const {
+  return {name, phaseText(phase, userData), figure, std::to_string(samples),
+          own.empty() ? std::nullopt : base::OptText(own)};
+}
+void Telemetry::send(const Key& key, const char* counter, int64_t samples, const std::vector<Figure>& figures) {
+  log_.Phase = phaseText(Phase, UserData) + (key.own.empty() ? "" : "-" + key.own);
+  try {
+    log_.LogPerformance(counter, samples, figures);
+  } catch (...) {
+    TelemetryLog::Error(std::current_exception(), "The log has failed.");
+  }
+}
+
+void Telemetry::add(const Key& key, CodeFlowState state, const std::string& info, bool maySend) {
+  const size_t most = settings_->TelemetryCodeFlowLimit;
+  if (!Preconditions::True(outcomes_.size() < most, "The TelemetryCodeFlowLimit of {0} has been reached", most)) return;
   ++outcomes_[key][base::nameOf(state) + "_" + info];
-  if (!maySend || !flowsSent_.due(settings_->SendCodeFlowEvery, settings_->SentLimiterMultiplier)) return;
+  if (!maySend || !flowsSent_.due(settings_->SendCodeFlowEvery, settings_->SentCodeFlowLimiterMultiplier)) return;
   for (const auto& [name, outcomes] : std::exchange(outcomes_, {})) report(name, outcomes);
 }
 
 void Telemetry::report(const Key& key, const Outcomes& outcomes) {
   int64_t total = 0;
   for (const auto& [outcome, count] : outcomes) total += count;
-  const std::string phase = phaseText(Phase, UserData);
   std::vector<Figure> figures;
   for (const auto& [outcome, count] : outcomes) {
     const std::string shown = outcome.back() == '_' ? outcome.substr(0, outcome.size() - 1) : outcome;
-    figures.push_back({"codeFlow_" + key.name + "_" + outcome,
-                       static_cast<double>(count),
-                       {key.name, phase, shown, std::to_string(total),
-                        key.userData.empty() ? std::nullopt : base::OptText(key.userData)}});
+    figures.push_back({"codeFlow_" + key.name + "_" + outcome, static_cast<double>(count), key.levels(shown, total)});
   }
-  log_.Phase = phase + (key.userData.empty() ? "" : "-" + key.userData);
-  log_.LogPerformance("code_flow", total, figures);
+  send(key, "code_flow", total, figures);
 }
 
 }  // namespace sdk::analytics

@@ -18,24 +18,29 @@ class Telemetry {
       : settings_(std::move(settings)), hooks_(hooks), log_(log) {}
 
   bool IsActive = false;  // between the start of the app and its end
+  // What the game is doing now; each measurement keeps that of its beginning.
   GamePhase Phase = GamePhase::InGame;
   std::string UserData;
+  std::string LogServiceUserData;  // of all measured sends
 
   uint32_t BeginRecordedEvent(const std::string& name, const std::string& userData = {});
   bool EndRecordedEvent(uint32_t id);
   bool OnRecordedEvent(const std::string& name, const std::string& userData, base::TimeSpan duration);
   uint32_t BeginCodeFlow(const std::string& name, const std::string& userData = {});
   bool EndCodeFlowWithSuccess(uint32_t id, const std::string& info) { return end(id, CodeFlowState::Success, info); }
-  bool EndCodeFlowWithFailure(uint32_t id, const std::string& info) { return end(id, CodeFlowState::Failure, info); }
+  bool EndCodeFlowWithFailure(uint32_t id, const std::string& info) {
+    return Preconditions::NotNullOrEmpty(info, "CodeFlowError can't be null or empty.") &&
+           end(id, CodeFlowState::Failure, info);
+  }
 
-  // Both at once for what ends in a Result; the task is not changed.
+  // Both at once for any task, whether it ends in a Result or just ends; it is not changed.
   template <class R>
   Task<R> Measure(const std::string& name, Task<R> task, const std::string& userData = {}) {
     if (IsActive)
       LogExceptions(follow(outcome(task), BeginCodeFlow(name, userData), BeginRecordedEvent(name, userData)));
     return task;
   }
-  void MeasureSends(ILogService& log);  // every send of the remote log, these figures included
+  void MeasureSends(LogServiceBase& log);  // every send of the remote log, these figures included
 
   void BeginProcessing();
   void OnHeartBeat();  // gives up what has been open for minutes
@@ -43,13 +48,16 @@ class Telemetry {
   void OnAppResumed();
 
  private:
-  struct Open {
-    std::string name, userData;
-    base::TimeSpan begun, background;
-  };
+  // What is summed up together. `own` is the user data of the measurement itself.
   struct Key {
-    std::string name, userData;
+    GamePhase phase;
+    std::string userData, name, own;
     friend auto operator<=>(const Key&, const Key&) = default;
+    track::Taxonomy levels(const std::string& figure, int64_t samples) const;
+  };
+  struct Open {
+    Key key;
+    base::TimeSpan begun, background;
   };
   struct Samples {
     std::vector<uint16_t> buckets;
@@ -66,10 +74,15 @@ class Telemetry {
   template <class R>
   static Task<base::OptText> outcome(Task<R> task) {  // none: it went well
     try {
-      const R result = co_await task;
-      if (result.IsSuccessful()) co_return std::nullopt;
-      const base::Any error = static_cast<const Result<>&>(result).ErrorValue();  // not its message: outcomes are few
-      co_return error ? error.text() : std::string("unknown");
+      if constexpr (std::is_void_v<R>) {
+        co_await task;
+        co_return std::nullopt;
+      } else {
+        const R result = co_await task;
+        if (result.IsSuccessful()) co_return std::nullopt;
+        const base::Any error = static_cast<const Result<>&>(result).ErrorValue();  // not its message: outcomes are few
+        co_return error ? error.text() : std::string("unknown");
+      }
     } catch (const base::Cancelled&) {
       co_return std::string("TaskCanceled");
     } catch (...) {
@@ -79,10 +92,13 @@ class Telemetry {
   Task<> follow(Task<base::OptText> outcome, uint32_t flow, uint32_t event);
   uint32_t begin(std::map<uint32_t, Open>& open, size_t limit, const std::string& name, const std::string& userData);
   bool end(uint32_t id, CodeFlowState state, const std::string& info);
-  void add(const Open& flow, CodeFlowState state, const std::string& info, bool maySend);
+  void add(const Key& key, CodeFlowState state, const std::string& info, bool maySend);
   void add(const Key& key, double milliseconds);
+  void tell(const Key& key, base::TimeSpan duration, bool discarded = false);
+  void tell(const Key& key, CodeFlowState state, const std::string& info);
   void report(const Key& key, Samples& samples);
   void report(const Key& key, const Outcomes& outcomes);
+  void send(const Key& key, const char* counter, int64_t samples, const std::vector<Figure>& figures);
   size_t bucketOf(double milliseconds) const;
   base::TimeSpan durationOf(const Open& event, base::TimeSpan now) const;
 

@@ -29,6 +29,10 @@ class AttributionSdk {
     std::string Message;
     std::string DeviceId;  // by which the library knows this device
   };
+  // Whom this install is owed to.
+  struct Attribution {
+    std::string TrackerToken, TrackerName, Network, Campaign, AdGroup, Creative, ClickLabel, DeviceId;
+  };
   struct Config {
     std::string AppToken;
     bool Sandbox = false;
@@ -37,10 +41,12 @@ class AttributionSdk {
     std::array<int64_t, 5> Secret{};  // zeros: none
     // On the main thread, never inside a call.
     std::function<void(const Answer&)> Answered;
+    std::function<void(const Attribution&)> AttributionChanged;
     std::function<void(const std::string& url)> DeepLinkOpened;
   };
   virtual ~AttributionSdk() = default;
   virtual void Start(Config config) = 0;
+  virtual void SetEnabled(bool enabled) = 0;
   virtual void AddSessionParameter(const std::string& key, const std::string& value) = 0;
   virtual void Track(Event event) = 0;
 };
@@ -51,6 +57,7 @@ class AttributionStandIn final : public AttributionSdk {
   AttributionStandIn(std::shared_ptr<ThreadDispatcherBase> mainThread, std::string deviceId)
       : mainThread_(std::move(mainThread)), deviceId_(std::move(deviceId)) {}
   void Start(Config config) override { config_ = std::make_shared<Config>(std::move(config)); }
+  void SetEnabled(bool) override {}
   void AddSessionParameter(const std::string& key, const std::string& value) override;
   void Track(Event event) override;
 

@@ -1,6 +1,7 @@
 #include "sdk/services/attribution/tracker.h"
 
 #include "base/data/guid.h"
+#include "sdk/core/events_util.h"
 #include "sdk/tasks/remote_log/package_info.h"
 
 namespace sdk::attribution {
@@ -21,22 +22,32 @@ bool isValidQid(std::string_view text) {
   const int64_t first = number / 10'000'000'000;
   return first >= 2 && first <= 9 && first != 5 && first != 6;
 }
-bool Session::IsValid() const {
-  return Preconditions::True(isValidQid(Qid), "IsValidQID(qid)") &&
-         Preconditions::NotNullOrEmpty(GameBundleVersion, "gameBundleVersion");
+bool Session::IsValid() const { return static_cast<bool>(Preconditions::True(isValidQid(Qid), "IsValidQID(qid)")); }
+
+bool Settings::AddCustomEvent(const std::string& name, const std::string& token) {
+  if (base::parseName<TrackerEvent>(name)) {
+    AdjustLog::Error(
+        "Event {0} conflicts with a predefined Tracker event. Please specify the event token for this event through "
+        "the provided property.",
+        name);
+    return false;
+  }
+  EventTokens.set(name, token);
+  return true;
 }
 
 // ---- the library ----
 
 bool AdjustStrategy::hasTokens() const {
-  std::vector<const char*> needed = {"AppOpen",     "Registration", "FTUEComplete",
-                                     "GameUpdated", "Purchase",     "AdjustDeviceTracking"};
-  if (settings_.UsingPurchaseVerification)
-    needed.insert(needed.end(), {"PurchaseFailed", "PurchaseUnknown", "PurchaseNotVerified"});
-  bool all = !settings_.AppToken.empty();
-  for (const char* name : needed) {
-    if (settings_.EventTokens.contains(name)) continue;
-    AdjustLog::Error("Required event \"{0}\" has not been given a specified token.", name);
+  bool all = true;
+  for (const auto& [name, value] : base::Names<TrackerEvent>::list) {
+    const auto event = static_cast<TrackerEvent>(value);
+    const bool verification = event == TrackerEvent::PurchaseFailed || event == TrackerEvent::PurchaseUnknown ||
+                              event == TrackerEvent::PurchaseNotVerified;
+    if (value <= 0 || (verification && !settings_.UsingPurchaseVerification)) continue;
+    if (settings_.EventTokens.contains(std::string(name))) continue;
+    AdjustLog::Error("Required event \"{0}\" has not been given a specified token in the Adjust Settings instance.",
+                     name);
     all = false;
   }
   return all;
@@ -45,8 +56,12 @@ bool AdjustStrategy::hasTokens() const {
 bool AdjustStrategy::StartTrackingSession(const Session& session) {
   session_ = session;
   if (started_) return true;
+  if (settings_.AppToken.empty()) {
+    AdjustLog::Error("Adjust failed to initialize: Invalid app token.");
+    return false;
+  }
   if (!hasTokens()) {
-    AdjustLog::Error("Adjust failed to initialize: it has not all of its tokens.");
+    AdjustLog::Error("Adjust failed to initialize: Not all of the required events have had their tokens defined.");
     return false;
   }
   AttributionSdk::Config config{.AppToken = settings_.AppToken,
@@ -60,8 +75,10 @@ bool AdjustStrategy::StartTrackingSession(const Session& session) {
     };
   };
   config.Answered = guarded([this](const AttributionSdk::Answer& answer) { onAnswer(answer); });
+  config.AttributionChanged =
+      guarded([this](const AttributionSdk::Attribution& attribution) { onAttribution(attribution); });
   config.DeepLinkOpened = guarded([this](const std::string& url) {
-    if (!url.empty()) OpenDeepLinkUrl.raise(url);
+    if (!url.empty()) EventsUtil::SafeInvoke(OpenDeepLinkUrl, AdjustLog::Instance(), url);
   });
   const bool secret =
       std::all_of(settings_.Secret.begin(), settings_.Secret.end(), [](int64_t part) { return part > 0; });
@@ -73,6 +90,7 @@ bool AdjustStrategy::StartTrackingSession(const Session& session) {
   sdk_->AddSessionParameter("AppLoadID",
                             appLoadId_.empty() ? std::to_string(std::numeric_limits<int64_t>::min()) : appLoadId_);
   sdk_->Start(std::move(config));
+  sdk_->SetEnabled(true);
   started_ = true;
   for (const Waiting& one : std::exchange(waiting_, {})) {
     TrackEvent(one.name, one.parameters, one.revenue, one.currency, one.transaction ? &*one.transaction : nullptr);
@@ -103,7 +121,7 @@ bool AdjustStrategy::TrackEvent(const std::string& name, const Parameters& param
     return false;
   }
   const std::string id = base::Guid::random().text();
-  OnTrackEventStarted.raise({name, session_.Qid, id});
+  EventsUtil::SafeInvoke(OnTrackEventStarted, AdjustLog::Instance(), TrackedEvent{name, session_.Qid, id});
   open_[*token].push_back(id);
   AttributionSdk::Event event{.Token = *token, .Parameters = {{"event_name", name}}};
   if (revenue != 0 && !currency.empty()) {
@@ -116,18 +134,36 @@ bool AdjustStrategy::TrackEvent(const std::string& name, const Parameters& param
   return true;
 }
 
+AdjustStrategy::Answers& AdjustStrategy::HeardByAll() {
+  static Answers heard;
+  return heard;
+}
+
+void AdjustStrategy::onAttribution(const AttributionSdk::Attribution& attribution) {
+  for (Answers* heard : {&Heard, &HeardByAll()})
+    EventsUtil::SafeInvoke(heard->OnAttributionChange, AdjustLog::Instance(), attribution);
+}
+
 void AdjustStrategy::onAnswer(const AttributionSdk::Answer& answer) {
   if (answer.Success) {
     if (!std::exchange(deviceTold_, true)) tellDevice(answer.DeviceId);
   } else if (answer.Message.find("unique") == std::string::npos) {  // else it was told before
     AdjustLog::Warn("Tracking for event with token \"{0}\" failed: {1}", answer.Token, answer.Message);
   }
+  const auto event = answer.Success ? &Answers::OnEventSuccess : &Answers::OnEventFailure;
+  EventsUtil::SafeInvoke(Heard.*event, AdjustLog::Instance(), answer);
+  finish(answer);
+  EventsUtil::SafeInvoke(HeardByAll().*event, AdjustLog::Instance(), answer);
+}
+
+void AdjustStrategy::finish(const AttributionSdk::Answer& answer) {
   const auto found = open_.find(answer.Token);
   if (found == open_.end()) return;
   const std::string id = found->second.front();
   found->second.pop_front();
   if (found->second.empty()) open_.erase(found);
-  OnTrackEventEnded.raise({"", session_.Qid, id, answer.Success, answer.Message});
+  EventsUtil::SafeInvoke(OnTrackEventEnded, AdjustLog::Instance(),
+                         TrackedEvent{"", session_.Qid, id, answer.Success, answer.Message});
 }
 
 // Leads the tracking service from its players to the library's devices.
@@ -173,6 +209,11 @@ bool UATracker::OnApplicationResumed() {
 }
 
 void UATracker::checkUpdate(const std::string& version) {
+  if (version.empty()) {
+    return TrackerLog::Warn(
+        "GameBundleVersion is not specified in the sessionStartSettings. A manual game updated tracking "
+        "implementation will be necessary.");
+  }
   const std::string before = preferences_->GetString(kBundleVersionKey);
   if (before == version) return;
   if (!before.empty()) OnGameUpdated();
@@ -181,7 +222,10 @@ void UATracker::checkUpdate(const std::string& version) {
 
 bool UATracker::track(const std::string& name, const Parameters& parameters, double revenue,
                       const std::string& currency, const TransactionInfo* transaction) {
-  if (!Preconditions::NotNullOrEmpty(name, "Please provide a valid event name.")) return false;
+  if (name.empty()) {
+    TrackerLog::Error("TrackCustomEvent call failed. Please provide a valid event name.");
+    return false;
+  }
   bool all = true;
   for (const auto& strategy : strategies_)
     all &= strategy->TrackEvent(name, parameters, revenue, currency, transaction);
@@ -193,37 +237,14 @@ bool UATracker::TrackPurchase(const std::string& currency, double revenue, const
          Preconditions::True(revenue != 0, "revenue != 0.0") && track("Purchase", {}, revenue, currency, &transaction);
 }
 
+bool UATracker::TrackPurchase(const std::string& transactionId) {
+  const TransactionInfo transaction{.TransactionId = transactionId};
+  return track("Purchase", {}, 0, {}, &transaction);
+}
+
 bool UATracker::HasEventDefinition(const std::string& name) const {
   return !name.empty() && std::all_of(strategies_.begin(), strategies_.end(),
                                       [&](const auto& strategy) { return strategy->HasCustomEventDefinition(name); });
-}
-
-// ---- for the whole program ----
-
-std::shared_ptr<UATracker>& StaticTracker::held() {
-  static std::shared_ptr<UATracker> tracker;
-  return tracker;
-}
-
-bool StaticTracker::Initialize(const Session& session, std::shared_ptr<PreferencesBase> preferences,
-                               std::vector<std::shared_ptr<Strategy>> strategies) {
-  if (!Preconditions::Null(held(), "Tracker is already initialized. Tear it down first.")) return false;
-  held() = std::make_shared<UATracker>(std::move(preferences), std::move(strategies));
-  held()->StartTrackingSession(session);
-  return true;
-}
-
-bool StaticTracker::TearDown() {
-  if (!Preconditions::NotNull(held(), "Tracker not initialized.")) return false;
-  held().reset();
-  return true;
-}
-
-bool StaticTracker::OnRegistration(const std::string& network) {
-  const auto named = base::parseName<Snid>(network);
-  if (named) return With([&](UATracker& tracker) { return tracker.OnRegistration(*named); });
-  TrackerLog::Error("{0} is not a valid social network ID. Registration will not be tracked.", network);
-  return false;
 }
 
 }  // namespace sdk::attribution

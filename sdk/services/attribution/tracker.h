@@ -16,13 +16,29 @@
 
 namespace sdk::attribution {
 
+// What every game may tell. Those below 0 need no token.
+enum class TrackerEvent {
+  AppOpen = 1,
+  Registration,
+  FTUEComplete,
+  GameUpdated,
+  Purchase,
+  PurchaseFailed,
+  PurchaseUnknown,
+  PurchaseNotVerified,
+  AdjustDeviceTracking,
+  TutorialComplete = -1000,
+  LeveledUp = -999
+};
+
 struct Settings {
   std::string AppToken;
   std::array<int64_t, 5> Secret{};  // its id and four parts; zeros: none
   bool EventBufferingEnabled = false, SendInBackground = false;
   bool UsingPurchaseVerification = false;  // its three events need tokens, too
   size_t MaxEventQueueSize = 500;
-  base::OrderedMap<std::string, std::string> EventTokens;  // "AppOpen" and so on; others are the game's own
+  base::OrderedMap<std::string, std::string> EventTokens;  // by the names of `TrackerEvent`, and the game's own
+  bool AddCustomEvent(const std::string& name, const std::string& token);  // one of the game's own
 };
 
 struct Session {
@@ -34,7 +50,8 @@ struct Session {
 bool isValidQid(std::string_view text);  // eleven digits, of which the first is 2, 3, 4, 7, 8 or 9
 
 struct TransactionInfo {
-  std::string TransactionId, ReceiptData, ReceiptSignature, ProductId;
+  std::string TransactionId, ReceiptData = {}, ReceiptSignature = {}, ProductId = {}, ItemSku = {},
+                             DeveloperPayload = {}, PurchaseToken = {};
 };
 
 // How an event begins and ends, by an id of its own.
@@ -52,13 +69,17 @@ class Strategy {
   virtual bool TrackEvent(const std::string& name, const Parameters& parameters, double revenue,
                           const std::string& currency, const TransactionInfo* transaction) = 0;
   virtual bool HasCustomEventDefinition(const std::string& name) const = 0;
+  bool IsTrackingEnabled() const { return started_; }  // its session has begun
   virtual void OnApplicationPaused() {}
   virtual void OnApplicationResumed() {}
   base::Event<const TrackedEvent&> OnTrackEventStarted, OnTrackEventEnded;
   base::Event<const std::string&> OpenDeepLinkUrl;  // an advertisement leads to a place in the game
+
+ protected:
+  bool started_ = false;
 };
 
-class AdjustStrategy final : public Strategy {
+class AdjustStrategy : public Strategy {
  public:
   static constexpr std::string_view FullName = "Qorvane.Metrics.UserAcquisition.AdjustTrackerStrategy";
   AdjustStrategy(std::shared_ptr<AttributionSdk> sdk, std::shared_ptr<track::Tracker> tracker, Settings settings)
@@ -70,6 +91,14 @@ class AdjustStrategy final : public Strategy {
   bool HasCustomEventDefinition(const std::string& name) const override { return settings_.EventTokens.contains(name); }
   void UpdateAppLoadId(int64_t id);
 
+  // What the library answers, as it came.
+  struct Answers {
+    base::Event<const AttributionSdk::Answer&> OnEventSuccess, OnEventFailure;
+    base::Event<const AttributionSdk::Attribution&> OnAttributionChange;
+  };
+  Answers Heard;
+  static Answers& HeardByAll();  // the same once more, of every strategy in the program
+
  private:
   struct Waiting {
     std::string name;
@@ -80,13 +109,15 @@ class AdjustStrategy final : public Strategy {
   };
   bool hasTokens() const;
   void onAnswer(const AttributionSdk::Answer& answer);
+  void onAttribution(const AttributionSdk::Attribution& attribution);
+  void finish(const AttributionSdk::Answer& answer);
   void tellDevice(const std::string& deviceId);
 
   const std::shared_ptr<AttributionSdk> sdk_;
   const std::shared_ptr<track::Tracker> tracker_;
   const Settings settings_;
   Session session_;
-  bool started_ = false, deviceTold_ = false;
+  bool deviceTold_ = false;
   std::string appLoadId_;
   std::deque<Waiting> waiting_;
   std::map<std::string, std::deque<std::string>> open_;  // ids of events without an answer, by token
@@ -99,6 +130,7 @@ class UATracker {
   static constexpr const char* Version = "2.9.2";
   UATracker(std::shared_ptr<PreferencesBase> preferences, std::vector<std::shared_ptr<Strategy>> strategies,
             bool checkGameUpdated = true);
+  virtual ~UATracker() = default;
 
   void StartTrackingSession(const Session& session);
   bool OnApplicationPaused();
@@ -110,16 +142,23 @@ class UATracker {
   bool OnLeveledUp(const std::string& level) { return track("LeveledUp", {{"newLevel", level}}); }
   bool OnGameUpdated() { return track("GameUpdated"); }
   bool OnTutorialCompleted(const std::string& id) { return track("TutorialComplete", {{"tutorialIdentifier", id}}); }
-  bool TrackPurchase(const std::string& currency, double revenue, const TransactionInfo& transaction);
+  virtual bool TrackPurchase(const std::string& currency, double revenue, const TransactionInfo& transaction);
+  bool TrackPurchase(const std::string& transactionId);  // nobody knows for how much
   bool TrackCustomEvent(const std::string& name, const Parameters& parameters = {}) { return track(name, parameters); }
-  bool HasEventDefinition(const std::string& name) const;
+  bool TrackCustomEvent(const std::string& name, const std::string& currency, double revenue,
+                        const TransactionInfo* transaction, const Parameters& parameters) {
+    return track(name, parameters, revenue, currency, transaction);
+  }
+  virtual bool HasEventDefinition(const std::string& name) const;
 
   base::Event<const TrackedEvent&> UATrackEventStarted, UATrackEventEnded;
   base::Event<const std::string&> OpenDeepLinkUrl;
 
+ protected:
+  virtual bool track(const std::string& name, const Parameters& parameters = {}, double revenue = 0,
+                     const std::string& currency = {}, const TransactionInfo* transaction = nullptr);
+
  private:
-  bool track(const std::string& name, const Parameters& parameters = {}, double revenue = 0,
-             const std::string& currency = {}, const TransactionInfo* transaction = nullptr);
   bool opened() { return track("AppOpen", {{"UASDKVersion", Version}}); }
   void checkUpdate(const std::string& version);
 
@@ -129,24 +168,20 @@ class UATracker {
   base::Subscriptions relays_;
 };
 
-// One tracker for the whole program, for code that is not handed one. Before `Initialize` there is none, and what is
-// asked of it is refused.
-class StaticTracker {
- public:
-  static bool Initialize(const Session& session, std::shared_ptr<PreferencesBase> preferences,
-                         std::vector<std::shared_ptr<Strategy>> strategies);
-  static bool TearDown();
-  static bool IsInitialized() { return held() != nullptr; }
-  // `ask(tracker)`, or false.
-  template <class F>
-  static bool With(F&& ask) {
-    const auto tracker = held();
-    return Preconditions::NotNull(tracker, "Tracker not initialized.") && ask(*tracker);
-  }
-  static bool OnRegistration(const std::string& network);  // by its name
-
- private:
-  static std::shared_ptr<UATracker>& held();
-};
-
 }  // namespace sdk::attribution
+
+template <>
+struct base::Names<sdk::attribution::TrackerEvent> {
+  using enum sdk::attribution::TrackerEvent;
+  static constexpr EnumName list[] = {{"AppOpen", AppOpen},
+                                      {"Registration", Registration},
+                                      {"FTUEComplete", FTUEComplete},
+                                      {"GameUpdated", GameUpdated},
+                                      {"Purchase", Purchase},
+                                      {"PurchaseFailed", PurchaseFailed},
+                                      {"PurchaseUnknown", PurchaseUnknown},
+                                      {"PurchaseNotVerified", PurchaseNotVerified},
+                                      {"AdjustDeviceTracking", AdjustDeviceTracking},
+                                      {"TutorialComplete", TutorialComplete},
+                                      {"LeveledUp", LeveledUp}};
+};

@@ -44,6 +44,7 @@ Task<AttachResult> AuthenticationFlow::Attach(SsoToken token) {
   const auto self = shared_from_this();
   const auto attaching = alone([this, token] {
     if (impersonating_) return base::finished(failedAttach(LoginError::Impersonating));
+    FlowLog::Trace("Attaching user account via sso token");
     MultiPreconditions checks;
     checks.NotNullStruct(account_, "_accountDetails");
     checks.NotNullOrEmpty(token.Token, "ssoToken");

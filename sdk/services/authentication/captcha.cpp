@@ -20,12 +20,12 @@ NativeCaptchaView NativeCaptchaView::OfPlatform(PluginCallbacks& callbacks) {
 
 Task<CaptchaResult> CaptchaChallengeFlowHandler::BeginCaptchaFlow(const std::string& url) {
   const auto none = [] {
-    CaptchaLog::Info("This device has no view for a captcha.");
+    CaptchaLog::Info("CaptchaViewControllerNoOp: GetCaptchaToken");
     return base::finished(CaptchaResult::Error(CaptchaChallengeFlowError::NotSupported));
   };
   if (!view_.Display || !view_.Callbacks) return none();
   if (open_ && !open_->task().ended()) {
-    CaptchaLog::Info("A captcha is open already; its answer serves both.");
+    CaptchaLog::Info("nativeTaskCompletionSource hasn't ran to completion, returning existing instance.");
     return open_->task();
   }
   open_.emplace();
@@ -35,11 +35,16 @@ Task<CaptchaResult> CaptchaChallengeFlowHandler::BeginCaptchaFlow(const std::str
   page += "platform=android&engine=kiln&auth-version=3.1.0" + url.substr(fragment);
   const std::string id = view_.Callbacks->RegisterPluginCallback(
       [source = *open_](const PluginCallbackResult& native) {
+        CaptchaLog::Trace("Received native Captcha complete callback");
         if (!source.tryDone(ResultOf(native)))
           CaptchaLog::Warn("Unable to set the result for the native Captcha Task, has it already ran to completion?");
       },
       false);
   const Task<CaptchaResult> answer = open_->task();
+  CaptchaLog::Trace(
+      "Calling into native methods for displaying the captcha view controller, gameObjectName:{0}, callbackId:{1} "
+      "uri:{2}",
+      "PluginCallbackBridge", id, page);
   if (view_.Display(id, page)) return answer;
   view_.Callbacks->UnregisterCallback(id);
   open_.reset();

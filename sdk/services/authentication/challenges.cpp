@@ -7,6 +7,7 @@ namespace sdk {
 
 using FlowLog = Log<AuthenticationFlow>;
 using flow::Category;
+using flow::secretError;
 using ProofResult = Result<SecurityLoginCredentials, LoginErrorInfo>;
 using CodeResult = QorvaneAccountAuthCodeFlow::CodeResult;
 
@@ -17,7 +18,9 @@ ProofResult unproven(LoginError error, std::optional<LoginCredentials> login = {
   return ProofResult::Error({error, std::move(login)}, std::move(message), std::move(inner));
 }
 
-AuthSecretError secretError(Category category) {
+}  // namespace
+
+AuthSecretError flow::secretError(Category category) {
   switch (category) {
     case Category::AuthMalformed:
     case Category::MalformedRequest:
@@ -38,8 +41,6 @@ AuthSecretError secretError(Category category) {
       return AuthSecretError::Unknown;
   }
 }
-
-}  // namespace
 
 Task<ProofResult> AuthenticationFlow::ResolveSecurityChallenge(const IdentityServiceError& refusal, MaybeLogin login) {
   const auto challenge = SecurityChallengeInfo::ParseUnwrapping(refusal.Detail);
@@ -62,8 +63,10 @@ Task<ProofResult> AuthenticationFlow::ResolveSecurityChallenge(SecurityChallenge
   } else if (choice == SecurityMethodChoice::Captcha && challenge.Captcha) {
     proving = proveByCaptcha(challenge, login);
   } else {  // a way that was not offered, or that this flow does not know
-    tracking_->SecurityChallengePrompt(TrackPromptAction::Fail, choice, "not implemented");
-    const char* why = choice == SecurityMethodChoice::Facebook        ? "Fb security challenge not implemented "
+    const bool known = base::isDeclared(choice);
+    tracking_->SecurityChallengePrompt(TrackPromptAction::Fail, choice, known ? "not implemented" : "unknown");
+    const char* why = !known                                          ? "Unknown SecurityMethodChoice enum: "
+                      : choice == SecurityMethodChoice::Facebook      ? "Fb security challenge not implemented "
                       : choice == SecurityMethodChoice::EmailPassword ? "Password not implemented enum: "
                                                                       : "The services did not offer ";
     co_return unproven(LoginError::NoLoginAvailable, {}, why + base::nameOf(choice) + ".");
@@ -145,7 +148,10 @@ Task<CodeResult> AuthenticationFlow::checkCode(LoginCredentials login, AuthConte
   const auto self = shared_from_this();
   const auto asking = identity_->Info(login, settings_.CustomAttributes);
   const auto info = co_await asking;
-  if (info.IsSuccessful()) co_return CodeResult::Success();
+  if (info.IsSuccessful()) {
+    FlowLog::Trace("Successfully used auth token to get account info: {0}", info.SuccessValue());
+    co_return CodeResult::Success();
+  }
   const Category category = info.ErrorInfo()->Error.Category;
   if (category != Category::AuthMalformed && category != Category::MalformedRequest)
     co_return CodeResult::Error(secretError(category));
@@ -201,6 +207,7 @@ Task<CodeResult> AuthenticationFlow::confirmEmail(LoginCredentials login) {
   }
   FlowLog::Info("account updated and verified: {0}", confirmed.SuccessValue());
   adopt(AccountDetails::From(confirmed.SuccessValue(), account));
+  FlowLog::Trace("Successfully used auth token to change email: {0}", login);
   tracking_->EmailEditVerifyAction(TrackPromptAction::Success);
   co_return CodeResult::Success();
 }

@@ -88,13 +88,20 @@ Task<ChannelLogoutResult> LoginChannelFacebook::leave() {
     }
   }
   ChannelLog::Trace("Trying to logout from Facebook");
-  if (facebook_->IsLoggedIn()) facebook_->Logout();
+  if (!facebook_->IsLoggedIn()) {
+    ChannelLog::Trace("Facebook Not logged in");
+    co_return ChannelLogoutResult::Success();
+  }
+  facebook_->Logout();
+  if (!facebook_->IsLoggedIn()) co_return ChannelLogoutResult::Success();
+  ChannelLog::Trace("Facebook logged in : Trying delay logout");
   // The network takes its time. Nobody can do anything about one that never lets go.
   for (int wait = 0; wait < 10 && facebook_->IsLoggedIn(); ++wait) {
     const auto moment = TaskUtil::Delay(base::TimeSpan::exact(0.1));
     co_await moment;
   }
-  if (facebook_->IsLoggedIn()) ChannelLog::Trace("Facebook logged in After max attempts of delay logout");
+  ChannelLog::Trace(facebook_->IsLoggedIn() ? "Facebook logged in After max attempts of delay logout"
+                                            : "Facebook Logged out");
   co_return ChannelLogoutResult::Success();
 }
 

@@ -30,6 +30,9 @@ LoginResult failed(LoginError error, std::optional<LoginCredentials> login = {},
 LoginResult failed(const Reaction& reaction, const IdentityFailure& failure,
                    const std::optional<LoginCredentials>& login);
 
+// What a refused code is to the player.
+AuthSecretError secretError(Category category);
+
 // The same failure, as the other kind of result tells it. A conflict met while logging in has no name there.
 AttachResult asAttach(const LoginResult& result);
 LoginResult asLogin(const AttachResult& result);

@@ -91,6 +91,7 @@ Task<LoginResult> AuthenticationFlow::refresh(AccountDetails account, Security s
         account.SsoToken ? base::OptText(account.SsoToken->Token) : std::nullopt, settings_.CustomAttributes);
     const auto answer = co_await asking;
     if (answer.IsSuccessful()) {
+      FlowLog::Trace("token refreshed: {0}", answer.SuccessValue());
       track(TrackPromptAction::Success);
       adopt(AccountDetails::From(answer.SuccessValue(), account));
       co_return LoginResult::Success(*account_);
@@ -114,6 +115,7 @@ Task<LoginResult> AuthenticationFlow::refresh(AccountDetails account, Security s
       co_await forgetting;
     }
     const flow::Reaction& reaction = flow::reactionTo(kRefresh, failure);
+    if (reaction.error == LoginError::Unknown) FlowLog::Trace("token issue failed: {0}", failure->ToString());
     if (reaction.tracked) track(TrackPromptAction::Fail, flow::categoryName(failure));
     co_return failed(reaction, failure, std::nullopt);
   }
@@ -122,7 +124,8 @@ Task<LoginResult> AuthenticationFlow::refresh(AccountDetails account, Security s
 // ---- a login of the player's choice ----
 Task<LoginResult> AuthenticationFlow::loginBy(AuthenticationMethod method, bool createIfNotFound) {
   const auto self = shared_from_this();
-  FlowLog::Trace("logging into account by {0}, create if not found: {1}", base::nameOf(method), createIfNotFound);
+  FlowLog::Trace("logging into account account for uth method: {0}, create if not found: {1}", base::nameOf(method),
+                 createIfNotFound);
   if (!usable()) co_return unusable();
   if (isEmail(method)) {
     Task<AttachResult> entered;
@@ -168,7 +171,12 @@ Task<AuthenticationFlow::MaybeLogin> AuthenticationFlow::findLogin() {
     const auto asking = flow::settled(identity_->UserAccountExists(login), login.Type);
     const auto known = co_await asking;
     if (known && known->IsSuccessful() && known->SuccessValue()) co_return login;
-    if (known) FlowLog::Info("The sign-on token of this device leads to no account.");
+    if (known && known->IsSuccessful()) {
+      FlowLog::Error("login {0} failed frictionless login: SsoToken does not have user account",
+                     base::nameOf(login.Type));
+    } else if (known) {
+      FlowLog::Info("login {0} failed frictionless login: {1}", base::nameOf(login.Type), known->ErrorInfo()->Error);
+    }
   }
   for (const auto& channel : channels_) {
     if (!channel->SupportsFrictionless()) continue;
@@ -199,6 +207,7 @@ Task<LoginResult> AuthenticationFlow::loginFrictionless() {
     const auto asking = outside(settings_.HandleFrictionlessRecovery(FrictionlessRecovery{login->Type}));
     const FrictionlessRecoveryChoice choice = co_await asking;
     if (choice == FrictionlessRecoveryChoice::RecoverOrCreateAttached) {
+      FlowLog::Trace("game requested account recover");
       track(TrackPromptAction::Success);
       next = createOrRecover(*login, true);
     } else if (choice == FrictionlessRecoveryChoice::Cancel) {
@@ -208,7 +217,8 @@ Task<LoginResult> AuthenticationFlow::loginFrictionless() {
     } else {
       const std::string message =
           "Unknown FrictionlessRecoveryChoice enum: " + std::to_string(static_cast<int32_t>(choice)) + ".";
-      track(TrackPromptAction::Fail, message);
+      FlowLog::Trace("{0}", message);
+      track(TrackPromptAction::Fail, "Unknown: " + std::to_string(static_cast<int32_t>(choice)));
       co_return failed(LoginError::Unknown, login, message);
     }
   }

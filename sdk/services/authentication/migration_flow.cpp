@@ -10,6 +10,9 @@ using flow::failed;
 Task<LoginResult> MigrationFlow::Migrate(LoginCredentials login,
                                          std::optional<std::vector<LoginCredentials>> externalLogins,
                                          bool partialFacebookMigrationEnabled) {
+  Log<MigrationFlow>::Trace(
+      "MigrateToQIS loginCredentials={0} external_logins={1} partial_facebook_migration_enabled={2}", login,
+      externalLogins ? externalLogins->size() : 0, partialFacebookMigrationEnabled);
   return move(std::move(login), "Migrate to QIS failed", true,
               [identity = identity_, externalLogins, partialFacebookMigrationEnabled](LoginRequest request) {
                 return identity->Migrate(std::move(request), externalLogins, partialFacebookMigrationEnabled);
@@ -17,6 +20,7 @@ Task<LoginResult> MigrationFlow::Migrate(LoginCredentials login,
 }
 
 Task<LoginResult> MigrationFlow::RecoverAndMigrate(LoginCredentials login) {
+  Log<MigrationFlow>::Trace("RecoverAndMigrateToQIS loginCredentials={0}", login);
   return move(std::move(login), "Recover and Migrate to QIS failed", false,
               [identity = identity_](LoginRequest request) { return identity->RecoverAndMigrate(std::move(request)); });
 }
@@ -26,16 +30,18 @@ Task<LoginResult> MigrationFlow::move(LoginCredentials login, std::string what, 
   if (!Preconditions::False(disposed_, "isDisposed")) co_return failed(LoginError::Preconditions);
   LoginRequest request{.Login = login, .Locale = settings_.Locale, .CustomAttributes = settings_.CustomAttributes};
   for (;;) {
-    Log<MigrationFlow>::Trace("Moving an account, loginCredentials={0}", login);
     const auto asking = ask(request);
     const auto answer = co_await asking;
     if (answer.IsSuccessful()) {
+      Log<MigrationFlow>::Trace(knowsExternalTokens ? "Account Migrated: {0}" : "Account Recovered and Migrated: {0}",
+                                answer.SuccessValue());
       const AccountDetails account = AccountDetails::From(answer.SuccessValue(), nullptr);
       flow_->SaveAndSetSession(account);
       co_return LoginResult::Success(account);
     }
     const auto failure = answer.ErrorInfo();
     const Category category = failure->Error.Category;
+    Log<MigrationFlow>::Trace("{0}: {1}", what, flow::categoryName(failure));
     if (category == Category::SecurityChallenge) {
       const auto proving = flow_->ResolveSecurityChallenge(failure->Error, std::nullopt);
       const auto proof = co_await proving;
@@ -91,7 +97,7 @@ std::string step(TrackMigrateState state, TrackMigrateInfo info) {
     const auto at = static_cast<size_t>(info);
     if (at < std::size(steps) && steps[at]) return steps[at];
   }
-  Log<MigrationFlowTracking>::Error("Unexpected step of a migration: {0} {1}", static_cast<int32_t>(state),
+  Log<MigrationFlowTracking>::Error("Unexpected TrackMigrateInfo: {0} {1}", static_cast<int32_t>(state),
                                     static_cast<int32_t>(info));
   return "-3";
 }

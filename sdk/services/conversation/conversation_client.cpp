@@ -2,6 +2,7 @@
 
 #include "sdk/core/collections_util.h"
 #include "sdk/services/conversation/answers.h"
+#include "sdk/services/conversation/wire_names.h"
 #include "sdk/tasks/remote_log/package_info.h"
 
 // Which errors the server names, by what tells them from others.
@@ -36,6 +37,8 @@ namespace sdk {
 using namespace conversation::answers;
 using base::Value;
 using conversation::Message;
+using conversation::namesOf;
+using conversation::positionsOf;
 using conversation::SubscribedConversation;
 using Util = CollectionsUtil;
 
@@ -45,36 +48,10 @@ constexpr int32_t GET_SUBSCRIBER_MAX_COUNT = 50;
 
 // ---- what is sent ---------------------------------------------------------------------------------------------------
 
-// The names of a mask's members, as the service writes them: "blockedUsers".
-template <class E>
-Value namesOf(E mask) {
-  Value list = Value::list();
-  for (const base::EnumName& member : base::Names<E>::list) {
-    if (!(member.value & static_cast<int64_t>(mask))) continue;
-    std::string name(member.name);
-    name[0] |= 0x20;
-    list.asList().push_back(name);
-  }
-  return list;
-}
-base::ValueList positionsOf(ReportCategoryCode mask) {
-  base::ValueList list;
-  for (int32_t bit = 0; bit < 32; ++bit) {
-    if (static_cast<uint32_t>(mask) >> bit & 1) list.push_back(bit);
-  }
-  return list;
-}
-
 Value filtersOf(const std::vector<Pid>& players, const std::optional<conversation::Range>& range, const Value& names) {
   Value filters = Value::map();
   if (!players.empty()) filters.asMap().set("qids", toJson(players));
-  if (range) {
-    Value object = Value::map();
-    if (range->Begin) object.asMap().set("begin", *range->Begin);
-    if (range->End) object.asMap().set("end", *range->End);
-    if (range->Limit > 0) object.asMap().set("limit", range->Limit);
-    filters.asMap().set("range", object);
-  }
+  if (range) filters.asMap().set("range", conversation::objectOf(*range));
   if (!names.asList().empty()) filters.asMap().set("attrs", names);
   return filters;
 }

@@ -15,6 +15,25 @@ namespace {
 
 constexpr int kDeepestMessage = 8;
 
+// What the log says of each kind.
+constexpr std::pair<std::string_view, const char*> kTexts[] = {
+    {"message", "Message received: conversation ID = {0}, sender = {1}"},
+    {"editMessage", "Conversation message edited: conversation ID = {0}, sender = {1}"},
+    {"deleteMessage", "Conversation message deleted: conversation ID = {0}, sender = {1}"},
+    {"create", "Create conversation ID = {0}, pid = {1}"},
+    {"delete", "Delete conversation ID = {0}, pid = {1}"},
+    {"joinConversation", "Join conversation ID = {0}, pid = {1}"},
+    {"leaveConversation", "Leave conversation ID = {0}, pid = {1}"},
+    {"editConversation", "Conversation edited: conversation ID = {0}, editor = {1}"},
+    {"like", "Conversation liked: conversation ID = {0}, sender = {1}"},
+    {"unlike", "Conversation unliked: conversation ID = {0}, sender = {1}"},
+    {"invite", "Invite received: conversation ID = {0}, sender = {1}"},
+    {"cancelInvite", "Invite cancelled: conversation ID = {0}, sender = {1}"},
+    {"accept", "Invite accepted: conversation ID = {0}, invitee = {1}"},
+    {"decline", "Invite declined: conversation ID = {0}, invitee = {1}"},
+    {"blockUsers", "User blocked: conversation ID = {0}, sender = {1}"},
+    {"unblockUsers", "User unblocked: conversation ID = {0}, sender = {1}"}};
+
 conversation::Message messageIn(const Value& json, const ConversationEventArgs& what, const Value& meta) {
   conversation::Message message;
   message.MessageId = CollectionsUtil::GetLong(json, "messageID", -1);
@@ -71,7 +90,9 @@ bool ConversationNotifierCommon::isNew(const std::string& conversationId, const 
 
 void ConversationNotifierCommon::told(const std::string& type, const ConversationEventArgs& what, const Value& json,
                                       const Value& meta) {
-  NotifierLog::Trace("{0}: conversation ID = {1}, sender = {2}", type, what.ConversationId, what.Pid.ToString());
+  for (const auto& [kind, text] : kTexts) {
+    if (kind == type) NotifierLog::Trace(text, what.ConversationId, what.Pid.ToString());
+  }
   static const std::pair<std::string_view, base::Event<const ConversationEventArgs&> ConversationNotifierBase::*>
       plain[] = {{"create", &ConversationNotifierBase::ConversationCreated},
                  {"delete", &ConversationNotifierBase::ConversationDeleted},
@@ -114,8 +135,13 @@ void ConversationNotifierCommon::told(const std::string& type, const Conversatio
     invitation(outgoing, InvitationDeclined);
   } else if (type == "removedPlayersFromChat") {
     std::vector<Pid> removed;
-    CollectionsUtil::SafeForEach<std::string>(json["qid"],
-                                              [&](const std::string& player) { removed.emplace_back(player); });
+    CollectionsUtil::SafeForEach<std::string>(json["qid"], [&](const std::string& player) {
+      NotifierLog::Trace(
+          "Player kicked from chat: conversation ID = {0}, kicker = {1}, "
+          "removed player = {2}",
+          what.ConversationId, what.Pid.ToString(), player);
+      removed.emplace_back(player);
+    });
     PlayersKicked.raise({what.ConversationId, std::move(removed), what.Timestamp});
   } else if (type == "removePlayer") {
     CurrentPlayerKicked.raise({what.ConversationId, {}, what.Timestamp});

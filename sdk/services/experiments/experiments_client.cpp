@@ -11,15 +11,22 @@ using Util = CollectionsUtil;
 namespace {
 
 // "VARIANT_NOT_FOUND" is VariantNotFound.
-template <class E>
-E errorNamed(std::string_view code) {
+template <class R>
+R failed(std::string_view code, const std::string& message = {}) {
+  using E = decltype(std::declval<const R&>().ErrorValue());
   std::string name;
   bool capital = true;
   for (const char c : code) {
     if (c != '_') name += static_cast<char>(capital ? std::toupper(c) : std::tolower(c));
     capital = c == '_';
   }
-  return base::parseName<E>(name).value_or(E::Unknown);
+  const auto known = base::parseName<E>(name);
+  if (!known) return R::Error(E::Unknown, "Exception parsing error code.");
+  return message.empty() ? R::Error(*known) : R::Error(*known, message);
+}
+template <class R>
+R failedIn(const Value& error) {
+  return failed<R>(Util::GetString(error, "code"), Util::GetString(error, "message"));
 }
 
 // `read(one)` of each element of the answer, by its experiment. The service may answer well and yet have failed.
@@ -32,9 +39,7 @@ Task<Result<base::OrderedMap<std::string, R>, AbexServiceError>> byExperiment(
   if (!answer.IsSuccessful()) co_return All::Error(answer.ErrorInfo());
   const Value& data = answer.SuccessValue()["data"];
   const Value& error = data["error"].isMap() ? data["error"] : answer.SuccessValue()["error"];
-  if (error.isMap())
-    co_return All::Error(errorNamed<AbexServiceError>(Util::GetString(error, "code")),
-                         Util::GetString(error, "message"));
+  if (error.isMap()) co_return failedIn<All>(error);
   if (!data.isList()) co_return All::Error(AbexServiceError::Unknown, "The answer holds no list.");
   base::OrderedMap<std::string, R> all;
   try {
@@ -77,10 +82,7 @@ Task<Result<base::OrderedMap<std::string, AbexServiceBase::Assigned>, AbexServic
   Operation call = this->call("optimize/v3/assignments", player, environment, clientIp);
   call.with("assignments", asked).with("includeGamewideExperiments", includeGamewide).with("attributes", attributes);
   return byExperiment<Assigned>(call, [](const Value& one) {
-    if (const Value& error = one["error"]; error.isMap()) {
-      return Assigned::Error(errorNamed<AssignmentError>(Util::GetString(error, "code")),
-                             Util::GetString(error, "message"));
-    }
+    if (const Value& error = one["error"]; error.isMap()) return failedIn<Assigned>(error);
     AbexAssignment assignment{.Variant = Util::GetStringOrThrow(one, "variant"),
                               .Payload = Util::GetNullableString(one, "eventPayload")};
     Util::SafeForEach<std::string>(one["variables"], [&](std::string_view name, std::string value) {
@@ -94,6 +96,9 @@ Task<Result<base::OrderedMap<std::string, AbexServiceBase::Logged>, AbexServiceE
     std::vector<AbexEvent> events, std::optional<Qid> player, AbexEnvironment environment, std::string clientIp) {
   Value told = Value::list();
   for (const AbexEvent& event : events) {
+    const bool whole = Preconditions::NotNullOrEmpty(event.Experiment, "!string.IsNullOrEmpty(experiment)") &&
+                       Preconditions::NotNullOrEmpty(event.Payload, "!string.IsNullOrEmpty(payload)");
+    if (!whole) continue;
     told.asList().push_back(Value::map({{"experiment", event.Experiment},
                                         {"type", base::nameOf(event.Type)},
                                         {"eventPayload", event.Payload},
@@ -102,7 +107,7 @@ Task<Result<base::OrderedMap<std::string, AbexServiceBase::Logged>, AbexServiceE
   Operation call = this->call("optimize/v3/events", player, environment, clientIp);
   return byExperiment<Logged>(call.with("events", told), [](const Value& one) {
     if (Util::GetBoolOrThrow(one, "success")) return Logged::Success();
-    return Logged::Error(errorNamed<LogEventError>(Util::GetStringOrThrow(one, "error")));
+    return failed<Logged>(Util::GetStringOrThrow(one, "error"));
   });
 }
 

@@ -98,12 +98,12 @@ std::optional<CachedCatalog> CatalogCache::Load() const {
   }
 }
 
-bool CatalogCache::Save(const CachedCatalog& catalog) const {
+std::string CatalogCache::Save(const CachedCatalog& catalog) const {
   Value items = Value::list();
   for (const auto& item : catalog.Items) items.asList().push_back(toJson(*item));
-  return storage_->Save(
-      id_, Json::Serialize(Value::map(
-               {{"timestamp", TimeUtil::DateTimeToTimestamp(catalog.CatalogTimestamp)}, {"catalog", items}})));
+  const Value file =
+      Value::map({{"timestamp", TimeUtil::DateTimeToTimestamp(catalog.CatalogTimestamp)}, {"catalog", items}});
+  return storage_->Save(id_, Json::Serialize(file)) ? "" : "Exception while trying to save the catalog.";
 }
 
 }  // namespace sdk::payments

@@ -47,7 +47,7 @@ class CatalogCache {
   CatalogCache(std::shared_ptr<TextStorage> storage, std::string id)
       : storage_(std::move(storage)), id_(std::move(id)) {}
   std::optional<CachedCatalog> Load() const;
-  bool Save(const CachedCatalog& catalog) const;
+  std::string Save(const CachedCatalog& catalog) const;  // what went wrong; empty: nothing
 
  private:
   const std::shared_ptr<TextStorage> storage_;

@@ -55,7 +55,10 @@ base::Date dateIn(const Value& json, std::string_view key) {
   return base::parse(text, date) == base::Parse::Ok ? base::Date{date.utcTicks(), base::DateKind::Utc} : base::Date();
 }
 
+// Throws where it cannot be known whether it still runs.
 SubscriptionInfo subscriptionIn(const Value& json) {
+  if (const Value& cancelled = json["cancelled_at"]; !cancelled.isNull() && dateIn(json, "cancelled_at").ticks == 0)
+    throw base::BadFormat("\"cancelled_at\" is no date.");
   return {.GameSkuId = Util::GetLong(json, "appId", -1),
           .CancelledAt = dateIn(json, "cancelled_at"),
           .CreatedAt = dateIn(json, "created_at"),
@@ -73,9 +76,7 @@ SubscriptionInfo subscriptionIn(const Value& json) {
 std::vector<WebStoreCardInfo> cardsIn(const Value& json, std::string_view key) {
   std::vector<WebStoreCardInfo> cards;
   for (const Value& card : Util::GetListOrDefault<Value>(json, key)) {
-    if (card.isMap())
-      cards.push_back(
-          {Util::GetString(card, "id"), Util::GetString(card, "brand"), Util::GetString(card, "card_number")});
+    if (card.isMap()) cards.push_back(WebStoreCardInfo::FromDictionary(card, WebStoreCardInfo::ServerKeySchema));
   }
   return cards;
 }
@@ -92,6 +93,14 @@ Task<Result<>> reclaimed(Task<PaymentsAnswer> asking) {
 }  // namespace
 
 std::string serviceDate(const base::Date& date) { return base::toText(date, "yyyy-MM-ddTHH:mm:ss") + "Z"; }
+
+WebStoreCardInfo WebStoreCardInfo::FromDictionary(const Value& card, const Keys& keys) {
+  return {Util::GetString(card, keys.IdKey), Util::GetString(card, keys.BrandKey),
+          Util::GetString(card, keys.CardNumber)};
+}
+Value WebStoreCardInfo::ToDictionary(const Keys& keys) const {
+  return Value::map({{keys.IdKey, Id}, {keys.BrandKey, Brand}, {keys.CardNumber, CardNumber}});
+}
 
 StripeDisplayParameters readDisplayParameters(const Value& screened) {
   const Value player = Util::GetDictionaryOrDefault(screened, "player_data");
@@ -150,11 +159,22 @@ Task<PaymentsAnswer> InAppPurchaseService::InitializePurchase(const PurchaseRequ
   return json(call);
 }
 
-Task<PaymentsAnswer> InAppPurchaseService::FetchProducts(const std::vector<std::string>& productIds) const {
+static Task<PaymentsAnswer> jsonWhenReady(Task<bool> login, ServiceRequest request) {
+  try {
+    co_await login;
+  } catch (const base::Error& error) {
+    co_return PaymentsAnswer{.Error = error.message()};
+  }
+  const Task<PaymentsAnswer> asking = json(request);
+  co_return co_await asking;
+}
+
+Task<PaymentsAnswer> InAppPurchaseService::FetchProducts(std::vector<std::string> productIds, std::string currency,
+                                                         std::string locale) const {
   Call call = this->call(WebMethod::Post, "products");
-  call.with("product_ids", productIds).with("locale", "en_US").with("currency", "USD").with("device", device());
+  call.with("product_ids", productIds).with("locale", locale).with("currency", currency).with("device", device());
   if (!settings_->GameSkuLabel.empty()) call.with("game_sku", settings_->GameSku());
-  return json(call);
+  return jsonWhenReady(client_->WaitForReady(), call);
 }
 
 auto InAppPurchaseService::transaction(std::string_view path, const TransactionData& transaction,
@@ -294,7 +314,13 @@ Task<Subscribed> subscriptionsIn(Task<PaymentsAnswer> asking) {
   if (!list.isNull() && !list.isList()) co_return Subscribed::Error("Could not parse subscription array.");
   for (const Value& one : Util::GetListOrDefault<Value>(answer.Body, "subscriptions")) {
     if (!one.isMap()) co_return Subscribed::Error("A subscription is no object.");
-    SubscriptionInfo subscription = subscriptionIn(one);
+    SubscriptionInfo subscription;
+    try {
+      subscription = subscriptionIn(one);
+    } catch (const base::Error& error) {
+      ServiceLog::Warn(error, "A subscription is left out.");
+      continue;
+    }
     // A renewed subscription leaves a second record.
     if (!all.add(std::string(subscription.ProductId), subscription))
       ServiceLog::Warn("There are several subscriptions of {0}; the first counts.", subscription.ProductId);

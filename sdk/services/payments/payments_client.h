@@ -29,7 +29,8 @@ enum class FetchUnconsumedError : int32_t {
   NoUserAuth = 1,
   UnsupportedStore = 403,
   RequestFailed = -2100,
-  EmptyResponse = -2110
+  EmptyResponse = -2110,
+  InvalidResponse = -2120  // for services of others
 };
 
 struct UnconsumedTransaction {
@@ -54,10 +55,18 @@ struct SubscriptionInfo {
 // For shops in a browser.
 struct WebStoreCardInfo {
   std::string Id, Brand, CardNumber;  // the number as the service shows it
+
+  // The service and the scripts of a page call them by different names.
+  struct Keys {
+    const char *IdKey, *BrandKey, *CardNumber;
+  };
+  static constexpr Keys ServerKeySchema{"id", "brand", "card_number"}, JsKeySchema{"id", "brand", "cardNumber"};
+  static WebStoreCardInfo FromDictionary(const base::Value& card, const Keys& keys);
+  base::Value ToDictionary(const Keys& keys) const;
 };
 struct StripeDisplayParameters {
   std::vector<WebStoreCardInfo> SavedCards;
-  std::string Email, DisplayPrice, TaxDescription;
+  std::string Email, DisplayPrice, TaxDescription, IconUrl;  // the icon is the page's own
   bool IsZipRequired = false, IsEmailRequired = false;
 };
 StripeDisplayParameters readDisplayParameters(const base::Value& screened);
@@ -77,7 +86,9 @@ class InAppPurchaseService {
   // Before the store is asked: may this player buy? Empty texts stand for the usual language and currency.
   Task<PaymentsAnswer> InitializePurchase(const PurchaseRequest& request, const std::string& locale,
                                           const std::string& currency) const;
-  Task<PaymentsAnswer> FetchProducts(const std::vector<std::string>& productIds) const;  // of the simulated store
+  // Of the simulated store. It waits for the first login.
+  Task<PaymentsAnswer> FetchProducts(std::vector<std::string> productIds, std::string currency = "USD",
+                                     std::string locale = "en_US") const;
   Task<CreateTransactionResult> CreateTransaction(const TransactionData& transaction, const Passthrough& request) const;
   Task<PaymentsAnswer> FailedTransaction(const TransactionData& transaction, const Passthrough& request) const;
   Task<PaymentsAnswer> FetchTransactionHistory(TransactionHistoryRequest page) const;
@@ -132,5 +143,6 @@ struct base::Names<sdk::payments::FetchUnconsumedError> {
   static constexpr EnumName list[] = {{"NoUserAuth", NoUserAuth},
                                       {"UnsupportedStore", UnsupportedStore},
                                       {"RequestFailed", RequestFailed},
-                                      {"EmptyResponse", EmptyResponse}};
+                                      {"EmptyResponse", EmptyResponse},
+                                      {"InvalidResponse", InvalidResponse}};
 };

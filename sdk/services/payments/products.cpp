@@ -34,6 +34,9 @@ Value withoutEmptyPeriod(const Value& json) {
 }  // namespace
 
 void Lenient::read(const Value& json, std::string& value) { convert(json, value); }
+void Lenient::read(const Value& json, base::OptText& value) {
+  if (!json.isNull()) value = CollectionsUtil::ConvertValue<std::string>(json);
+}
 void Lenient::read(const Value& json, int32_t& value) { convert(json, value); }
 void Lenient::read(const Value& json, double& value) { convert(json, value); }
 void Lenient::read(const Value& json, bool& value) { convert(json, value); }
@@ -69,10 +72,12 @@ PurchasableItemPtr readPurchasableItem(const Value& json) {
 
 std::string StoreProduct::Missing() const {
   std::string names;
-  const std::pair<const char*, const std::string&> needed[] = {
-      {"ProductId", ProductId}, {"Name", Name}, {"Description", Description}, {"DisplayPrice", DisplayPrice}};
-  for (const auto& [name, text] : needed) {
-    if (text.empty()) names += (names.empty() ? "" : ", ") + std::string(name);
+  const std::pair<const char*, bool> needed[] = {{"ProductId", !ProductId.empty()},
+                                                 {"Name", Name.has_value()},
+                                                 {"Description", Description.has_value()},
+                                                 {"DisplayPrice", DisplayPrice.has_value()}};
+  for (const auto& [name, there] : needed) {
+    if (!there) names += (names.empty() ? "" : ", ") + std::string(name);
   }
   return names;
 }
@@ -95,9 +100,9 @@ PurchasableItem::PurchasableItem(const CatalogProduct& product, const std::optio
       StoreInfo(listed),
       CatalogInfo(product) {
   if (!listed) return;
-  Name = listed->Name;
-  Description = listed->Description;
-  DisplayPrice = listed->DisplayPrice;
+  Name = listed->Name.value_or("");
+  Description = listed->Description.value_or("");
+  DisplayPrice = listed->DisplayPrice.value_or("");
   PriceAmount = listed->PriceAmount;
   Currency = listed->Currency;
   ProductId = listed->ProductId;

@@ -43,8 +43,9 @@ struct CatalogProduct {
 CatalogProduct readCatalogProduct(const base::Value& json);
 
 struct StoreProduct {
-  std::string ProductId, Name, Description, DisplayPrice;
-  std::string Currency = "XXX";  // the store did not say
+  std::string ProductId;
+  base::OptText Name, Description, DisplayPrice;  // a store may say that one is empty; none: it has not said
+  std::string Currency = "XXX";                   // the store did not say
   base::Decimal PriceAmount;
 
   bool IsValid() const { return Missing().empty(); }
@@ -82,12 +83,14 @@ struct PurchaseRequest {
   explicit PurchaseRequest(std::string productId, base::Value metadata = base::Value::map());
   explicit PurchaseRequest(PurchasableItemPtr item, base::Value metadata = base::Value::map());
 
-  std::string RequestId;  // new for each
+  std::string RequestId;      // new for each
+  std::string TransactionId;  // the store's, as soon as somebody knows it
   std::string ProductId, ProductUrl;
   PurchasableItemPtr PurchasableItem;
   base::Value Metadata;  // handed back with the outcome
   base::Date StartTime;
   bool HasExpired() const;
+  bool IsProcessing() const { return TransactionId.empty(); }
 };
 
 // What does not convert leaves its member as it is.
@@ -97,6 +100,7 @@ struct Lenient {
     return toJson(value);
   }
   static void read(const base::Value& json, std::string& value);
+  static void read(const base::Value& json, base::OptText& value);
   static void read(const base::Value& json, int32_t& value);
   static void read(const base::Value& json, double& value);
   static void read(const base::Value& json, bool& value);

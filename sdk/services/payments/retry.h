@@ -14,6 +14,10 @@ namespace sdk::payments {
 
 using base::Task;
 
+struct RetryLog {
+  static constexpr std::string_view FullName = "Qorvane.Payments.IAP.Impl.RetryHelper";
+};
+
 struct RetryPolicy {
   int32_t MaxRetries = 0;  // after the first attempt
   base::TimeSpan InitialDelay;
@@ -21,14 +25,18 @@ struct RetryPolicy {
   double Multiplier = 2;
   static constexpr int32_t Forever = std::numeric_limits<int32_t>::max();
 
+  void Check() const {  // odd ones are logged, and tried all the same
+    Preconditions::True(Multiplier >= 1, "retryIntervalMultiplier >= 1");
+    Preconditions::True(MaxDelay.ticks >= 0, "maxRetryDelay >= 0");
+    Preconditions::True(MaxRetries >= 0, "For infinite retries, set maxRetries to int.MaxValue");
+    Preconditions::True(InitialDelay.ticks >= 0, "initialDelay >= 0");
+    if (Multiplier == 1) Log<RetryLog>::Warn("Linear back-off is not recommended");
+    if (InitialDelay.ticks == 0) Log<RetryLog>::Warn("Initial retry delay should not be zero");
+  }
   base::TimeSpan After(base::TimeSpan delay) const {
     const double grown = static_cast<double>(delay.ticks) * std::max(Multiplier, 1.0);
     return grown >= static_cast<double>(MaxDelay.ticks) ? MaxDelay : base::TimeSpan{static_cast<int64_t>(grown)};
   }
-};
-
-struct RetryLog {
-  static constexpr std::string_view FullName = "Qorvane.Payments.IAP.Impl.RetryHelper";
 };
 
 template <class R>
@@ -36,7 +44,9 @@ class Retry {
  public:
   using Attempt = std::function<Task<R>()>;
   Retry(std::string name, Attempt attempt, RetryPolicy policy)
-      : work_(std::make_shared<Work>(std::move(name), std::move(attempt), policy)) {}
+      : work_(std::make_shared<Work>(std::move(name), std::move(attempt), policy)) {
+    policy.Check();
+  }
 
   Task<R> Run() const { return run(work_, reins_); }
   void ForceRetryNow() const {  // ends the wait that began last

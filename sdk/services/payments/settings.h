@@ -10,6 +10,7 @@ class ISimulatorStoreController;
 
 enum class Environment { Production, Staging, Smoke, Smoke2, Smoke3, Smoke4, Local };
 enum class Store { Apple, GooglePlay, Amazon, Facebook, Microsoft, Simulator, Stripe };
+enum class WebStore { Facebook, Stripe };
 
 struct InAppPurchaseSettings : Buildable<InAppPurchaseSettings> {
   payments::Environment Environment = payments::Environment::Production;
@@ -17,7 +18,10 @@ struct InAppPurchaseSettings : Buildable<InAppPurchaseSettings> {
   std::string AssetHost;        // where the maker's catalogues lie
   std::string ClientSharedKey;  // of the catalogue's seal
   std::string GameVersion, GooglePublicKey, QorvaneAppId, GameSkuLabel;
+  std::string DeveloperNamespace, FacebookAppId, StripeAppId;
   std::optional<payments::Store> StoreOverride;  // none: the platform's own
+  std::optional<WebStore> WebStoreOverride;      // for programs in a browser
+  bool IsMultiSku = false, UseUniversalCatalog = false;
   bool DetectIrregularActivity = true;
 
   // Where things are kept on the device; the folder of none is the device's own.
@@ -25,8 +29,11 @@ struct InAppPurchaseSettings : Buildable<InAppPurchaseSettings> {
   std::string CachedCatalogFilePath;                                // empty: in that folder
   std::string PurchaseRequestsFileName = "purchase_requests.json";  // of earlier versions
   std::string PassthroughDataRepositoryFileKey = "passthrough_data_repository";
+  std::string CachedCatalogPreferencesKey = "IAPCatalogCache",  // for devices without files
+      PurchaseRequestsPreferencesKey = "IAPPurchaseRequestsCache";
 
   base::TimeSpan StoreInitTimeout = seconds(15), StoreFetchProductsTimeout = seconds(10), CatalogTimeout = seconds(10);
+  base::TimeSpan StoreCatalogTimeout = seconds(10);
   base::TimeSpan RefreshCatalogDelay = seconds(300);
   RetryPolicy Catalog{3, seconds(1), seconds(1)};
   RetryPolicy StoreCatalog{3, seconds(5), seconds(60)};
@@ -35,10 +42,15 @@ struct InAppPurchaseSettings : Buildable<InAppPurchaseSettings> {
   RetryPolicy CompleteTransaction{RetryPolicy::Forever, seconds(0.06), seconds(1)};  // until somebody listens
   RetryPolicy Transaction{100, seconds(60), seconds(300)};
   RetryPolicy FetchUnconsumed{4, seconds(1), seconds(300)};
+  RetryPolicy Consume{RetryPolicy::Forever, seconds(1), seconds(300)};
+  RetryPolicy MakeWebPurchase{3, seconds(1), seconds(60)};
 
-  std::string InitialWebCurrency = "USD", InitialWebLocale = "en_US";   // of stores in a browser
+  // Of stores in a browser.
+  std::string InitialWebCurrency = "USD", InitialWebLocale = "en_US", StaticFilesRootUrl, DirectPayIconUrl;
+  bool IsEmailRequired = false, IsZipRequired = false;
   std::shared_ptr<ISimulatorStoreController> SimulatorStoreController;  // none: every purchase succeeds
 
+  bool IsValid() const { return !GameVersion.empty() && !ClientSharedKey.empty(); }
   payments::Store DetermineStore() const;
   std::string ActiveStoreName() const;  // "google_play"
   bool IsActiveStoreMobile() const;

@@ -18,7 +18,7 @@ void TransactionSaver::count(const char* kingdom, const char* phylum, const Tran
 
 void TransactionSaver::Save(const TransactionData& transaction, const Passthrough& request) {
   const bool sold = transaction.State == TransactionState::Pending || transaction.State == TransactionState::Completed;
-  if (!sold || !transaction.Purchase) return tell(transaction, request);
+  if (JudgedElsewhere || !sold || !transaction.Purchase) return tell(transaction, request);
   for (const Trying& one : saving_) {
     if (one.transactionId == transaction.TransactionId())  // a store may tell of a purchase twice
       return SaverLog::Info("Transaction {0} is being saved already.", one.transactionId);
@@ -58,8 +58,24 @@ Task<> TransactionSaver::save(TransactionData transaction, Passthrough request) 
 Task<Result<>> TransactionSaver::attempt(TransactionData transaction, Passthrough request) {
   const auto again = [](const char* why) { return Result<>::Error(base::Any(), why); };
   count("purchase", "validation_started", transaction, request);
-  const auto judging = service_->CreateTransaction(transaction, request);
-  switch (co_await base::within(life_, judging)) {
+  CreateTransactionResult judged{};
+  std::string trouble;
+  try {
+    const auto judging = service_->CreateTransaction(transaction, request);
+    judged = co_await base::within(life_, judging);
+  } catch (const base::Cancelled&) {
+    trouble = "Validation canceled.";
+    count("save_transaction", "canceled", transaction, request, "validate_transaction_canceled");
+  } catch (const base::Error& error) {
+    trouble = "Exception during validation.";
+    count("save_transaction", "failed", transaction, request, error.message());
+  }
+  if (!trouble.empty()) {
+    SaverLog::Warn("{0} request_id={1} transaction_id={2}", trouble, requestIdOf(request), transaction.TransactionId());
+    purchaser_.OnPurchaseWarning(transaction, request, trouble);
+    co_return again(trouble.c_str());
+  }
+  switch (judged) {
     case CreateTransactionResult::Successful:
       count("purchase", "validation_success", transaction, request, transaction.TransactionId(),
             request ? std::optional(request->MillisecondsSinceStart()) : std::nullopt);

@@ -17,6 +17,7 @@ class TransactionSaver {
   void Save(const TransactionData& transaction, const Passthrough& request);
   int32_t Saving() const { return static_cast<int32_t>(saving_.size()); }  // purchases that are not judged yet
   void ForceRetryNow();                                                    // the service may be there again
+  bool JudgedElsewhere = false;  // a shop in a browser sells through the service itself
 
  private:
   struct Trying {

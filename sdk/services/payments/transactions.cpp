@@ -11,6 +11,13 @@ std::string beginning(const std::string& secret) { return secret.substr(0, 8); }
 
 }  // namespace
 
+std::optional<TransactionError> TransactionData::Error() const {
+  if (!Failed) return std::nullopt;
+  const bool refused = Failed->Error == PurchaseError::PrePurchaseAuthFailed;
+  const auto same = refused ? TransactionError::RiskScreenFailed : static_cast<TransactionError>(Failed->Error);
+  return base::isDeclared(same) ? std::optional(same) : std::nullopt;
+}
+
 TransactionData TransactionData::ToCompleted() const {
   TransactionData completed = *this;
   if (Purchase) completed.State = TransactionState::Completed;

@@ -23,6 +23,16 @@ enum class PurchaseError : int32_t {
   StripePurchaseFailed = -7006
 };
 
+// The same as a shop tells it to players, who need not know of screenings and web pages.
+enum class TransactionError : int32_t {
+  NotInitialized = -1000,
+  RiskScreenFailed = -3000,
+  PurchaseAlreadyInProgress = -3100,
+  ReceiptValidationError = -4000,
+  PurchaseError = -5000,
+  FinishRetryExceeded = -6000
+};
+
 struct TransactionData {
   struct Failure {
     PurchaseError Error{};
@@ -53,6 +63,7 @@ struct TransactionData {
   std::optional<PurchaseData> Purchase = {};  // once the store has sold something
 
   std::string TransactionId() const { return Purchase ? Purchase->TransactionId : std::string(); }
+  std::optional<TransactionError> Error() const;
   TransactionData ToCompleted() const;  // as it is when nothing was sold
   std::string ToString() const;         // for the log: receipts, signatures and tokens only by their beginnings
 };
@@ -120,6 +131,16 @@ struct base::Names<sdk::payments::TransactionState> {
   static constexpr EnumName list[] = {{"Unknown", Unknown},     {"Failed", Failed},
                                       {"Pending", Pending},     {"PendingApproval", PendingApproval},
                                       {"Cancelled", Cancelled}, {"Completed", Completed}};
+};
+template <>
+struct base::Names<sdk::payments::TransactionError> {
+  using E = sdk::payments::TransactionError;
+  static constexpr EnumName list[] = {{"NotInitialized", E::NotInitialized},
+                                      {"RiskScreenFailed", E::RiskScreenFailed},
+                                      {"PurchaseAlreadyInProgress", E::PurchaseAlreadyInProgress},
+                                      {"ReceiptValidationError", E::ReceiptValidationError},
+                                      {"PurchaseError", E::PurchaseError},
+                                      {"FinishRetryExceeded", E::FinishRetryExceeded}};
 };
 template <>
 struct base::Names<sdk::payments::PurchaseError> {

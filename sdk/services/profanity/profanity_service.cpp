@@ -56,7 +56,8 @@ ServiceOperation<ProfanityFilterError> ProfanityFilterService::ask(const char* o
   ServiceOperation<ProfanityFilterError> call(client_, WebMethod::Post, "profanityfilter/v2/app/{app}/{}", operation);
   call.needsPlayerOrApp();
   const bool whole = std::ranges::all_of(data, [](const ProfanityData& one) { return one.Text.has_value(); });
-  call.needs(whole, "text cannot be null").with("features", features ? toJson(*features) : Value());
+  if (call.allowed()) call.must(whole, "text cannot be null");
+  call.with("features", features ? toJson(*features) : Value());
   if (kind) call.with("operation", kind);
   return call.with("data", data);
 }

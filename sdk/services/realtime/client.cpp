@@ -257,6 +257,10 @@ TimeSpan TesselClient::NextDelay() {
       delay = limited(static_cast<double>(settings_->ReconnectionDelayFunction(*settings_, reconnections_).ticks));
       break;
     default:
+      ClientLog::Error("Unexpected ReconnectionStrategy {0}, defaulting to ReconnectionStrategy.Constant",
+                       static_cast<int32_t>(settings_->ReconnectionStrategy));
+      [[fallthrough]];
+    case ReconnectionStrategy::Constant:
       delay = limited(interval);
   }
   if (!settings_->JitterStrategy) return {delay};
@@ -266,6 +270,10 @@ TimeSpan TesselClient::NextDelay() {
     case JitterStrategy::Decorrelated:
       return {limited(static_cast<double>(draw(settings_->ReconnectionInterval.ticks, 3 * previousDelay_.ticks)))};
     default:
+      ClientLog::Error("Unexpected JitterStrategy {0}, defaulting to JitterStrategy.Full",
+                       static_cast<int32_t>(*settings_->JitterStrategy));
+      [[fallthrough]];
+    case JitterStrategy::Full:
       return {draw(0, delay)};
   }
 }

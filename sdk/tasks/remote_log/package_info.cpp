@@ -9,7 +9,10 @@ namespace {
 struct Packages {
   std::mutex lock;
   std::map<std::string, std::string, std::less<>> versions = {{"Qorvane.Core.JsonUtil", "1.0.24"},
-                                                              {"Qorvane.Content.QLocalization", "1.1.7"}};
+                                                              {"Qorvane.Content.QLocalization", "1.1.7"},
+                                                              {"Qorvane.Qdk.Services.Abex", "1.2.1"},
+                                                              {"Qorvane.Qdk.Services.CsReport", "1.1.7"},
+                                                              {"Qorvane.Payments.IAP", "2.6.1"}};
 };
 
 Packages& packages() {

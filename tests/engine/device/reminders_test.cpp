@@ -1,6 +1,10 @@
-#include "engine/device/reminders.h"
-
 #include <gtest/gtest.h>
+#include <sys/stat.h>
+
+#include <cstdlib>
+
+#include "base/io/files.h"
+#include "engine/device/reminder_timers.h"
 
 namespace engine {
 namespace {
@@ -21,6 +25,48 @@ TEST(RemindersTest, StandInForTheNativeService) {
   EXPECT_EQ(due[0].content["alertBody"].asText(), "early");
   service.call("_CancelLocalNotifications", {NativeObject(), std::string("8,9")});
   EXPECT_TRUE(list->planned().empty());
+  NativeBridge::current().remove("com.example.Notification");
+}
+
+// The program has ended: the desktop's own timers show them, until the player is back.
+TEST(RemindersTest, OutliveTheProgram) {
+  const base::TempFolder folder;
+  const std::string units = folder.file("units"), said = folder.file("said");
+  base::writeFile(folder.file("systemctl"),
+                  "#!/bin/sh\necho \"$@\" >> " + said + "\n[ ! -e " + folder.file("none") + " ]\n");
+  ASSERT_EQ(chmod(folder.file("systemctl").c_str(), 0700), 0);
+  const std::string path = std::getenv("PATH");
+  setenv("PATH", (folder.path() + ":" + path).c_str(), 1);
+
+  const auto list = standInForReminders("com.example.Notification");
+  const NativeObject service = NativeBridge::current().type("com.example.Notification");
+  const auto leave = [&] {
+    service.call("_QueueLocalNotification",
+                 {NativeObject(), std::string(R"({"firedateunixts": "1780300800", "alertTitle": "100% \"new\"",)"
+                                              R"( "alertBody": "$5 \\ two\nlines"})")});
+    leaveReminders();
+  };
+  leaveRemindersTo(std::make_shared<ReminderTimers>(units, "my city"));
+  leave();
+  EXPECT_TRUE(list->planned().empty()) << "nobody may show them twice";
+  EXPECT_NE(base::readText(units + "/mycity-reminder-1.timer").find("OnCalendar=2026-06-01 08:00:00 UTC\n"),
+            std::string::npos);
+  EXPECT_NE(base::readText(units + "/mycity-reminder-1.service")
+                .find(R"(notify-send -- "100%% \"new\"" "$$5 \\ two\nlines")"),
+            std::string::npos);
+  service.call("_CancelAllLocalNotifications", {NativeObject()});
+  EXPECT_TRUE(base::listFiles(units).empty());
+  EXPECT_EQ(base::readText(said),
+            "--user --quiet enable --now mycity-reminder-1.timer\n"
+            "--user --quiet disable --now mycity-reminder-1.timer\n");
+
+  base::writeFile(folder.file("none"), "");  // a desktop without such timers
+  leave();
+  EXPECT_EQ(list->planned().size(), 1u) << "shown while the game runs in the background";
+  EXPECT_TRUE(base::listFiles(units).empty());
+
+  leaveRemindersTo(nullptr);
+  setenv("PATH", path.c_str(), 1);
   NativeBridge::current().remove("com.example.Notification");
 }
 

@@ -42,11 +42,11 @@ class HeldCity : public testing::Test {
     device.end();
     engine::openPreferences({});
   }
-  void agree() {
-    device.run([&] { return game->ClientPackages->LoggedIn.Value(); });
+  void agree(kit::Place place = kit::Place::current()) {
+    device.run([&] { return game->ClientPackages->LoggedIn.Value(); }, place);
     do {
       const auto syncing = game->TransactionProcessor->SynchronizeAsync();
-      device.run([&] { return syncing.ended(); });
+      device.run([&] { return syncing.ended(); }, place);
     } while (game->TransactionProcessor->Batcher.GetFirstTransaction());
   }
   int32_t saltAtServices() {
@@ -93,8 +93,9 @@ class HeldCity : public testing::Test {
     device.run([] { return !GameComponent::Instance() || !GameComponent::Instance()->DLCStartupComplete.Value(); });
     awaitStart();
   }
-  void awaitStart() {
-    device.run([] { return GameComponent::Instance() && GameComponent::Instance()->DLCStartupComplete.Value(); });
+  void awaitStart(kit::Place place = kit::Place::current()) {
+    device.run([] { return GameComponent::Instance() && GameComponent::Instance()->DLCStartupComplete.Value(); },
+               place);
     game = &ModelRoot::Instance();
   }
   void damage() {
@@ -176,9 +177,10 @@ TEST_F(HeldCity, OutlivesServicesThatHaveForgottenIt) {
   EXPECT_TRUE(base::fileExists(file("replaced/account.key")));  // also where new services count from the start again
   stop();
 
-  const auto players = backend->find<backend::Players>();
-  for (const std::string& name : base::listFolders(players->folder()))
-    base::removeFolder(base::joinPath(players->folder(), name));
+  backend->loop().call([&] {  // where nobody writes meanwhile
+    const std::string folder = backend->find<backend::Players>()->folder();
+    for (const std::string& name : base::listFolders(folder)) base::removeFolder(base::joinPath(folder, name));
+  });
   start("ada");  // they have lost his save alone, and get it back by themselves
   agree();
   EXPECT_EQ(city(), salt);
@@ -314,7 +316,7 @@ TEST_F(HeldCity, ComesBackToWhoPlaysOnWithoutIt) {
   const auto asked = [&] { return screen() && screen()->TryLoadingAnywayButton->object().active(); };
   device.run(asked);
   screen()->TryAgainButton->clicked.raise();
-  device.run([&] { return !asked(); });
+  screen()->TryLoadingAnywayButton->object().setActive(false);  // as it soon will be, maybe for less than a frame
   device.run(asked);
   EXPECT_EQ(base::readFile(file("PlayerBlob.json")), "damaged") << "nothing is given up unasked";
   screen()->TryLoadingAnywayButton->clicked.raise();

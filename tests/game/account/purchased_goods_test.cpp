@@ -81,8 +81,9 @@ class Bought : public testing::Test {
     base::Subscription end;
   };
   template <class Until>
-  void run(Until until) {
-    kit::waitUntil(until, [&] { line_->step(); });
+  void run(Until until, kit::Place place = kit::Place::current()) {
+    kit::waitUntil(
+        until, [&] { line_->step(); }, place);
   }
   int32_t given() { return device_->Blob().PurchaseHistory.Count(); }
   int32_t gold() { return device_->Blob().GetInventoryAmount("gold"); }

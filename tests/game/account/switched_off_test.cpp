@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "backend/services/table.h"
+#include "base/io/quiet.h"
 #include "game/account/client_packages.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/shell/model_root.h"
@@ -43,6 +44,7 @@ TEST_F(SwitchedOff, ALoginIsTriedOrLeftOut) {
     packages.OnPaused(true), packages.OnPaused(false);
     kit::waitUntil([&] { return packages.LoginAttempted.Value(); },
                    [&] {
+                     base::awaitQuiet();  // or the game's time runs out before a busy machine answers
                      stage.frame(0.01);
                      packages.Update(0.01f);
                    });

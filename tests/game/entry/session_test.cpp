@@ -35,12 +35,13 @@ struct Phone {
 
   // Answers come over real sockets; the game's own time stands still while one waits for them.
   template <class Until>
-  void run(Until until) {
-    kit::waitUntil(until, [&] {
+  void run(Until until, kit::Place place = kit::Place::current()) {
+    const auto step = [&] {
       stage.frame(0);
       if (packages) packages->Update(0);
       if (session) session->Update(0);
-    });
+    };
+    kit::waitUntil(until, step, place);
   }
   void start(int port) {
     packages.emplace(port, preferences, folder.path());

@@ -7,7 +7,7 @@
 #include "base/data/json.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/data/records/building.h"
-#include "game/play/quests/quest_card.h"
+#include "game/play/quests/quest_story.h"
 #include "game/shell/statistics.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/screens/to_do_list.h"
@@ -95,7 +95,7 @@ TEST(Start, IsToldToTheServices) {
                            backend::allServices());
   kit::Start start(backend.port());
   const ModelRoot& root = start.play();
-  QuestViewModel::FirstTimeFlowCompleted().raise();
+  QuestStory::Instance()->FirstTimeFlowCompleted.raise();
 
   std::set<std::string> told;
   const auto hear = [&] {

@@ -3,7 +3,9 @@
 
 #include "game/data/save/player_blob.h"
 #include "game/forms/observable_ref.h"
+#include "game/forms/quest_forms.h"
 #include "game/forms/stats_helper.h"
+#include "tests/game/data/definitions/content.h"
 
 namespace game {
 namespace {
@@ -37,6 +39,20 @@ TEST(Stats, AddUpByName) {
   EXPECT_EQ(blob.PlayerStats["merges"], 5);
   EXPECT_EQ(StatsHelper::GetEventPlayerStatName("spring", "wins"), "spring_wins");
   EXPECT_FALSE(StatsHelper::GetEventPlayerStatName("spring", ""));
+}
+
+TEST(QuestForms, NameRewardsAndWaits) {
+  ProtoDatabase db;
+  loadMade(db, [](ContentMaker& content) { content.add<ProtoCityItem>("EPGreen").FontSprite = "leaf"; });
+  const std::pair<std::string, std::string> cases[] = {
+      {forms::DailyTaskRewardCellViewModel{db, "EPGreen", 3}.GetItemString(), "<sprite name=\"leaf\">"},
+      {forms::DailyTaskRewardCellViewModel{db, "gone", 3}.GetItemString(), ""},
+      {forms::MinigameReady{"Pachinko"}.DebugString(), "Minigame Pachinko Ready"},
+      {forms::MinigameReady{"Pachinko", true}.DebugString(), "Killed"},
+      {forms::MinigameRollOver{}.DebugString(), "Minigame Rollover"},
+      {forms::MinigameRollOver{true}.DebugString(), "Killed"},
+  };
+  for (const auto& [is, expected] : cases) EXPECT_EQ(is, expected);
 }
 
 }  // namespace

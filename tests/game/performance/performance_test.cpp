@@ -4,12 +4,17 @@
 #include <gtest/gtest.h>
 
 #include "engine/device/facts.h"
+#include "engine/device/platform.h"
 #include "engine/device/preferences.h"
 #include "engine/device/screen.h"
 #include "engine/draw/camera.h"
 #include "engine/draw/quality.h"
 #include "engine/scene/world.h"
 #include "game/data/records/setting.h"
+#include "game/performance/controllers.h"
+#include "game/shell/model_root.h"
+#include "game/shell/statistics.h"
+#include "game/ui/screens/to_do_list.h"
 #include "tests/kit/scene/stage.h"
 
 namespace game {
@@ -96,6 +101,131 @@ TEST_F(Performance, GivesWayInTwoStepsAndBeginsNearerTheNextTime) {
   EXPECT_EQ(phone.CurrentTier()->tierIndex, 4) << "two steps in a visit";
   phone.OnMainMenuState();
   EXPECT_EQ(phone.CurrentTier()->tierIndex, 3);
+}
+
+// Or a slow phone would begin too finely each time.
+TEST_F(Performance, TheNextStartBeginsNearerToWhereTheLastOneEnded) {
+  PerformanceSystem& phone = start();
+  ASSERT_EQ(phone.CurrentTier()->tierIndex, 2);
+  run(50), run(50);
+  for (const int32_t begins : {3, 4}) {
+    phone.OnApplicationPause(true);  // and never comes back
+    system.reset();
+    EXPECT_EQ(start().CurrentTier()->tierIndex, begins);
+    run(50);
+  }
+  system->OnApplicationPause(false);
+  EXPECT_EQ(system->CurrentTier()->tierIndex, 5) << "coming back is a visit of its own";
+}
+
+TEST_F(Performance, WhatThePlayerDoesIsMeasuredByItselfAndTold) {
+  struct Screen final : GameController {
+    explicit Screen(std::string name) : name(std::move(name)) {}
+    std::string Name() const override { return name; }
+    int32_t GetPriority() const override { return name == "Pachinko" ? MINIGAME : MID; }
+    void Enter() override {}
+    const std::string name;
+  };
+  PerformanceSystem& phone = start();
+  BackButtonStack back;
+  ToDoList screens(engine::makeObject("host"), back);
+  screens.Enable();
+  phone.Follow(screens);
+  std::vector<std::string> told;
+  const base::Subscription counted = CountTracked().on([&](const CountStat& stat) {
+    if (stat.kingdom->starts_with("fps_") && stat.kingdom->find("interactive") == std::string::npos)
+      told.push_back(*stat.kingdom + " " + std::to_string(stat.value) + " " + stat.milestone.value_or(""));
+    if (stat.kingdom == "dropped_frames") {
+      EXPECT_EQ(stat.phylum, std::nullopt);
+    }
+  });
+  const auto play = [&](int frames, double seconds) {
+    for (int i = 0; i < frames; ++i) stage.frame(seconds), phone.Update(static_cast<float>(seconds));
+  };
+  play(40, 1.0 / 50);
+  for (const char* name : {"Visit", "Pachinko", "EnhancementDialog", "SettingsDialog"}) {
+    const auto screen = std::make_shared<Screen>(name);
+    screens.Add(screen);
+    play(41 + static_cast<int>(told.size()), 1.0 / 40);
+    screen->Exit();
+    play(51 + static_cast<int>(told.size()), 1.0 / 50);
+  }
+  phone.OnApplicationPause(true);
+  EXPECT_EQ(told, (std::vector<std::string>{"fps_play_panel 50 60", "fps_visit 40 60", "fps_play_panel 50 60",
+                                            "fps_minigame 40 60", "fps_play_panel 50 60", "fps_projects 40 60",
+                                            "fps_play_panel 45 60"}))
+      << "settings are no occupation";
+}
+
+TEST_F(Performance, PiecesOfTemplatesComeAndGoWithTheDevice) {
+  using enum DevicePerformanceLevel;
+  engine::platform().name = "Android";
+  ModelRoot root;
+  root.PerformanceSystem = &start();
+  registerPerformanceTypes();
+  struct Row {
+    DevicePerformanceLevel level;
+    bool sparks, thinned, lamp, light;
+  };
+  for (const Row& row : {Row{DPL_Lowest, false, true, false, false},
+                         {DPL_Medium, true, true, false, true},
+                         {DPL_High, true, false, true, true}}) {
+    SCOPED_TRACE(base::nameOf(row.level));
+    system->SetDebugDplOverride(row.level);
+    engine::SceneObject& thing = engine::makeObject("Thing");
+    thing.setActive(false);
+    const auto add = [&](const char* name) -> engine::SceneObject& {
+      engine::SceneObject& made = engine::makeObject(name, &thing);
+      made.add<engine::ParticleSystem>();
+      return made;
+    };
+    engine::SceneObject &sparks = add("Sparks"), &rays = add("Rays"), &lamp = add("Lamp"), &hint = add("Hint");
+    sparks.add<ParticlePerformanceController>()._disableOn = ParticlePerfLevel::LowDevice;
+    auto& thins = rays.add<ParticlePerformanceController>();
+    thins._optimizeOn = ParticlePerfLevel::MediumDevice;
+    thins._maxParticlesScalerOverride = 0.25f;
+    auto& shines = thing.add<SceneObjectPerformanceController>();
+    shines.MinDpl = DPL_High;
+    shines.Targets = {engine::Ref<engine::SceneObject>(&lamp)};
+    auto* light = lamp.get<engine::ParticleSystem>();
+    auto& parts = thing.add<ComponentPerformanceController>();
+    parts.MinDpl = DPL_Low;
+    parts.components = {engine::Ref<engine::Component>(light)};
+    hint.add<SceneObjectPlatformController>().PlatformToDisableOn = SceneObjectPlatformController::PlatformType::Mobile;
+    thing.setActive(true);
+    stage.frames(2);
+    sparks.setActive(true);  // somebody who does not know
+    stage.frames(2);
+    EXPECT_EQ(sparks.activeSelf(), row.sparks);
+    EXPECT_FLOAT_EQ(rays.get<engine::ParticleSystem>()->budget.value_or(engine::ParticleBudget()).count,
+                    row.thinned ? 0.25f : 1.0f);
+    EXPECT_EQ(lamp.activeSelf(), row.lamp);
+    EXPECT_EQ(light->enabled(), row.light);
+    EXPECT_FALSE(hint.activeSelf());
+    engine::destroy(engine::Ref<engine::SceneObject>(&thing));
+  }
+  engine::platform().name = engine::kPlatform;
+}
+
+TEST_F(Performance, ALevelBeginsAnewAsFinelyAsTheTableSays) {
+  set("performance_tiers_enabled", "false");
+  PerformanceSystem& phone = start();
+  phone.OnRackPreInitialize();
+  phone.OnGameRackState();
+  std::vector<std::string> told;
+  const base::Subscription counted = CountTracked().on([&](const CountStat& stat) { told.push_back(*stat.kingdom); });
+  phone.EnableDPLStatsLogging = true;
+  run(40);
+  EXPECT_EQ(phone.CurrentDevicePerfLevel, DevicePerformanceLevel::DPL_Medium);
+  EXPECT_EQ(told, (std::vector<std::string>{"dpl", "reducedAudio", "dpiCap", "targetFps", "maxDeltaTimeInv"}));
+  run(59);
+  EXPECT_EQ(phone.CurrentDevicePerfLevel, DevicePerformanceLevel::DPL_Medium);
+  phone.allowDPLStepUp = true;
+  run(59);
+  EXPECT_EQ(phone.CurrentDevicePerfLevel, DevicePerformanceLevel::DPL_High);
+  run(40);
+  phone.OnRackPreInitialize();
+  EXPECT_EQ(phone.CurrentDevicePerfLevel, DevicePerformanceLevel::DPL_High);
 }
 
 TEST_F(Performance, RulesSortDevicesAndChangeTiers) {

@@ -31,11 +31,17 @@ struct Town : kit::ServedGame {
     root = &logIn();
     sync();
     game.stage.frames(100);
-    game.run([&] {  // hears the advisor out
-      if (!top().empty()) root->InnerToDoList->Controller()->OnBackButton();
-      return top().empty();
-    });
+    hearOut("");
     return *root;
+  }
+  // Closes whatever else is on top. The results of a contest come once, maybe at once: nobody closes them by the way.
+  void hearOut(const std::string& screen, kit::Place place = kit::Place::current()) {
+    const auto there = [&] { return top() == screen || top() == "ContestResultsDialog"; };
+    const auto closing = [&] {
+      if (!there() && !top().empty()) root->InnerToDoList->Controller()->OnBackButton();
+      return there();
+    };
+    game.run(closing, place);
   }
   void sync() { wait(root->TransactionProcessor->SynchronizeAsync()); }
   int64_t self() const { return root->LocalPlayerInfo->Pid.Value().Value(); }
@@ -105,7 +111,7 @@ TEST_F(Town, FoundsATeamTalksVisitsLikesWinsAndParts) {
   game.run([&] { return root->GameboardModel->VisitData.Count() >= 1; });
   game.run([] { return AnyCompletedContests(); });
   ShowContestResults();
-  game.run([&] { return top() == "ContestResultsDialog"; });
+  hearOut("ContestResultsDialog");
   const auto towers = [&] { return root->LocalPlayerInfo->Blob.Storage.Items().valueOr("BuildingHighrise", 0); };
   EXPECT_EQ(towers(), 0);
   root->InnerToDoList->Controller()->OnBackButton();

@@ -33,8 +33,8 @@ struct Connection {
 
   // Steps the main thread until the task has ended.
   template <class T>
-  T wait(const sdk::Task<T>& task) const {
-    waitUntil([&] { return task.ended(); }, [&] { step(); });
+  T wait(const sdk::Task<T>& task, Place place = Place::current()) const {
+    waitUntil([&] { return task.ended(); }, [&] { step(); }, place);
     return task.value();
   }
   void step() const {

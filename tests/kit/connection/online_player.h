@@ -32,12 +32,13 @@ struct OnlinePlayer {
   void admit(backend::Backend& backend) const {
     backend.loop().call([&] { backend.tokens().allow(token(), pid.ToString()); });
   }
-  void until(const std::function<bool()>& holds) const {
-    waitUntil(holds, [&] { line.step(); });
+  void until(const std::function<bool()>& holds, Place place = Place::current()) const {
+    waitUntil(
+        holds, [&] { line.step(); }, place);
   }
   template <class T>
-  T wait(const sdk::Task<T>& task) const {
-    return line.wait(task);
+  T wait(const sdk::Task<T>& task, Place place = Place::current()) const {
+    return line.wait(task, place);
   }
 
   const sdk::Pid pid;

@@ -1,6 +1,6 @@
 #include "tests/kit/screens/played_city.h"
 
-#include "game/play/quests/quest_card.h"
+#include "game/play/quests/quest_story.h"
 #include "game/play/quests/tutorial/ftue_system.h"
 #include "game/ui/screens/to_do_list.h"
 
@@ -12,9 +12,9 @@ PlayedCity::PlayedCity(bool story) : root(&play()) {
 }
 
 void PlayedCity::HearOut() {
-  const game::QuestViewModel* card = game::QuestViewModel::Instance();
+  const game::QuestStory* story = game::QuestStory::Instance();
   for (int frame = 0; frame < 2000 && (game::ToDoList::Busy() || game::ToDoList::OuterInstance().Controller() ||
-                                       (card && card->IsTelling()));
+                                       (story && story->IsTelling()));
        ++frame) {
     if (game::FTUESystem* lessons = game::FTUESystem::Instance()) lessons->SkipActiveFTUE();
     game::GameController* top = game::ToDoList::Instance().Controller();

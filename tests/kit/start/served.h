@@ -28,8 +28,8 @@ class ServedGame : public testing::Test {
     return root;
   }
   template <class T>
-  T wait(const base::Task<T>& task) {
-    game.run([&] { return task.ended(); });
+  T wait(const base::Task<T>& task, Place place = Place::current()) {
+    game.run([&] { return task.ended(); }, place);
     return task.value();
   }
 

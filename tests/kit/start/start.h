@@ -21,13 +21,14 @@ class Start {
   void end();               // the player closes the game
   game::ModelRoot& play();  // until the player has his city
   template <class Until>
-  void run(Until until) {
-    waitUntil(until, [this] {
+  void run(Until until, Place place = Place::current()) {
+    const auto step = [this] {
       base::awaitQuiet();
       stage.frame(0.01);
       // The realtime line has no answers to wait for; it must not seem dead while its words are on their way.
       if (places.servicesPort != 0) std::this_thread::sleep_for(std::chrono::microseconds(500));
-    });
+    };
+    waitUntil(until, step, place);
   }
 
   bool agreed = true;  // he has accepted the terms before he is asked

@@ -5,6 +5,7 @@
 #include "backend/services/table.h"
 #include "base/io/files.h"
 #include "base/tasks/thread_queue.h"
+#include "tests/kit/wait.h"
 #include "tests/sdk/tasks/logging/log_recorder.h"
 
 namespace sdk {
@@ -26,12 +27,12 @@ struct TheSdk : testing::Test {
   }
 
   template <class Until>
-  void run(Until until) {
-    while (!until()) {
+  void run(Until until, kit::Place place = kit::Place::current()) {
+    const auto step = [&] {
       base::MainThread::queue()->run();
       dispatcher->Update();
-      std::this_thread::yield();
-    }
+    };
+    kit::waitUntil(until, step, place);
   }
 
   std::shared_ptr<FrameThreadDispatcher> dispatcher = std::make_shared<FrameThreadDispatcher>();
@@ -55,7 +56,7 @@ TEST_F(TheSdk, BuildsWhatIsSwitchedOnAndTellsTheRest) {
   log.take();
   FeaturesEnabledSwitch::DisableAll();
   ZarediVireve sdk(settings.Build());
-  EXPECT_EQ(log.take().size(), 17u);
+  EXPECT_EQ(log.take().size(), 20u);
   sdk.Dispose();
   sdk.Dispose();
   settings.AppId.clear();
@@ -76,7 +77,7 @@ TEST_F(TheSdk, LogsInAndSendsItsErrorsHome) {
   run([&] { return logging.ended() && !backend.received("loggingDevices").empty(); });
   EXPECT_EQ(order, (std::vector<std::string>{"session QisGameAccount",
                                              logging.value().SuccessValue().GameAccount->PlayerId.ToString()}));
-  EXPECT_EQ(backend.received("logs").front()["message"].asText(), "nobody is logged in yet");
+  EXPECT_EQ(backend.received("logs")[1]["message"].asText(), "nobody is logged in yet");
   EXPECT_EQ(backend.received("loggingDevices").front()["KilnVersion"].asText(), "1.0");
 }
 
@@ -135,6 +136,7 @@ TEST_F(TheSdk, TellsItsPackagesOfTheGame) {
     Config config;
     explicit Network(std::vector<std::string>& heard) : heard(heard) {}
     void Start(Config given) override { config = std::move(given); }
+    void SetEnabled(bool) override {}
     void AddSessionParameter(const std::string&, const std::string&) override {}
     void Track(Event event) override { heard.push_back("attribution " + event.Token); }
   };

@@ -37,8 +37,9 @@ class WatchedNetwork : public testing::Test {
   }
   // Sockets answer when they like.
   template <class F>
-  void until(F&& reached) {
-    kit::waitUntil(reached, [&] { dispatcher->Update(); });
+  void until(F&& reached, kit::Place place = kit::Place::current()) {
+    kit::waitUntil(
+        reached, [&] { dispatcher->Update(); }, place);
   }
 
   LogRecorder log;

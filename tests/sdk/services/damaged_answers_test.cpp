@@ -31,8 +31,8 @@ struct DamagedAnswers : testing::Test {
     of.login("ben", ben);
   }
   template <class T>
-  T wait(const Task<T>& task) {
-    return line.wait(task);
+  T wait(const Task<T>& task, kit::Place place = kit::Place::current()) {
+    return line.wait(task, place);
   }
   // The operations of a service, each often enough that every value of its answer is damaged once.
   void survives(const char* service, std::initializer_list<std::function<void()>> operations) {

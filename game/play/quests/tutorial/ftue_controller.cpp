@@ -12,6 +12,7 @@
 #include "game/transactions/actions/complete_ftue.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/context/ui_context.h"
+#include "sdk/tasks/logging/log.h"
 #include "sdk/tasks/task.h"
 
 namespace game {
@@ -152,7 +153,11 @@ base::Task<> FTUEController::completeFTUE() {
   const auto self = std::static_pointer_cast<FTUEController>(shared_from_this());
   const auto committing = root_.TransactionProcessor->CommitAsync(std::make_shared<CompleteFTUE>(id));
   co_await committing;
-  StatManager::TrackMilestone(&root_, id, "1");
+  try {
+    StatManager::TrackMilestone(&root_, id, "1");
+  } catch (const std::exception& error) {
+    sdk::Log<FTUEController>::Error("Encountered an error running StatManager.TrackMilestone: {0}", error.what());
+  }
 }
 
 void ProtoActionController::Finish() {

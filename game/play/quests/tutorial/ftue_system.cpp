@@ -3,7 +3,7 @@
 #include "engine/scene/safely.h"
 #include "game/city/projects/project_monitoring_system.h"
 #include "game/data/definitions/proto_database.h"
-#include "game/play/quests/quest_card.h"
+#include "game/play/quests/quest_story.h"
 #include "game/play/quests/tutorial/ftue_controller.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/player_prefs.h"
@@ -41,7 +41,8 @@ FTUESystem::FTUESystem(const ModelRoot& root) : Root(root) {
   following_ +=
       save.ProjectScheduleProgress.CollectionModified.on(engine::safely([this](const auto&) { rebucketJobs(); }));
   following_ += save.Cities.CollectionModified.on(engine::safely([this](const auto&) { rebucketJobs(); }));
-  following_ += QuestViewModel::Told().on(engine::safely([this] { rebucket(states_, stateNow()); }));
+  if (QuestStory* story = QuestStory::Instance())
+    following_ += story->Told.on(engine::safely([this] { rebucket(states_, stateNow()); }));
   following_ += root.InnerToDoList->OnControllerChanged.on(engine::safely([this] { rebucket(states_, stateNow()); }));
 }
 
@@ -49,8 +50,8 @@ FTUESystem::~FTUESystem() = default;
 
 std::string FTUESystem::stateNow() const {
   const GameController* top = Root.InnerToDoList->Controller();
-  const QuestViewModel* card = QuestViewModel::Instance();
-  return top ? top->Name() : card && card->IsTelling() ? "Quest" : kIdle;
+  const QuestStory* story = QuestStory::Instance();
+  return top ? top->Name() : story && story->IsTelling() ? "Quest" : kIdle;
 }
 
 bool FTUESystem::file(Bucket& bucket, const std::string& key, const ProtoFTUE& tutorial) {

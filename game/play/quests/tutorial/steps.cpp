@@ -8,7 +8,7 @@
 #include "game/input/input_system.h"
 #include "game/play/quests/tutorial/focus_rect.h"
 #include "game/play/quests/tutorial/ftue_controller.h"
-#include "game/play/quests/tutorial/ftue_system.h"
+#include "game/play/quests/tutorial/skip_button.h"
 #include "game/reports/stat_manager.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
@@ -244,18 +244,8 @@ std::shared_ptr<ProtoActionController> makeTutorialStep(const std::string& actio
   return std::make_shared<NoStep>();
 }
 
-// Ends the tutorial that runs; stands on a button that stays within reach.
-class FtueSkipButton final : public engine::Component {
- public:
-  void OnClicked() {
-    if (FTUESystem* system = FTUESystem::Instance()) system->SkipActiveFTUE();
-    engine::destroy(engine::Ref<SceneObject>(object()));
-  }
-};
-
 }  // namespace game
 
-AUTHORED(FtueSkipButton, OnClicked);
 template <>
 struct base::Fields<game::BypassForcedInputFlows> {
   static constexpr std::span<const Entry> list{};

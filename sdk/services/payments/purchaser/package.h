@@ -7,11 +7,24 @@ namespace sdk {
 class InAppPurchasePackage {
  public:
   explicit InAppPurchasePackage(payments::InAppPurchaser::Needs needs)
-      : purchaser_(std::make_shared<payments::InAppPurchaser>(std::move(needs))) {}
+      : settings_(needs.Settings), purchaser_(std::make_shared<payments::InAppPurchaser>(std::move(needs))) {
+    Instance() = this;
+  }
+  ~InAppPurchasePackage() { Dispose(); }
+  InAppPurchasePackage(const InAppPurchasePackage&) = delete;
+  static InAppPurchasePackage*& Instance() {  // the program's latest; none once one has ended
+    static InAppPurchasePackage* latest = nullptr;
+    return latest;
+  }
+
   const std::shared_ptr<payments::InAppPurchaser>& InAppPurchaser() const { return purchaser_; }
-  void Dispose() { purchaser_.reset(); }
+  const payments::InAppPurchaseSettingsPtr& Settings() const { return settings_; }
+  void Dispose() {
+    if (std::exchange(purchaser_, nullptr)) Instance() = nullptr;
+  }
 
  private:
+  const payments::InAppPurchaseSettingsPtr settings_;
   std::shared_ptr<payments::InAppPurchaser> purchaser_;
 };
 

@@ -28,8 +28,9 @@ void InAppPurchaser::populate(const CachedCatalog& catalog) {
     }
   }
   catalogTimestamp_ = catalog.CatalogTimestamp;
-  const bool saved = cache_.Save(catalog);
-  count("catalog_cache", {"save", saved ? "True" : "False"});
+  const std::string trouble = cache_.Save(catalog);
+  count("catalog_cache", {"save", trouble.empty() ? "True" : "False", trouble});
+  if (!trouble.empty()) PurchaserLog::Warn("Could not save cached catalog.  {0}", trouble);
   CatalogUpdated.raiseEach(
       [](std::exception_ptr error) { PurchaserLog::Error(error, "Exception in catalog updated event listener."); },
       before, items_);
@@ -44,19 +45,35 @@ Task<FetchProductsResult> InAppPurchaser::FetchProducts() {
   return *fetching_;
 }
 
-Task<FetchProductsResult> InAppPurchaser::fetch() {
-  std::vector<CatalogProduct> products;
-  const Task<CatalogResult> loading = catalog_.FetchProducts();
-  const CatalogResult loaded = co_await base::within(life_, loading);
-  if (loaded.IsSuccessful()) {
-    products = loaded.SuccessValue().Products;
-  } else {  // then as before
-    count("get_products", {"failed", "catalog_products_not_found", base::nameOf(loaded.ErrorInfo()->Error)});
-    PurchaserLog::Warn("The catalogue is not refreshed: {0}", loaded.ErrorInfo()->Message);
-    for (const auto& item : items_) {
-      if (item->CatalogInfo) products.push_back(*item->CatalogInfo);
-    }
+// The maker's newest list. When it cannot be had, as before.
+Task<std::vector<CatalogProduct>> InAppPurchaser::offered() {
+  const char* why = "catalog_products_canceled";
+  base::OptText detail;
+  try {
+    const Task<CatalogResult> loading = catalog_.FetchProducts();
+    const CatalogResult loaded = co_await base::within(life_, loading);
+    if (loaded.IsSuccessful()) co_return loaded.SuccessValue().Products;
+    why = "catalog_products_not_found";
+    detail = base::nameOf(loaded.ErrorInfo()->Error);
+    PurchaserLog::Warn("[RefreshCatlaog]{0}", loaded.ErrorInfo()->Message);
+  } catch (const base::Cancelled&) {
+    PurchaserLog::Warn("Fetch products from the catalog service canceled, code=catalog_products_canceled.");
+  } catch (const base::Error& error) {
+    why = "catalog_products_exception";
+    detail = error.message();
+    PurchaserLog::Warn(error, "Error occurred fetching catalog products. code=catalog_products_failed");
   }
+  count("get_products", {"failed", why, detail});
+  std::vector<CatalogProduct> before;
+  for (const auto& item : items_) {
+    if (item->CatalogInfo) before.push_back(*item->CatalogInfo);
+  }
+  co_return before;
+}
+
+Task<FetchProductsResult> InAppPurchaser::fetch() {
+  const Task<std::vector<CatalogProduct>> offering = offered();
+  const std::vector<CatalogProduct> products = co_await base::within(life_, offering);
   std::vector<std::string> ids;
   for (const CatalogProduct& product : products) ids.push_back(product.ProductId);
   const auto listing = listed(ids);
@@ -77,7 +94,7 @@ Task<FetchProductsResult> InAppPurchaser::fetch() {
   populate(catalog);
   refresh_.emplace();
   LogExceptions(refreshLater(refresh_->token()));
-  co_return FetchProductsResult::Success(items_);
+  co_return FetchProductsResult::Success({items_});
 }
 
 Task<base::OrderedMap<std::string, StoreProduct>> InAppPurchaser::listed(std::vector<std::string> productIds) {

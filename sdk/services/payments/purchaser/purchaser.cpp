@@ -148,6 +148,7 @@ void InAppPurchaser::FinishTransaction(const std::string& transactionId) {
   const PurchaseEventArgs* bought = unfinished_.find(transactionId);
   if (bought) return LogExceptions(finish(*bought));
   PurchaserLog::Error("Unable to FinishTransaction because it is not valid. TransactionId={0}", transactionId);
+  count("finishPurchase", {"initiated", "", sessionId_, transactionId}, "");
   count("finishPurchase", {"failed", "", "could_not_find_transaction", transactionId}, "");
 }
 

@@ -16,9 +16,18 @@
 
 namespace sdk::payments {
 
-enum class FetchProductsError : int32_t { NotInitialized = -1000, FetchCatalogFailed = -2100 };
+enum class FetchProductsError : int32_t {
+  NotInitialized = -1000,
+  FetchingProductsAlreadyInProgress = -2000,
+  FetchCatalogFailed = -2100,
+  FetchStoreProductsFailed = -2200
+};
 using Items = std::vector<PurchasableItemPtr>;
-using FetchProductsResult = Result<Items, FetchProductsError>;
+struct FetchedProducts {
+  Items PurchasableItems;
+  std::vector<std::string> InvalidProductIds = {};
+};
+using FetchProductsResult = Result<FetchedProducts, FetchProductsError>;
 
 struct TransactionHistory {
   std::string TransactionId, ProductId, Os;
@@ -59,10 +68,13 @@ class InAppPurchaser final : public IPurchaseOutcomes {
   const std::string& SessionId() const override { return sessionId_; }
 
   void OnResume();
-  Task<FetchProductsResult> FetchProducts();         // one at a time; whoever asks meanwhile gets the same
+  void OnServicesBack() { store_->Saver().ForceRetryNow(); }  // what is paid need not wait any longer
+  Task<FetchProductsResult> FetchProducts();                  // one at a time; whoever asks meanwhile gets the same
   Task<Result<>> Purchase(PurchaseRequest request);  // ends when the store was asked; the outcome comes as an event
   void FinishTransaction(const std::string& transactionId);
   Task<Result<std::vector<TransactionHistory>, std::string>> FetchTransactionHistory(TransactionHistoryRequest page);
+  const std::string& WebCurrency() const { return webCurrency_; }
+  const std::string& WebLocale() const { return webLocale_; }
   Task<FetchProductsResult> UpdateWebCurrency(const std::string& currency);
   Task<FetchProductsResult> UpdateWebLocale(const std::string& locale);
   DiagnosticInfo GetDiagnosticInfo() const;
@@ -93,6 +105,7 @@ class InAppPurchaser final : public IPurchaseOutcomes {
   // ---- products.cpp ----
   void populate(const CachedCatalog& catalog);
   Task<FetchProductsResult> fetch();
+  Task<std::vector<CatalogProduct>> offered();
   Task<base::OrderedMap<std::string, StoreProduct>> listed(std::vector<std::string> productIds);
   Task<> refreshLater(base::CancelToken token);
   Task<FetchProductsResult> updateWeb(std::string& held, const std::string& value, const char* name);
@@ -139,5 +152,8 @@ class InAppPurchaser final : public IPurchaseOutcomes {
 template <>
 struct base::Names<sdk::payments::FetchProductsError> {
   using enum sdk::payments::FetchProductsError;
-  static constexpr EnumName list[] = {{"NotInitialized", NotInitialized}, {"FetchCatalogFailed", FetchCatalogFailed}};
+  static constexpr EnumName list[] = {{"NotInitialized", NotInitialized},
+                                      {"FetchingProductsAlreadyInProgress", FetchingProductsAlreadyInProgress},
+                                      {"FetchCatalogFailed", FetchCatalogFailed},
+                                      {"FetchStoreProductsFailed", FetchStoreProductsFailed}};
 };

@@ -59,9 +59,13 @@ std::unique_ptr<StoreBase> InAppPurchaser::createStore(const StoreNeeds& needs) 
     case Store::Amazon:
       return std::make_unique<AmazonStore>(needs);
     case Store::Facebook:
-    case Store::Stripe:
-      PurchaserLog::Error("There is no {0} here, returning SimulationStore", settings_->ActiveStoreName());
+    case Store::Stripe: {
+      const char* name = settings_->DetermineStore() == Store::Facebook ? "FacebookStore" : "StripeStore";
+      const auto found = OptionalStores().find(std::string("Qorvane.Payments.IAP.Impl.") + name);
+      if (found != OptionalStores().end()) return found->second(needs);
+      PurchaserLog::Error("Unable to reflect {0}, returning SimulationStore", name);
       break;
+    }
     case Store::Microsoft:
     case Store::Simulator:
       break;
@@ -133,16 +137,28 @@ Task<> InAppPurchaser::start() {
 }
 
 Task<Result<>> InAppPurchaser::startStore() {
-  const Task<Result<>> starting = store_->Initialize();
-  const Result<> result = co_await base::within(life_, starting);
-  if (result.IsSuccessful()) {
-    count("initialize", {"succeed", kVersion, settings_->GameVersion});
-    if (store_->CanAccessInflightPurchases()) store_->PruneNonInflightPassthroughData();
-    store_->PostInitialize();
-  } else {
-    count("initialize", {"failed", kVersion, settings_->GameVersion, result.ErrorInfo()->Message});
+  const auto failed = [this](const std::string& why) {
+    count("initialize", {"failed", kVersion, settings_->GameVersion, why});
+    PurchaserLog::Warn("InitializeStore unsuccessful, result={0} code=initialization_failed", why);
+  };
+  try {
+    const Task<Result<>> starting = store_->Initialize();
+    const Result<> result = co_await base::within(life_, starting);
+    if (result.IsSuccessful()) {
+      count("initialize", {"succeed", kVersion, settings_->GameVersion});
+      if (store_->CanAccessInflightPurchases()) store_->PruneNonInflightPassthroughData();
+      store_->PostInitialize();
+    } else {
+      failed(result.ErrorInfo()->Message);
+    }
+    co_return result;
+  } catch (const base::Cancelled&) {
+    failed("cancelled");
+    throw;
+  } catch (const base::Error& error) {
+    failed(error.message());
+    throw;
   }
-  co_return result;
 }
 
 auto InAppPurchaser::storeState() -> Task<StoreState> {
@@ -154,6 +170,7 @@ auto InAppPurchaser::storeState() -> Task<StoreState> {
 
 void InAppPurchaser::OnResume() {
   if (GetDiagnosticInfo().IsStoreInitialized) store_->OnResume();
+  OnServicesBack();
 }
 
 DiagnosticInfo InAppPurchaser::GetDiagnosticInfo() const {

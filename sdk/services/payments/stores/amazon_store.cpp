@@ -78,6 +78,7 @@ Task<StoreProductsResult> AmazonStore::FetchProducts(std::vector<std::string> pr
 
 void AmazonStore::askProducts(const std::vector<std::string>& productIds) {
   listed_ = Value::list();
+  asked_ = {productIds.begin(), productIds.end()};
   open_ = (productIds.size() + kMostProducts - 1) / kMostProducts;
   for (size_t from = 0; from < productIds.size(); from += kMostProducts) {
     const size_t to = std::min(productIds.size(), from + kMostProducts);
@@ -92,16 +93,24 @@ void AmazonStore::onProducts(const Answer& answer) {
   if (!Util::GetBool(answer, "status") || products.size() == 0 || !products.isList()) {
     return endProducts(StoreProductsResult::Error(StoreProductsError::InvalidResponse, "One of the lists is missing."));
   }
-  for (const Value& one : products.asList()) listed_.asList().push_back(one);
+  const auto wanted = [this](const Value& one) {
+    return !one.isMap() || asked_.contains(Util::GetString(one, "product_id"));
+  };
+  if (std::none_of(products.asList().begin(), products.asList().end(), wanted))
+    return AmazonLog::Warn("We got an unexpected batch in OnGetProductsCallback. code={0}",
+                           code("get_products_failure"));
+  for (const Value& one : products.asList()) {
+    if (wanted(one)) listed_.asList().push_back(one);
+  }
   if (--open_ == 0) endProducts(readProducts(answer));
 }
 
 StoreProductsResult AmazonStore::readProducts(const Answer&) {
   return listedProducts(listed_, [](const Value& one) {
     return StoreProduct{.ProductId = Util::GetString(one, "product_id"),
-                        .Name = Util::GetString(one, "title"),
-                        .Description = Util::GetString(one, "description"),
-                        .DisplayPrice = Util::GetString(one, "price")};
+                        .Name = Util::GetNullableString(one, "title"),
+                        .Description = Util::GetNullableString(one, "description"),
+                        .DisplayPrice = Util::GetNullableString(one, "price")};
   });
 }
 

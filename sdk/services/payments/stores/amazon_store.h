@@ -1,5 +1,7 @@
 #pragma once
 
+#include <set>
+
 #include "sdk/services/payments/stores/native_store.h"
 #include "sdk/tasks/task_lock.h"
 
@@ -32,6 +34,7 @@ class AmazonStore final : public NativeStore {
   bool sandbox_ = false;
   size_t open_ = 0;  // lists that are still to come
   base::Value listed_;
+  std::set<std::string> asked_;  // an answer about others comes too late
   TaskLock listing_;
 };
 

@@ -38,9 +38,9 @@ StoreProductsResult IOSStore::readProducts(const Answer& answer) {
     return StoreProductsResult::Error(StoreProductsError::InvalidResponse, "The store's answer has the status false.");
   return listedProducts(answer["products"], [](const Value& one) {
     return StoreProduct{.ProductId = Util::GetString(one, "product_identifier"),
-                        .Name = Util::GetString(one, "localized_name"),
-                        .Description = Util::GetString(one, "localized_desc"),
-                        .DisplayPrice = Util::GetString(one, "price"),
+                        .Name = Util::GetNullableString(one, "localized_name"),
+                        .Description = Util::GetNullableString(one, "localized_desc"),
+                        .DisplayPrice = Util::GetNullableString(one, "price"),
                         .Currency = Util::GetString(one, "currency"),
                         .PriceAmount = priceIn(one, "price_amount")};
   });
@@ -52,9 +52,9 @@ void IOSStore::askPurchase(const PurchaseRequest& request, const AdditionalPurch
 
 auto IOSStore::readPurchase(const Answer& answer) -> std::optional<Sold> {
   const int32_t state = Util::GetInt(answer, "transaction_state");
-  if (PaymentState(state) == PaymentState::Purchasing) return std::nullopt;
   const std::string id = Util::GetString(answer, "transaction_identifier");
   TransactionData sold{.ProductId = Util::GetString(answer, "product_identifier")};
+  if (PaymentState(state) == PaymentState::Purchasing) return Sold{.Transaction = sold, .GoesOn = true};
   const auto paid = [&] {
     return TransactionData::PurchaseData{id, Util::GetString(answer, "transaction_receipt"),
                                          Util::GetString(answer, "transaction_date")};
@@ -124,7 +124,7 @@ std::vector<std::string> IOSStore::inflight() const {
   } catch (const base::Error&) {
     // No better than no answer.
   }
-  AppleLog::Error("Nobody knows which purchases are under way. code=ios_get_inflight_purchases_failure");
+  AppleLog::Error("Nobody knows which purchases are under way. code={0}", code("get_inflight_purchases_failure"));
   return {};
 }
 

@@ -114,9 +114,9 @@ StoreProductsResult GooglePlayStore::readProducts(const Answer& answer) {
     return StoreProductsResult::Error(StoreProductsError::InvalidResponse, "FetchProducts: response has status false");
   return listedProducts(answer["products"], [](const Value& one) {
     return StoreProduct{.ProductId = Util::GetString(one, "productId"),
-                        .Name = Util::GetString(one, "title"),
-                        .Description = Util::GetString(one, "description"),
-                        .DisplayPrice = Util::GetString(one, "price"),
+                        .Name = Util::GetNullableString(one, "title"),
+                        .Description = Util::GetNullableString(one, "description"),
+                        .DisplayPrice = Util::GetNullableString(one, "price"),
                         .Currency = Util::GetString(one, "price_currency_code"),
                         .PriceAmount = priceIn(one, "price_amount_micros", kMicroUnits)};
   });
@@ -127,10 +127,30 @@ void GooglePlayStore::askPurchase(const PurchaseRequest& request, const Addition
   call(billing_, "purchase", {Json::Serialize(wish), std::string(itemType(request.PurchasableItem)), std::string()});
 }
 
+// What players' support is told. Whoever holds a whole receipt may present it again, so only its beginning is.
+std::string GooglePlayStore::whyNot(const GooglePlayAnswer& answer, const Value& plain) const {
+  const std::string response = " ResponseCode=" + std::to_string(answer.ResponseCode);
+  std::string why;
+  if (answer.ResultCode != -1 && answer.ResultCode != 0) {
+    Value shown = plain.clone();
+    for (const char* secret : {"INAPP_PURCHASE_DATA", "INAPP_DATA_SIGNATURE"}) {
+      if (shown[secret].isText()) shown.asMap().set(secret, std::string(shown[secret].asText().substr(0, 8)));
+    }
+    why = "Purchase failed due to invalid result code. ResultCode=" + std::to_string(answer.ResultCode) +
+          ", response=" + Json::Serialize(shown);
+  } else if (answer.ResponseCode <= 1) {
+    why = describe(answer.ErrorCode, answer.ErrorMessage);
+  } else {
+    why = (answer.ErrorMessage.empty() ? "GooglePlay reported an error." : answer.ErrorMessage) + response;
+  }
+  GoogleLog::Warn("{0}. code={1}", why, code("purchase_failure"));
+  return why;
+}
+
 auto GooglePlayStore::readPurchase(const Answer& plain) -> std::optional<Sold> {
   GooglePlayAnswer answer(plain);
   if (Util::GetBool(plain, "no_transaction")) {
-    GoogleLog::Warn("The store has sold nothing: {0}", describe(answer.ErrorCode, answer.ErrorMessage));
+    whyNot(answer, plain);
     return std::nullopt;
   }
   Passthrough request = requestFor(answer.OrderId, answer.ProductId);
@@ -161,7 +181,7 @@ auto GooglePlayStore::readPurchase(const Answer& plain) -> std::optional<Sold> {
       sold.Failed = {PurchaseError::PurchaseError, "Item already owned"};
       break;
     case GooglePlayAnswer::Kind::Failed:
-      sold.Failed = {PurchaseError::PurchaseError, describe(answer.ErrorCode, answer.ErrorMessage)};
+      sold.Failed = {PurchaseError::PurchaseError, whyNot(answer, plain)};
       break;
   }
   return Sold{sold, request, std::to_string(answer.ResultCode)};

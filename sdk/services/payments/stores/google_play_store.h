@@ -4,6 +4,8 @@
 
 namespace sdk::payments {
 
+struct GooglePlayAnswer;
+
 class GooglePlayStore final : public NativeStore {
  public:
   static constexpr const char* PluginClass = "com.qorvane.sdk.payments.GooglePlayBridge";
@@ -25,6 +27,7 @@ class GooglePlayStore final : public NativeStore {
   void onRestored(const Answer& answer) override;
   void onNativeLog(int32_t code) override;
   std::string messageOf(int32_t code) const override;
+  std::string whyNot(const GooglePlayAnswer& answer, const base::Value& plain) const;
 
   NativeObjectPtr billing_;
   std::optional<TaskSource<Result<>>> starting_;

@@ -76,7 +76,11 @@ const std::string& NativeStore::callbackIds() {
   using Handler = void (NativeStore::*)(const Answer&);
   const auto listen = [this](Handler handler) {
     callbacks_.push_back(needs_.Callbacks().RegisterPluginCallback(
-        [this, handler](const PluginCallbackResult& result) { (this->*handler)(merged(result)); }, true));
+        [this, handler](const PluginCallbackResult& result) {
+          silent_ = !result.Data() || result.Data()->empty();
+          (this->*handler)(merged(result));
+        },
+        true));
     callbackIds_ += (callbackIds_.empty() ? "" : "|") + callbacks_.back();
   };
   if (!callbackIds_.empty()) return callbackIds_;
@@ -115,7 +119,10 @@ Task<StoreProductsResult> NativeStore::FetchProducts(std::vector<std::string> pr
 void NativeStore::onListed(const Answer& answer) {
   if (!products_) return;  // too late, or unasked
   if (!answer.isNull()) return onProducts(answer);
-  endProducts(StoreProductsResult::Error(StoreProductsError::CouldNotReachStore, "The store's answer cannot be read."));
+  NativeLog::Error("The store's list of products cannot be read. code={0}", code("get_products_failure"));
+  endProducts(silent_ ? StoreProductsResult::Error(StoreProductsError::EmptyResponse)
+                      : StoreProductsResult::Error(StoreProductsError::CouldNotReachStore,
+                                                   "The store's answer cannot be read."));
 }
 
 void NativeStore::endProducts(StoreProductsResult result) {
@@ -130,7 +137,7 @@ Task<Result<>> NativeStore::Purchase(const PurchaseRequest& request, const Addit
   try {
     askPurchase(request, params);
   } catch (const base::Error& error) {
-    NativeLog::Error(error, "The store cannot sell {0}.", request.ProductId);
+    NativeLog::Error(error, "The store cannot sell {0}. code={1}", request.ProductId, code("purchase_failure"));
     answer(buying_, request.ProductId, failure(error.message()));
   }
   return buying;
@@ -138,15 +145,24 @@ Task<Result<>> NativeStore::Purchase(const PurchaseRequest& request, const Addit
 
 void NativeStore::onPurchase(const Answer& answer) {
   countStart();
-  if (answer.isNull()) return NativeLog::Error("The store's answer to a purchase cannot be read.");
   std::optional<Sold> sold;
-  try {
-    sold = readPurchase(answer);
-  } catch (const base::Error& error) {
-    return NativeLog::Error(error, "The store's answer to a purchase cannot be used.");
+  if (answer.isNull()) {
+    NativeLog::Error("Purchase callback response is null. code={0} category=purchase_callback_invalid_response_data",
+                     code("purchase_failure"));
+  } else {
+    try {
+      sold = readPurchase(answer);
+    } catch (const base::Error& error) {
+      NativeLog::Error(error, "The store's answer to a purchase cannot be used. code={0}", code("purchase_failure"));
+    }
   }
-  if (!sold) return;
+  if (!sold) return countEnd(name_, nullptr, {}, {});
   const TransactionData& transaction = sold->Transaction;
+  if (sold->GoesOn) return countEnd(name_, &transaction, {}, {});
+  if (!sold->Request) {
+    NativeLog::Info("Nobody knows who asked for productId={0}, transactionId={1}, code={2}", transaction.ProductId,
+                    transaction.TransactionId(), code("purchase_request_is_null"));
+  }
   saver_.Save(transaction, sold->Request);
   const bool open =
       transaction.State == TransactionState::PendingApproval || transaction.State == TransactionState::Unknown;
@@ -182,6 +198,11 @@ Task<> NativeStore::reclaim(std::function<Task<Result<>>()> sending, int32_t ret
 std::string NativeStore::describe(int32_t nativeCode, const std::string& message) const {
   return messageOf(nativeCode) + " ResponseCode=" + std::to_string(nativeCode) +
          (message.empty() ? "" : " NativeMessage=" + message);
+}
+
+std::string NativeStore::code(const char* failure) const {
+  const std::string_view name = name_;
+  return std::string(name.substr(0, name.rfind("store"))) + failure;
 }
 
 void NativeStore::onLog(const Answer& answer) {

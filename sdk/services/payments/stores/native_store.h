@@ -18,11 +18,12 @@ class NativeStore : public StoreBase {
   using Answer = base::Value;  // a map; null when the plugin sent something else
   NativeStore(const char* name, StoreNeeds needs) : StoreBase(std::move(needs)), name_(name) {}
 
-  // What an answer to a purchase means; none: nothing has happened yet.
+  // What an answer to a purchase means; none: it names no purchase at all.
   struct Sold {
     TransactionData Transaction;
     Passthrough Request;
     base::OptText Genus = {};  // told to the statistics
+    bool GoesOn = false;       // nothing is decided yet
   };
   virtual std::optional<Sold> readPurchase(const Answer& answer) = 0;
   virtual void askPurchase(const PurchaseRequest& request, const AdditionalPurchaseParams& params) = 0;
@@ -35,6 +36,8 @@ class NativeStore : public StoreBase {
   virtual void onNativeLog(int32_t /*code*/) {}
   virtual std::string messageOf(int32_t /*nativeCode*/) const { return {}; }
   std::string describe(int32_t nativeCode, const std::string& message) const;
+  // By which support finds the line in the log: "google_play_purchase_failure".
+  std::string code(const char* failure) const;
 
   // The ids of the callbacks, in the order in which plugins know them.
   const std::string& callbackIds();
@@ -61,6 +64,7 @@ class NativeStore : public StoreBase {
   const char* const name_;  // "google_play_store"
   std::vector<std::string> callbacks_;
   std::string callbackIds_;
+  bool silent_ = false;  // the answer at hand says nothing at all
   Questions buying_;
   std::optional<TaskSource<StoreProductsResult>> products_;
 

@@ -18,12 +18,14 @@ Task<StoreProductsResult> productsIn(Task<PaymentsAnswer> asking) {
   StoreProducts found;
   for (const Value& one : answer.Body["products"].asList()) {
     StoreProduct product{.ProductId = Util::GetString(one, "product_id"),
-                         .Name = Util::GetString(one, "name"),
-                         .Description = Util::GetString(one, "description"),
-                         .DisplayPrice = Util::GetString(one, "display_price"),
+                         .Name = Util::GetNullableString(one, "name"),
+                         .Description = Util::GetNullableString(one, "description"),
+                         .DisplayPrice = Util::GetNullableString(one, "display_price"),
                          .Currency = Util::GetString(one, "currency", "XXX"),
                          .PriceAmount = Util::GetDecimal(one, "price_amount")};
-    if (!product.IsValid()) Log<StoreLog>::Warn("The product {0} lacks: {1}", product.ProductId, product.Missing());
+    if (!product.IsValid())
+      Log<StoreLog>::Warn("The product {0} lacks: {1}. code=simulation_get_products_failure", product.ProductId,
+                          product.Missing());
     (product.IsValid() ? found.Products : found.Invalid).push_back(std::move(product));
   }
   co_return StoreProductsResult::Success(std::move(found));
@@ -42,17 +44,17 @@ Task<StoreProductsResult> SimulationStore::FetchProducts(std::vector<std::string
   return productsIn(needs_.Service->FetchProducts(productIds));
 }
 
-Task<Result<>> SimulationStore::Purchase(const PurchaseRequest& request, const AdditionalPurchaseParams&) {
+Task<Result<>> SimulationStore::Purchase(const PurchaseRequest& request, const AdditionalPurchaseParams& params) {
   countStart();
-  return purchase(request);
+  return purchase(request, params);
 }
 
-Task<Result<>> SimulationStore::purchase(PurchaseRequest request) {
+Task<Result<>> SimulationStore::purchase(PurchaseRequest request, AdditionalPurchaseParams params) {
   SimulatorPurchaseConfig config;
   const auto& controller = needs_.Settings->SimulatorStoreController;
   if (controller) {
     try {
-      const auto deciding = controller->OnPurchase(request);
+      const auto deciding = controller->OnPurchase(request, params);
       config = co_await base::within(life_, deciding);
     } catch (const base::Cancelled&) {
       config.Status = SimulatorPurchaseConfig::Cancelled;

@@ -15,7 +15,8 @@ struct SimulatorPurchaseConfig {
 class ISimulatorStoreController {
  public:
   virtual ~ISimulatorStoreController() = default;
-  virtual Task<SimulatorPurchaseConfig> OnPurchase(const PurchaseRequest& request) = 0;
+  virtual Task<SimulatorPurchaseConfig> OnPurchase(const PurchaseRequest& request,
+                                                   const AdditionalPurchaseParams& params) = 0;
 };
 
 class SimulationStore final : public StoreBase {
@@ -29,7 +30,7 @@ class SimulationStore final : public StoreBase {
   void OnResume() override;
 
  private:
-  Task<Result<>> purchase(PurchaseRequest request);
+  Task<Result<>> purchase(PurchaseRequest request, AdditionalPurchaseParams params);
   Task<> tellOfUnfinished();
   base::Life life_;
 };

@@ -2,6 +2,11 @@
 
 namespace sdk::payments {
 
+std::map<std::string, std::function<std::unique_ptr<StoreBase>(const StoreNeeds&)>>& OptionalStores() {
+  static std::map<std::string, std::function<std::unique_ptr<StoreBase>(const StoreNeeds&)>> stores;
+  return stores;
+}
+
 void StoreBase::countStart() {
   needs_.Count({"purchase", "purchase_callback", "", "start", {}, needs_.Purchaser.SessionId()});
 }

@@ -14,8 +14,9 @@ namespace sdk::payments {
 
 enum class StoreProductsError : int32_t {
   EmptyResponse = -2210,
-  InvalidResponse = -2220,    // the store says that something is wrong, or lists nothing
-  CouldNotReachStore = -2230  // what came is no answer
+  InvalidResponse = -2220,     // the store says that something is wrong, or lists nothing
+  CouldNotReachStore = -2230,  // what came is no answer
+  InvalidRequest = -2240       // for stores of others
 };
 struct StoreProducts {
   std::vector<StoreProduct> Products, Invalid;
@@ -67,6 +68,9 @@ class StoreBase {
   TransactionSaver saver_;
 };
 
+// Shops in a browser, by the names of their classes. A program that has one adds it before the purchaser begins.
+std::map<std::string, std::function<std::unique_ptr<StoreBase>(const StoreNeeds&)>>& OptionalStores();
+
 struct StoreLog {
   static constexpr std::string_view FullName = "Qorvane.Payments.IAP.Impl.StoreCommon";
 };
@@ -79,5 +83,6 @@ struct base::Names<sdk::payments::StoreProductsError> {
   using enum sdk::payments::StoreProductsError;
   static constexpr EnumName list[] = {{"EmptyResponse", EmptyResponse},
                                       {"InvalidResponse", InvalidResponse},
-                                      {"CouldNotReachStore", CouldNotReachStore}};
+                                      {"CouldNotReachStore", CouldNotReachStore},
+                                      {"InvalidRequest", InvalidRequest}};
 };

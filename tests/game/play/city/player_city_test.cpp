@@ -201,6 +201,8 @@ TEST_F(Play, NobodyIsLedAwayToBarePaper) {
 
 TEST_F(Play, AStreetGoesOnFromTheEdgeOfTheScreen) {
   root->GameboardCameraSystem->HeldByTutorial = {};
+  root->LocalPlayerInfo->Blob.CompletedQuest.SetValue("Quest012");  // the first road has its place
+  stage.frames(120);
   tapButton("Build");
   tapButton("Tools/Road");
   EXPECT_GT(broughtAlong({-4, 1}), 0.2f);

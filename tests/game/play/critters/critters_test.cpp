@@ -7,6 +7,7 @@
 #include "game/city/planning/build_mode_model.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/agents.h"
+#include "game/ui/context/ui_context.h"
 #include "tests/kit/screens/played_city.h"
 
 namespace game {
@@ -93,6 +94,36 @@ TEST(Critters, LiveInTheirParkWhereverItIsShown) {
   board.Forgotten.raise();
   board.OnGameboardInitialized.raise();
   EXPECT_EQ(homes(), std::vector{second}) << "the city is shown anew after a visit";
+}
+
+TEST(Critters, TurnsToWhoeverLooksAtItsPark) {
+  Animals city;
+  GameboardModel& board = *city.root->GameboardModel;
+  const TileCoordinates park(board.empty.items().front());
+  const auto data = std::make_shared<TileData>("BuildingPark_0", 1);
+  data->CritterId = "critter_duck";
+  data->Rotation = 5;  // it has been turned more than once
+  board.City()->TileDict.Set(park.index, data);
+  city.frames(60, 0.02);
+  const Animal* duck = engine::World::current().first<Animal>();
+  ASSERT_TRUE(duck);
+  const engine::Transform& stands = duck->transform();
+  const auto looksAtMe = [&] {
+    return glm::dot(stands.forward(),
+                    glm::normalize(UIContext::Instance().CityCamera->transform().position() - stands.position()));
+  };
+  for (int look = 0; look < 2; ++look) {
+    city.view.OnInspect(park);
+    city.frames(look == 0 ? 150 : 420, 1 / 60.0);  // the first time he looks away while it is still on its way
+    if (look == 0) city.view.OnInspect({});
+  }
+  EXPECT_GT(looksAtMe(), 0.99f);
+  const glm::vec3 place = stands.position();
+  city.frames(30, 1 / 60.0);
+  EXPECT_EQ(stands.position(), place);
+  city.view.OnInspect({});
+  city.frames(1, 1 / 60.0);
+  EXPECT_LT(stands.forward().y, 0.2f) << "it looks ahead again";
 }
 
 TEST(Critters, AnAnimalLeapsWhileTheLandTurnsOverUnderIt) {

@@ -1,3 +1,5 @@
+#include <set>
+
 #include "engine/device/screen.h"
 #include "engine/draw/camera.h"
 #include "engine/scene/layers.h"
@@ -71,6 +73,26 @@ TEST_F(Hud, ARewardArrivesIconByIconAndEndsAtWhatTheSaveHolds) {
   earn(3, {});
   city.stage.frame();
   EXPECT_EQ(flights.children().size(), 1u);
+}
+
+// The house earns again while they fly, and its bubble goes.
+TEST_F(Hud, CoinsLeaveFromWhereTheirBubbleWas) {
+  engine::SceneObject& bubble = engine::makeObject("Bubble", city.find("HUD"));
+  bubble.setLayers(city.find("HUD")->layer());
+  const glm::vec3 corner = bubble.transform().position() + glm::vec3(300, 500, 0);
+  bubble.transform().setPosition(corner);
+  const engine::Ref<engine::SceneObject> from(bubble);
+  std::make_shared<DooberWorker>(DooberWorker::Winnings{{"Coin", 1000}})
+      ->Run([from](const std::string&) { return from.get(); }, {}, {});
+  std::set<const engine::SceneObject*> seen;
+  for (int frame = 0; frame < 60; ++frame) {
+    if (frame == 5) engine::destroy(from);
+    city.stage.frame();
+    for (const engine::SceneObject* icon : flights.children()) {
+      if (seen.insert(icon).second) EXPECT_LT(glm::distance(icon->transform().position(), corner), 200) << frame;
+    }
+  }
+  EXPECT_GT(seen.size(), 10u);
 }
 
 TEST_F(Hud, AFaultInAScreenNeverTakesBackWhatThePlayerDid) {

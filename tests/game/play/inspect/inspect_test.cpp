@@ -1,5 +1,8 @@
 #include <gtest/gtest.h>
 
+#include <map>
+
+#include "engine/draw/mesh_renderer.h"
 #include "game/city/agents/city_sim.h"
 #include "game/data/save/player_blob.h"
 #include "game/play/board/gameboard_input_system.h"
@@ -190,6 +193,91 @@ TEST_F(Inspecting, KeepsThePaintThatWasChosenLast) {
   look(other);
   close();
   EXPECT_EQ(paintOf(other), before);
+}
+
+TEST_F(Inspecting, AHouseInItsFirstColoursGetsThemBack) {
+  std::optional<TileCoordinates> plain;
+  for (const auto& [tile, data] : root.GameboardModel->City()->TileDict.Items()) {
+    if (data->ZoneType(*root.ProtoDB) == ZoneType::HOME && data->PaletteId.value_or("").empty())
+      plain = TileCoordinates(tile);
+  }
+  ASSERT_TRUE(plain);
+  look(*plain);
+  auto& paints = *panel().object().below<InspectCakeViewModel>(engine::Search::All);
+  ASSERT_TRUE(paints.Show(root, *plain));
+  const std::string own = paints.SelectedPalette();
+  EXPECT_EQ(own, "palette_own");
+  paints.OnPaintSelect(paints.GetPalettes().front());
+  paints.Keep();
+  EXPECT_NE(paintOf(*plain), std::nullopt);
+  paints.OnPaintSelect(own);
+  close();
+  EXPECT_EQ(paintOf(*plain), own);
+}
+
+TEST_F(Inspecting, AShopTriesAnotherSign) {
+  look(shop);
+  auto& choices = *panel().object().below<InspectCakeViewModel>(engine::Search::All);
+  ASSERT_TRUE(choices.Show(root, shop));
+  const auto paints = choices.GetPalettes();
+  choices.OnIconTabPressed();
+  EXPECT_EQ(choices.GetIcons().size(), 16u);
+  EXPECT_TRUE(choices.GetPalettes().empty());
+  const engine::SceneObject& building = *root.ShownBoard->city.GetBuilding(shop);
+  auto* sign = building.find("Sign icon")->get<engine::MeshRenderer>();
+  const auto shown = [&] {
+    engine::ValueBlock values;
+    sign->read(0, values);
+    return values.getFloat(engine::propertyId("_Index"), -1);
+  };
+  for (const int32_t icon : {3, 11}) {
+    choices.OnIconSelect(icon);
+    EXPECT_EQ(shown(), static_cast<float>(icon));
+  }
+  choices.OnPaintTabPressed();
+  EXPECT_EQ(choices.GetPalettes(), paints);
+  EXPECT_EQ(choices.SelectedIndex(), -1);
+}
+
+TEST_F(Inspecting, AFactoryTellsThatNobodyIsOutWithItsGoods) {
+  constexpr TileCoordinates kFactory(-5, 0);
+  root.TransactionProcessor
+      ->CommitAsync(std::make_shared<ModifyCity>(
+          root.GameboardModel->CityId.Value(),
+          std::vector<ModifyCityAction>{{kFactory.x, kFactory.y, std::make_shared<TileData>("BuildingFactory_0", 7)}}))
+      .value();
+  look(kFactory);
+  EXPECT_FALSE(panel().ShouldShowFindCar());
+  EXPECT_EQ(panel().GetWords(), "Nobody is out with its goods just now.");
+  std::string liked;  // as a guest would
+  root.GameboardModel->SendLike = [&](TileCoordinates tile, const std::string& what) {
+    liked = what + " " + std::to_string(tile.x);
+  };
+  panel().OnLikeClick();
+  root.GameboardModel->SendLike = nullptr;
+  EXPECT_EQ(liked, "like -5");
+}
+
+// What a row says when it is tapped, in the order of its lines.
+TEST_F(Inspecting, ATappedNumberTellsHowItComesAbout) {
+  look(shop);
+  stage.frames(200);  // the town has been reckoned
+  const auto& bubble = *engine::World::current().first<InspectBuildingViewModel>();
+  const BuildingRates& rates = bubble.Rates();
+  ASSERT_FALSE(rates.fromGuests.empty());
+  std::map<std::string, std::string> told;
+  for (InspectRowViewModel* row : engine::World::current().all<InspectRowViewModel>()) {
+    engine::PointerEvent tap;
+    row->object().get<TooltipButton>()->OnPointerClicked(tap);
+    const auto* words = Tooltip::Shown() ? Tooltip::Shown()->get<InspectTooltipViewModel>() : nullptr;
+    if (words) told[row->GetLocKey()] = words->GetLines() + "|" + words->GetAdvice();
+    Tooltip::Hide();
+  }
+  EXPECT_NE(told["InfoRates"].find("level 1<br>"), std::string::npos) << told["InfoRates"];
+  EXPECT_NE(told["InfoRates"].find(" = "), std::string::npos) << told["InfoRates"];
+  EXPECT_NE(told["InfoRates"].find("|More homes nearby bring more guests."), std::string::npos);
+  EXPECT_EQ(told["InfoCarsArrive"].find(std::to_string(Hourly(rates.guests)) + " shopper"), 0u)
+      << told["InfoCarsArrive"];
 }
 
 // The player has gone on with it on another device.

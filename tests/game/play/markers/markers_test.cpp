@@ -9,6 +9,7 @@
 #include "game/data/save/player_records.h"
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/markers/building_markers.h"
+#include "game/play/markers/collect_bubble.h"
 #include "game/play/markers/guitar_pick.h"
 #include "game/shell/local_player_info.h"
 #include "game/ui/pickups/flyoff.h"
@@ -88,6 +89,30 @@ TEST_F(Markers, EveryRoofGivesItsCoinsAlsoWithoutABubble) {
   EXPECT_LT(shown().size(), 7u) << "more would hide the city";
   auto* markers = engine::World::current().first<BuildingMarkers>();
   for (const int32_t tile : rich) EXPECT_TRUE(markers->HandleClick(TileCoordinates(tile))) << tile;
+}
+
+TEST_F(Markers, ABubbleTellsHowMuchWaitsAndGivesItAwayPieceByPiece) {
+  root->GameboardCameraSystem->Zoom.SetValue(1);
+  auto& waits = root->GameboardModel->GetTapToCollectObservable(aHome());
+  waits.Set("EPPink", 1);  // he has never seen one
+  waits.Set("Coin", 12);
+  ASSERT_EQ(shown().size(), 1u);
+  const auto told = [] {
+    std::string all;
+    for (const auto* icon : engine::World::current().all<BuildingCollectIconViewModel>())
+      all += icon->Item() + " " + std::to_string(icon->GetAmount()) + (icon->GetIconAlpha() < 1 ? " gone, " : ", ");
+    return all;
+  };
+  EXPECT_EQ(told(), "Coin 12, EPPink 1, ");
+  waits.Set("Coin", 15);
+  EXPECT_EQ(told(), "Coin 15, EPPink 1, ");
+  tap();
+  stage.frame(0.1);
+  EXPECT_EQ(told(), "Coin 15 gone, EPPink 1, ");
+  for (int i = 0; i < 7; ++i) stage.frame(0.1);
+  EXPECT_EQ(told(), "Coin 15 gone, EPPink 1 gone, ") << "it fades in its place";
+  for (int i = 0; i < 5; ++i) stage.frame(0.1);
+  EXPECT_EQ(told(), "");
 }
 
 TEST_F(Markers, AHouseThatEarnsWhileItsCoinsFlyCanBeTappedAgain) {

@@ -13,6 +13,8 @@
 #include "game/play/merge/build_mode_view_model.h"
 #include "game/play/merge/merge_controller.h"
 #include "game/play/merge/merge_handle.h"
+#include "game/play/merge/merge_mode.h"
+#include "game/play/merge/road_arrows.h"
 #include "game/play/merge/show.h"
 #include "game/play/quests/show.h"
 #include "game/shell/local_player_info.h"
@@ -247,6 +249,112 @@ TEST_F(Merging, TheToolsTellWhatTheyWereUsedFor) {
   use(BuildModeType::ROAD, ZoneType::ROAD, {-5, 1});  // a road that goes
   use(BuildModeType::ROAD, ZoneType::ROAD, {-5, 0});
   EXPECT_EQ(used, (std::vector<std::string>{"erase BuildingHomeBasic_0", "road -"}));
+}
+
+// Who has said no to another tool goes on with the old one, and later finds the choice of all.
+TEST_F(Merging, ARefusedToolDoesNotComeBack) {
+  BuildModeModel& plan = *root->BuildModeModel;
+  auto& hud = *UIRootViewModel::Instance();
+  hud.OnBuildRoadsPressed();
+  stage.frames(60);
+  plan.Set({-5, -1}, std::make_shared<TileData>("BuildingRoad", 0));
+  for (int ask = 0; ask < 2; ++ask) {  // he is asked each time
+    hud.TakeTool(BuildModeType::ZONE, ZoneType::HOME);
+    stage.frames(60);
+    ASSERT_EQ(ToDoList::Instance().Controller()->Name(), "GenericDialog") << ask;
+    ToDoList::Instance().Controller()->OnBackButton();
+    stage.frames(60);
+    EXPECT_EQ(plan.BuildMode.Value(), BuildModeType::ROAD);
+  }
+  plan.ClearPlanning();
+  ToDoList::Instance().Controller()->OnBackButton();
+  stage.frames(60);
+  hud.OnBuildPressed();
+  stage.frames(60);
+  EXPECT_EQ(plan.BuildMode.Value(), BuildModeType::NONE);
+}
+
+TEST_F(Merging, ArrowsGoWithTheFingerThatLaidAStreet) {
+  struct Stroke {
+    BuildModeType tool;
+    ZoneType zone;
+    TileCoordinates from;
+  };
+  for (const auto& [tool, zone, from] :
+       {Stroke{BuildModeType::ROAD, ZoneType::ROAD, {-5, 1}}, Stroke{BuildModeType::ZONE, ZoneType::HOME, {-5, 2}}}) {
+    root->LocalPlayerInfo->Blob.CompletedQuest.SetValue("Quest006");  // there is room for homes
+    HearOut();
+    root->BuildModeModel->BuildModeTarget.SetValue(BuildModeModel::Target{tool, zone});
+    ShowBuildTools();
+    stage.frames(60);
+    GameboardInputSystem& input = *root->GameboardInputSystem;
+    engine::PointerEvent finger;
+    input.OnDragBegin.raise(from, glm::vec2(0));
+    input.OnDrag.raise({-5, 0}, finger);
+    ASSERT_TRUE(root->BuildModeModel->AnyPlanningChanges()) << static_cast<int>(tool);
+    input.OnDragEnd.raise(finger);
+    const auto* arrows = engine::World::current().first<RoadArrows>(engine::Search::All);
+    ASSERT_TRUE(arrows);
+    EXPECT_EQ(arrows->GetState() != RoadArrows::State::NONE, tool == BuildModeType::ZONE);
+    root->BuildModeModel->ClearPlanning();
+    ToDoList::Instance().Controller()->OnBackButton();
+    stage.frames(60);
+  }
+}
+
+TEST_F(Merging, AnOpenToolBoxHearsOfTheRoomThatAQuestGives) {
+  ShowBuildTools();
+  stage.frames(60);
+  auto& homes = *find("Tools")->find("Home")->get<BuildToolCell>();
+  const std::string before = homes.GetCount();
+  int told = 0;
+  const base::Subscription heard = homes.PropertyChanged.on([&](const auto&) { ++told; });
+  UIRootViewModel::Instance()->ForceLockZone(ZoneType::HOME, true);  // so does a lesson
+  EXPECT_GT(std::exchange(told, 0), 0);
+  EXPECT_TRUE(homes.IsLocked());
+  auto& completed = root->LocalPlayerInfo->Blob.CompletedQuest;
+  completed.SetValue(completed.Value() == "Quest003" ? "Quest004" : "Quest003");
+  EXPECT_GT(told, 0);
+}
+
+// Where a building cannot stand it pales; a gift leaves the store closed.
+TEST_F(Merging, AHeldBuildingShowsWhereItCannotStand) {
+  root->BuildModeModel->TargetBuilding =
+      BuildModeModel::Focus{{-5, -1}, std::make_shared<TileData>("BuildingPark_0", 7)};
+  root->LocalPlayerInfo->Blob.Storage.Set("BuildingPostOffice", 1);
+  ShowMerge();
+  stage.frames(60);
+  const auto& screen = *find("Merge")->get<MergeModeViewModel>();
+  EXPECT_TRUE(screen.HasStorage());
+  EXPECT_FALSE(screen.ShowsStorage());
+  EXPECT_TRUE(screen.IsFrosting());
+  const MergeHandleViewModel* held = MergeHandleViewModel::Active();
+  ASSERT_TRUE(held);
+  const auto pale = [&] {
+    engine::ValueBlock values;
+    held->object().below<engine::MeshRenderer>()->read(values);
+    return values.getFloat(engine::propertyId("_Fade"), 1);
+  };
+  EXPECT_EQ(pale(), 1);
+  root->GameboardInputSystem->OnClick.raise({-3, 5});  // locked land
+  EXPECT_EQ(pale(), 0.5f);
+  root->GameboardInputSystem->OnClick.raise({-4, -1});
+  EXPECT_EQ(pale(), 1);
+}
+
+TEST_F(Merging, TheShopLeadsBackToTheCity) {
+  int closed = 0;
+  ShowStorePanel([&] { ++closed; });
+  stage.frames(60);
+  auto& hud = *UIRootViewModel::Instance();
+  hud.OnStoreButtonPressed();  // he is there
+  stage.frames(60);
+  EXPECT_EQ(ToDoList::Instance().Controller()->Name(), "StorePanel");
+  hud.GoToCityPanel();
+  stage.frames(60);
+  EXPECT_FALSE(ToDoList::Busy());
+  EXPECT_EQ(closed, 1);
+  hud.GoToCityPanel();  // it has no meaning any more
 }
 
 TEST_F(Merging, ThePlanIsToldInWords) {

@@ -16,8 +16,9 @@
 #include "game/play/quests/advisor.h"
 #include "game/play/quests/daily_tasks.h"
 #include "game/play/quests/project_books.h"
-#include "game/play/quests/quest_card.h"
 #include "game/play/quests/quest_hints.h"
+#include "game/play/quests/quest_radial.h"
+#include "game/play/quests/quest_story.h"
 #include "game/play/quests/show.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/sound.h"
@@ -43,6 +44,7 @@ struct Quests : testing::Test {
   PlayerBlob& save = city.root->LocalPlayerInfo->Blob;
   const IProtoDatabase& db = *city.root->ProtoDB;
   QuestViewModel& card = *QuestViewModel::Instance();
+  QuestStory& story = *QuestStory::Instance();
   const Observable<int32_t>& coins = city.root->GameboardModel->GetInventoryObservable("Coin");
 
   // As an action does it.
@@ -175,7 +177,7 @@ TEST_F(Quests, NoneIsForgottenWhenTwoEndAtOnce) {
   std::vector<std::string> told;
   reachGoal();
   reachGoal();
-  for (int frame = 0; frame < 3000 && (ToDoList::Busy() || card.IsTelling()); ++frame) {
+  for (int frame = 0; frame < 3000 && (ToDoList::Busy() || story.IsTelling()); ++frame) {
     if (top() == "AdvisorScene") {
       const std::string shown = card.GetDirectiveKey();
       if (told.empty() || told.back() != shown) told.push_back(shown);
@@ -184,7 +186,7 @@ TEST_F(Quests, NoneIsForgottenWhenTwoEndAtOnce) {
     city.stage.frame();
   }
   EXPECT_EQ(told, (std::vector<std::string>{"Quest001_directive", "Quest002_directive", "Quest003_directive"}));
-  EXPECT_FALSE(card.IsCompletePending());
+  EXPECT_FALSE(story.IsCompletePending());
   EXPECT_TRUE(until([&] { return coins.Value() == save.Inventory["Coin"]; })) << "nothing stays frozen";
 }
 
@@ -211,7 +213,7 @@ TEST_F(Quests, ASaveFromTheServerTellsNothingTwiceAndWhatItLacksOnceMore) {
   EXPECT_EQ(card.GetDirectiveKey(), "Quest002_directive");
   EXPECT_EQ(card.GetState(), State::OPEN);
   reachGoal();
-  EXPECT_TRUE(card.IsCompletePending()) << "and is celebrated like the first time";
+  EXPECT_TRUE(story.IsCompletePending()) << "and is celebrated like the first time";
 }
 
 // Nobody waits for a story to end: goals are reached while others are celebrated, while screens are open and while the
@@ -260,7 +262,7 @@ TEST_F(Quests, EachIsToldOnceWhateverIsGoingOn) {
     deed < static_cast<int32_t>(std::size(deeds)) ? deeds[deed]() : goBack();
     city.stage.frames(random.between(0, 90));
   }
-  for (int i = 0; i < 200 && (ToDoList::Busy() || card.IsTelling()); ++i) goBack(), city.stage.frames(30);
+  for (int i = 0; i < 200 && (ToDoList::Busy() || story.IsTelling()); ++i) goBack(), city.stage.frames(30);
   city.HearOut();
   const ProtoQuest* now = QuestHelper::GetQuest(save, db);
   ASSERT_TRUE(now);
@@ -357,7 +359,7 @@ TEST_F(Quests, WhatOnlyMergingMakesMayStandAlready) {
 
 TEST_F(Quests, WhileTheToolsAreOpenOnlyTheHintedTilesCanBePlanned) {
   auto& quest = const_cast<ProtoQuest&>(*QuestHelper::GetQuest(save, db));
-  quest.MakeZoneHints = {{-6, 3, ""}, {-5, 3, ""}};
+  const auto own = std::exchange(quest.MakeZoneHints, {{-6, 3, ""}, {-5, 3, ""}});
   struct Tools : GameController {
     std::string Name() const override { return "BuildAll"; }
     int32_t GetPriority() const override { return MID; }
@@ -365,6 +367,9 @@ TEST_F(Quests, WhileTheToolsAreOpenOnlyTheHintedTilesCanBePlanned) {
   };
   const auto tools = std::make_shared<Tools>();
   ToDoList::Instance().Add(tools);
+  city.stage.frames(2);
+  EXPECT_FALSE(QuestHints::Instance()->EnabledTiles()) << "first he chooses the tool";
+  city.root->BuildModeModel->BuildMode.SetValue(BuildModeType::ROAD);
   city.stage.frames(2);
   const QuestHints& hints = *QuestHints::Instance();
   ASSERT_TRUE(hints.EnabledTiles());
@@ -379,10 +384,11 @@ TEST_F(Quests, WhileTheToolsAreOpenOnlyTheHintedTilesCanBePlanned) {
   plan.TilesChanged.raise();
   EXPECT_FALSE(hints.EnabledTiles()->contains(TileCoordinates::Index(-6, 3))) << "it is done";
   EXPECT_TRUE(lay(-5, 3));
+  city.root->BuildModeModel->BuildMode.SetValue(BuildModeType::NONE);
   tools->Exit();
   city.stage.frames(2);
   EXPECT_FALSE(hints.EnabledTiles()) << "outside of the tools everything is free";
-  quest.MakeZoneHints.clear();
+  quest.MakeZoneHints = own;
 }
 
 // ---- the tasks of the day ------------------------------------------------------------------------------------------
@@ -499,8 +505,41 @@ TEST_F(Quests, ANewDayPaysForWhatWasDoneOnTheOld) {
   }
 }
 
+// Played together: a delivery begins with the first look at it, and ends with thanks.
+TEST_F(Quests, ADeliveryIsGatheredBroughtAndThankedFor) {
+  save.Flags.Set("dailytasks", 1);
+  city.root->GameboardModel->SocialEnabled = true;
+  changed();
+  const auto* button = city.find("HUD/Safe/Daily")->find("Contents/New");
+  save.DailyTaskStartTime.SetValue(base::OffsetDate::utc(base::utcNow()));
+  EXPECT_TRUE(until([&] { return button->activeSelf(); })) << "nobody has looked at it yet";
+  changed();
+  ShowDailyTasks();
+  ASSERT_TRUE(until([&] { return save.DynamicQuestId.Value() == "delivery_picnic"; }));
+  city.stage.frames(5);
+  EXPECT_FALSE(button->activeSelf());
+  auto& dialog = *city.find("Dialogs")->below<DynamicQuestDialogViewModel>();
+  EXPECT_TRUE(dialog.object().find("Delivery")->active());
+  EXPECT_EQ(dialog.GetTitleKey(), "delivery_picnic_title");
+  const auto gauges = dialog.object().all<QuestRadialViewModel>();
+  ASSERT_EQ(gauges.size(), 1u) << "coins have none";
+  EXPECT_EQ(gauges[0]->GetTargetProgress(), 2);
+  EXPECT_FALSE(gauges[0]->IsComplete());
+  dialog.OnComplete();
+  EXPECT_EQ(dialog.GetState(), DynamicQuestDialogViewModel::State::NORMAL);
+  for (const auto& [item, amount] : {std::pair("Coin", 100), {"EPGreen", 3}})
+    save.DynamicQuestInventory.Set(item, amount);
+  changed();
+  ASSERT_TRUE(until([&] { return dialog.GetState() == DynamicQuestDialogViewModel::State::READY; }));
+  EXPECT_TRUE(until([&] { return gauges[0]->GetCurrentProgress() == 2; })) << "it fills up";
+  dialog.OnComplete();
+  EXPECT_TRUE(until([&] { return dialog.GetState() == DynamicQuestDialogViewModel::State::COLLECTING; }));
+  EXPECT_TRUE(until([&] { return top().empty(); })) << "it closes once the thanks have landed";
+  EXPECT_FALSE(save.DynamicQuestId.Value());
+}
+
 TEST_F(Quests, EachTaskThatIsDoneIsToldOnce) {
-  for (const char* goal : {"task_score", "task_merge"}) {
+  for (const char* goal : {"task_score", "task_merge", "task_cars"}) {
     save.DailyTasks.push_back(std::make_shared<DailyTaskData>());
     save.DailyTasks.back()->GoalId = goal, save.DailyTasks.back()->Requirement = 3;
   }
@@ -516,7 +555,59 @@ TEST_F(Quests, EachTaskThatIsDoneIsToldOnce) {
   EXPECT_FALSE(tells(6));
   save.DailyTasks[1]->Progress.SetValue(3);  // the first was not collected yet
   EXPECT_TRUE(tells(1));
-  EXPECT_FALSE(tells(6));
+  save.DailyTasks[2]->Progress.SetValue(3);
+  EXPECT_FALSE(tells(6)) << "he looks at the list in any case";
+}
+
+// ---- hints ---------------------------------------------------------------------------------------------------------
+
+TEST_F(Quests, TheFirstRoadHasItsPlace) {
+  const QuestHints& hints = *QuestHints::Instance();
+  const auto hand = [&](const char* gesture) { return city.find(std::string("Hints/") + gesture) != nullptr; };
+  city.stage.frames(2);
+  EXPECT_TRUE(hand("show_build"));
+  ShowBuildTools();
+  city.stage.frames(30);
+  EXPECT_TRUE(hand("show_road"));
+  EXPECT_FALSE(hints.EnabledUI()) << "he may look at every tool";
+  BuildModeModel& plan = *city.root->BuildModeModel;
+  plan.BuildMode.SetValue(BuildModeType::ROAD);
+  city.stage.frames(3);
+  EXPECT_TRUE(hand("mark_tile") && hand("show_road_line"));
+  for (const TileCoordinates tile : {TileCoordinates(-7, -1), {-7, 0}, {-6, 0}})
+    plan.Set(tile, std::make_shared<TileData>("BuildingRoad_0", 0));
+  EXPECT_FALSE(plan.AnyChanges({-7, -1}));
+  plan.TilesChanged.raise();
+  city.stage.frames(3);
+  EXPECT_FALSE(hand("mark_tile"));
+  const engine::SceneObject* apply = engine::World::current().find("Tools/Apply");
+  ASSERT_TRUE(apply && hints.EnabledUI());
+  EXPECT_EQ(hints.EnabledUI()->front().get(), apply);
+}
+
+// He looks for the tool himself first. What is being built already is not asked for again.
+TEST_F(Quests, AToolPointsAtItselfWhenNobodyFindsIt) {
+  save.CompletedQuest.SetValue("Quest004");
+  changed();
+  city.HearOut();
+  const auto hand = [&] { return city.find("Hints/hand") != nullptr; };
+  city.stage.frames(5 * 60);
+  EXPECT_FALSE(hand());
+  city.stage.frames(2 * 60);
+  EXPECT_TRUE(hand());
+  ShowBuildTools();
+  city.stage.frames(60);
+  EXPECT_TRUE(hand()) << "now at the shop";
+  city.root->BuildModeModel->BuildZone.SetValue(ZoneType::SHOP);
+  city.root->BuildModeModel->BuildMode.SetValue(BuildModeType::ZONE);
+  city.stage.frames(3);
+  EXPECT_FALSE(hand());
+  city.root->BuildModeModel->Set({-5, 0}, std::make_shared<TileData>("BuildingShop_0", 0));
+  city.root->BuildModeModel->ApplyPlanning({});
+  ToDoList::Instance().Controller()->OnBackButton();
+  ASSERT_TRUE(until([&] { return top().empty(); }));
+  city.stage.frames(7 * 60);
+  EXPECT_FALSE(hand()) << "the builders are there";
 }
 
 // ---- projects ------------------------------------------------------------------------------------------------------

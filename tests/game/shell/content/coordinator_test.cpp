@@ -77,11 +77,12 @@ class ContentStarts : public testing::Test {
     std::vector<std::string> messages;
   };
   template <class Until>
-  static void run(Until until) {
-    kit::waitUntil(until, [] {
+  static void run(Until until, kit::Place place = kit::Place::current()) {
+    const auto step = [] {
       base::MainThread::queue()->wait(0.002);
       base::MainThread::queue()->run();
-    });
+    };
+    kit::waitUntil(until, step, place);
   }
   // A new process would find just these folders.
   std::unique_ptr<Start> begin(const std::string& device) {

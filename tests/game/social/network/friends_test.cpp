@@ -4,6 +4,7 @@
 #include "backend/services/table.h"
 #include "base/data/json.h"
 #include "base/io/files.h"
+#include "base/io/quiet.h"
 #include "engine/device/preferences.h"
 #include "engine/scene/world.h"
 #include "game/data/definitions/proto_database.h"
@@ -164,11 +165,13 @@ TEST_F(FriendsOfThePlayer, AreFoundAndInvitedAtTheServices) {
                                      .Host = host,
                                      .LocalPlayer = [] { return sdk::Pid(20000000001); }});
   };
-  const auto until = [&](const std::function<bool()>& holds) {
-    kit::waitUntil(holds, [&] {
+  const auto until = [&](const std::function<bool()>& holds, kit::Place place = kit::Place::current()) {
+    const auto step = [&] {
+      base::awaitQuiet();  // or the game's time runs out before a busy machine answers
       line.step();
       stage.frame(0.05);
-    });
+    };
+    kit::waitUntil(holds, step, place);
   };
   for (const auto& other : {ben, cleo}) {  // they have been there
     bool known = false;

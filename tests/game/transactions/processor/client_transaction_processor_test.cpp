@@ -642,6 +642,23 @@ TEST_F(Processor, SendsAlsoWhatWasDoneWhileTheServerThought) {
   EXPECT_EQ(pending(), 0);
 }
 
+// Nothing is taken from under an operation that still works with it.
+TEST_F(Processor, GivesUpWhatWasNotSentInItsTurn) {
+  give(5);
+  server.Line.emplace();
+  const auto pushing = device.Processor().PushAsync();
+  server.Init.Blob = savedWith(3);
+  const auto pulling = device.Processor().PullAsync(true, [&] { device.Processor().Batcher.Clear(); });
+  give(7);
+  EXPECT_EQ(pending(), 2);
+  const auto line = *std::exchange(server.Line, std::nullopt);
+  line.tryDone(BatchEndpointResponse{503, nullptr});
+  base::MainThread::queue()->run();
+  EXPECT_EQ(pulling.value().ResultType, PullResultType::FastForward);
+  EXPECT_EQ(coins(), 3);
+  EXPECT_EQ(pending(), 0);
+}
+
 TEST_F(Processor, RepeatsOnTheServersSaveWhatWasDoneBeforeItCame) {
   give(5);
   server.InitLine.emplace();

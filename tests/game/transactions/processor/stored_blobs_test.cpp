@@ -61,6 +61,13 @@ TEST(StoredBlobs, RepeatTheirChangeWhenSomebodyWasFaster) {
     EXPECT_EQ(storage.saves, saves);
     EXPECT_EQ(storage.count, count);
     EXPECT_EQ(blob->Changed(), !written);
+    try {
+      operation.BlobContext().RequestRegularBlob<PlayerBlob>({player.Value(), "counter"},
+                                                             [] { return std::make_shared<PlayerBlob>(); });
+      FAIL() << "it is no save";
+    } catch (const base::BadOperation& error) {
+      EXPECT_TRUE(error.message().ends_with("  Was: RawRegularBlob, Now: PlayerBlob")) << error.message();
+    }
   }
 }
 

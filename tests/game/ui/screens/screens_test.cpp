@@ -163,7 +163,7 @@ struct Screens : testing::Test {
 
 TEST_F(Screens, TheBackKeyAsksWhetherToLeaveAndThenStays) {
   SoundSystem speaker(engine::makeObject("Speaker"), shown.db);
-  const GameSounds sounds(speaker, shown.systems->BackButton);
+  const GameSounds sounds(speaker, shown.systems->BackButton, shown.systems->LoadingScreen);
   std::vector<std::string> heard;
   const auto hears = AudioRaised().on([&](const AudioRequest& sound) { heard.emplace_back(sound.id); });
   stage.frame(0.1);
@@ -184,6 +184,29 @@ TEST_F(Screens, TheBackKeyAsksWhetherToLeaveAndThenStays) {
   EXPECT_EQ(shown.systems->Scrim.ScrimRatio.Value(), 0);
   EXPECT_EQ(shown.systems->Scrim.ScrimState.Value(), DialogScrimSystem::State::NoDialogs);
   EXPECT_EQ(heard.back(), "ButtonBackClick");
+}
+
+TEST_F(Screens, WhileTheCityChangesBehindACoverOtherMusicSounds) {
+  SoundSystem speaker(engine::makeObject("Speaker"), shown.db);
+  GameSounds sounds(speaker, shown.systems->BackButton, shown.systems->LoadingScreen);
+  sounds.Apply();
+  const auto pass = [&](int count) {
+    for (int i = 0; i < count; ++i) speaker.Update(0.1f), stage.frame(0.1);
+  };
+  for (const bool keepMusic : {false, true}) {
+    RaiseAudio("MainTheme");
+    pass(1);
+    EXPECT_TRUE(speaker.IsPlaying(ProtoSoundGroup::fx)) << "the air of the city";
+    shown.systems->LoadingScreen.ShowLoadingScreen({}, {}, {.keepMusic = keepMusic});
+    EXPECT_EQ(speaker.Song(), keepMusic ? "MainTheme" : "WaitingMusic");
+    EXPECT_FALSE(speaker.IsPlaying(ProtoSoundGroup::fx));
+    EXPECT_TRUE(speaker.GetGroupMute(ProtoSoundGroup::fx));
+    pass(10);
+    shown.systems->LoadingScreen.HideLoadingScreen();
+    pass(10);
+    EXPECT_EQ(speaker.Song(), "MainTheme");
+    EXPECT_FALSE(speaker.GetGroupMute(ProtoSoundGroup::fx));
+  }
 }
 
 TEST_F(Screens, ASheetSlidesInAndTurnsBackWhereItIs) {

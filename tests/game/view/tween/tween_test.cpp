@@ -2,6 +2,7 @@
 
 #include "engine/scene/faults.h"
 #include "engine/scene/world.h"
+#include "game/view/tween/tween_log.h"
 #include "tests/kit/scene/stage.h"
 
 namespace {
@@ -117,6 +118,24 @@ TEST_F(Tweens, FollowAPathThroughItsPoints) {
   EXPECT_NEAR(x(), 1, 1e-3);  // half of the time, whatever the distances
   stage.frames(8, 0.1);
   EXPECT_NEAR(x(), 9, 1e-5);
+}
+
+TEST_F(Tweens, APathOfOnePointStopsItsOwnSequenceOnly) {
+  std::string told;
+  TweenLog::SendTo([&](TweenLog::LogLevel level, const std::string& text, std::exception_ptr error) {
+    told += std::to_string(static_cast<int>(level)) + (error ? text : "");
+  });
+  TweenLog::TraceCreators(true);
+  Sequence flight;
+  flight.SetOnInterrupt(tell("interrupted"));
+  flight.WaitFor(driver, 0);
+  flight.PathTo(object, {{1, 2, 3}}, 1, Ease::Linear);
+  TweenLog::TraceCreators(false);
+  stage.frames(3, 0.1);
+  TweenLog::SendTo({});
+  EXPECT_FALSE(flight.IsRunning());
+  EXPECT_TRUE(told.starts_with("1An exception happened while running a tween.")) << told;
+  EXPECT_NE(told.find("\nTween Creator StackTrace:\n"), std::string::npos) << told;
 }
 
 // Each ease against figures worked out by hand.

@@ -16,6 +16,7 @@ class Library : public testing::Test, protected NativePlugins {
       library.calls.push_back(method);
       if (method == "getRewardValue") return std::string("50");
       if (method == "getReward") return std::make_shared<Thing>(library, 77);
+      if (library.unknown && method == "getCreditFromMap") return {};
       if (method == "getCreditFromMap" || method == "getRewardFromMap")
         return std::make_shared<Thing>(library, std::get<int32_t>(arguments[0]));
       if (method.starts_with("create") || method == "getApplicationContext")
@@ -41,6 +42,7 @@ class Library : public testing::Test, protected NativePlugins {
   }
   std::vector<std::string> calls;
   int32_t last = 0;
+  bool unknown = false;
 };
 
 TEST_F(Library, ShowsNothingBeforeItIsThere) {
@@ -68,6 +70,37 @@ TEST_F(Library, TellsEachPlaceOfItsAd) {
     EXPECT_EQ(heard, "loaded paid left show");
   }
   EXPECT_EQ(Called("destroyRewardedAd"), 1);
+}
+
+// The library's numbers repeat.
+TEST_F(Library, TellsABannerFromAnotherKindOfTheSameNumber) {
+  library() = Class("");
+  BannerAd banner("below");
+  const std::string hash = std::to_string(last);
+  ++last;
+  InterstitialAd pause("pause");
+  int banners = 0, pauses = 0;
+  const auto one = banner.AdDisplayed.on([&] { ++banners; });
+  const auto other = pause.AdDisplayed.on([&] { ++pauses; });
+  receive("OnBannerAdDisplayed", hash);
+  EXPECT_EQ(std::pair(banners, pauses), std::pair(1, 0));
+}
+
+// Before that nothing is there; who plays and with which version goes first.
+TEST_F(Library, StartsWithWhoPlays) {
+  AdsRunner::Start("7", 3);
+  EXPECT_EQ(calls, (std::vector<std::string>{"setDevelopmentModeEnabled", "addGlobalTargetingParameter",
+                                             "getSharedInstance", "start"}));
+  std::string heard;
+  const auto ready = AdsRunner::Hear().SessionStartSuccess.on([&](AdsRunner::Network network, const std::string& what) {
+    heard = (network == AdsRunner::Network::mopub ? "mopub " : "orlin ") + what;
+  });
+  receive("OnSessionStartSuccess", "mopub:ready");
+  EXPECT_EQ(heard, "mopub ready");
+  calls.clear();
+  AdsRunner::Start(std::nullopt, 3);
+  EXPECT_EQ(Called("start"), 0) << "no app";
+  EXPECT_EQ(Called("getSharedInstance"), 0);
 }
 
 TEST_F(Library, KeepsARewardForAllWhoHoldIt) {
@@ -99,6 +132,9 @@ TEST_F(Library, ValidatesACreditOnce) {
   ask();
   receive("OnValidationFailure", "-7,odd");
   EXPECT_EQ(given, "50UnknownSystem error");
+  unknown = true;
+  receive("OnCreditAvailable", "-9:late:payload:sealed:claim:sealed too");
+  EXPECT_EQ(credit->ImpressionId, "late") << "also of one that the library has dropped";
 }
 
 TEST_F(Library, HandsOverContentToDraw) {
@@ -111,6 +147,10 @@ TEST_F(Library, HandsOverContentToDraw) {
   receive("OnCustomContentLoaded", hash + "|slot|1:slot:w6Q=|2:slot:e30=");
   ASSERT_EQ(got.size(), 2u);
   EXPECT_EQ(got[0].Json, "ä");
+  const CustomContent copy = got[0];
+  got[0].Dispose();
+  copy.Dispose();
+  EXPECT_EQ(Called("destroyCustomContent"), 1);
   got.clear();
   receive("OnCustomContentLoaded", hash + "|slot|1:slot:%%%");
   EXPECT_TRUE(got.empty());

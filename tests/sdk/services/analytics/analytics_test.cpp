@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <set>
+
 #include "sdk/core/json.h"
 #include "sdk/services/analytics/service.h"
 
@@ -68,7 +70,7 @@ class Analytics : public testing::Test {
     settings.AppId = "7";
     settings.AppVersion = "1.0";
     settings.ColdStartLoadTime = 2;
-    service.emplace(Service::Needs{.Tracker = told, .Log = log, .Preferences = preferences}, settings.Build());
+    service.emplace(Service::Needs{.Tracker = told, .Log = remote, .Preferences = preferences}, settings.Build());
     EXPECT_TRUE(service->OnAppStarted());
   }
   void Wait(double seconds) {
@@ -81,6 +83,7 @@ class Analytics : public testing::Test {
   const std::shared_ptr<base::LoopQueue> queue = base::LoopQueue::make();
   const std::shared_ptr<Told> told = std::make_shared<Told>();
   const std::shared_ptr<Logged> log = std::make_shared<Logged>();
+  std::shared_ptr<ILogService> remote = log;
   const std::shared_ptr<PreferencesBase> preferences = std::make_shared<InMemoryPreferences>();
   std::optional<Service> service;
 };
@@ -177,6 +180,66 @@ TEST_F(Analytics, CodeFlowsEndWellBadlyOrNotAtAll) {
   ASSERT_GE(events.size(), 2u);
   for (size_t i = events.size() - 2; i < events.size(); ++i)
     EXPECT_EQ(events[i].Duration, base::TimeSpan::exact(2)) << "without the time in the background";
+}
+
+// What is measured belongs to the phase in which it began, and a label lasts as long as its frames.
+TEST_F(Analytics, SumsOfOnePhaseStandAlone) {
+  remote = nullptr;
+  Start();
+  Telemetry& telemetry = service->Telemetry();
+  service->OnStartInteractive("shop");
+  telemetry.OnRecordedEvent("trip", "", base::TimeSpan::exact(1));
+  const uint32_t inShop = telemetry.BeginRecordedEvent("trip");
+  service->DoTrackFrameTime(GamePhase::InGame, "", 10);
+  telemetry.OnRecordedEvent("trip", "", base::TimeSpan::exact(1));
+  telemetry.Phase = GamePhase::InMainMenu;
+  telemetry.OnRecordedEvent("trip", "", base::TimeSpan::exact(1));
+  told->events.clear();
+  Wait(61);
+  telemetry.EndRecordedEvent(inShop);
+  std::set<std::string> sums;
+  for (const std::string& one : told->Counts("event")) {
+    if (one.find("/average/") != std::string::npos) sums.insert(one.substr(0, one.find('=')));
+  }
+  EXPECT_EQ(sums, (std::set<std::string>{"trip/InGame-shop/average/2", "trip/InGame/average/1",
+                                         "trip/InMainMenu/average/1"}));
+  const uint32_t flow = telemetry.BeginCodeFlow("load");
+  EXPECT_FALSE(telemetry.EndCodeFlowWithFailure(flow, "")) << "nobody could tell why";
+  EXPECT_TRUE(telemetry.EndCodeFlowWithFailure(flow, "late"));
+}
+
+TEST_F(Analytics, NoListenerEndsTheGame) {
+  Start();
+  const auto rule = service->Sampler.Asked.on([](Question&) { throw base::Error("broken"); });
+  EXPECT_FALSE(service->Count({"gems"}));
+  const auto hook = service->Hooks.RecordedEvent.on([](const RecordedEvent&) { throw base::Error("broken"); });
+  service->Telemetry().BeginRecordedEvent("trip");
+  Wait(400);
+  EXPECT_TRUE(service->OnHeartBeat());
+}
+
+TEST_F(Analytics, TheRemoteLogTakesTheLatestOfABatchAndOnlyWhatIsKnown) {
+  QdkLogServiceAdapter adapter(log, 500);
+  LogPerformanceBuilder record;
+  record.Category = "fps";
+  record.GamePhase = record.AppVersion = "1";
+  record.NumberOfSamples = 1;
+  adapter.StartBatch();
+  for (record.FrameTime = 0; record.FrameTime <= 500; ++record.FrameTime) adapter.LogPerformance(record);
+  adapter.EndBatch();
+  ASSERT_EQ(log->figures.size(), 500u);
+  EXPECT_EQ(log->figures[0]["frameTime"].asDouble(), 1);
+  log->figures.clear();
+  LogLoadTimeBuilder load;
+  load.LoadTime = 2;
+  adapter.LogLoadTime(load);
+  EXPECT_EQ(log->figures.at(0)["loadTime"].asDouble(), 2);
+  EXPECT_EQ(log->figures.at(0).size(), 1u) << "its category is missing";
+}
+
+TEST(AnalyticsLocales, HaveALanguageAndAPlace) {
+  for (const char* good : {"en-US", "zh-CN-Hans", "fil-PH"}) EXPECT_TRUE(Service::CheckLocale(good)) << good;
+  for (const char* bad : {"", "en", "english", "en-USA", "zh-CN-H"}) EXPECT_FALSE(Service::CheckLocale(bad)) << bad;
 }
 
 TEST_F(Analytics, EconomyIsToldWithItsBalances) {

@@ -17,8 +17,10 @@ struct Associations : track::Tracker {
 // Answers when the test says so.
 struct Library : AttributionSdk {
   std::optional<Config> config;
+  bool enabled = false;
   std::vector<std::string> tokens;
   void Start(Config begun) override { config = std::move(begun); }
+  void SetEnabled(bool on) override { enabled = on; }
   void AddSessionParameter(const std::string&, const std::string&) override {}
   void Track(Event event) override { tokens.push_back(event.Token); }
 };

@@ -21,8 +21,8 @@ struct PlayerServices : testing::Test {
       line.login(token, pid);
     }
     template <class T>
-    T wait(const Task<T>& task) {
-      return line.wait(task);
+    T wait(const Task<T>& task, kit::Place place = kit::Place::current()) {
+      return line.wait(task, place);
     }
     const Pid pid;
     kit::Connection line;

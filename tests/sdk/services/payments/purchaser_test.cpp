@@ -219,6 +219,48 @@ TEST_F(Purchases, ShowTheStoresPricesAndKeepThem) {
   EXPECT_EQ(priceIn(offline), "2,50 €");
 }
 
+// However a download ends, the next one comes after five minutes.
+TEST_F(Purchases, AreOfferedAnewAlsoAfterABrokenDownload) {
+  struct Broken final : WebClientNoOp {
+    int asked = 0;
+    std::function<void()> end;
+    WebRequestPtr CreateRequest(WebMethod, const base::OptText&, base::OptText) override {
+      ++asked;
+      end();
+      return nullptr;
+    }
+  };
+  const std::pair<std::function<void()>, std::string> ends[] = {
+      {[] { throw base::Cancelled("ended"); }, "catalog_products_canceled"},
+      {[] { throw base::Error("broken"); }, "catalog_products_exception"}};
+  const auto clock = std::make_shared<base::ManualClock>();
+  const base::Hold held = base::useClock(clock);
+  kit::Connection line("http://127.0.0.1:1");
+  for (const auto& [end, why] : ends) {
+    const base::TempFolder folder;
+    const auto web = std::make_shared<Broken>();
+    web->end = end;
+    Settings.Folder = folder.path();
+    Settings.StoreOverride = Store::Simulator;
+    int told = 0;
+    const auto count = [&](const PurchaseCount& one) { told += one.class_ == why; };
+    const InAppPurchaser purchaser({.Client = line.client,
+                                    .Web = web,
+                                    .Settings = Settings.Build(),
+                                    .Count = count,
+                                    .FindResource = [](const std::string&) { return catalogue(); }});
+    for (int minutes = 0; minutes < 20; ++minutes) {
+      for (int i = 0; i < 6; ++i) {
+        clock->advance(10);
+        line.step();
+      }
+    }
+    EXPECT_EQ(web->asked, 4) << why;
+    EXPECT_EQ(told, 4) << why;
+    EXPECT_EQ(purchaser.PurchasableItems().size(), 1u) << "what was there stays";
+  }
+}
+
 TEST_F(Purchases, ThatTheServiceScreensOutNeverReachTheStore) {
   const base::TempFolder folder;
   Ledger none;

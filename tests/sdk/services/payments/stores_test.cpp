@@ -35,7 +35,9 @@ class Stores : public testing::Test, protected IPurchaseOutcomes, protected Nati
             std::make_shared<InAppPurchaseService>(line.client, built),
             built,
             requests,
-            [](const PurchaseCount&) {},
+            [this](const PurchaseCount& one) {
+              counted.push_back(one.class_.value_or("-") + " " + one.family.value_or("-"));
+            },
             [this]() -> PluginCallbacks& { return callbacks; }};
   }
   // The callbacks of the store under test, from 1 on: start-up, products, purchase, restore, finish, log.
@@ -64,6 +66,7 @@ class Stores : public testing::Test, protected IPurchaseOutcomes, protected Nati
   std::shared_ptr<Plugin> plugin = std::make_shared<Plugin>();
   std::optional<TransactionData> last;
   std::vector<bool> restores;
+  std::vector<std::string> counted;  // steps of purchases: product and step
 };
 
 TEST_F(Stores, GooglePlayTellsPurchasesApart) {
@@ -92,6 +95,52 @@ TEST_F(Stores, GooglePlayTellsPurchasesApart) {
   EXPECT_TRUE(buying.value().IsSuccessful()) << "the store has answered";
   answer(4, R"({"status":true,"receipts":{}})");
   EXPECT_EQ(restores, std::vector{true});
+}
+
+// Support has to tell "billing unavailable" from "item unavailable".
+TEST_F(Stores, GooglePlaySaysWhyItRefuses) {
+  GooglePlayStore store(needs());
+  const std::pair<const char*, const char*> answers[] = {
+      {R"("RESULT_CODE":0,"RESPONSE_CODE":3)", "GooglePlay reported an error. ResponseCode=3"},
+      {R"("RESULT_CODE":0,"RESPONSE_CODE":6,"errorMessage":"why")", "why ResponseCode=6"},
+      {R"("RESULT_CODE":0,"RESPONSE_CODE":0,"errorMessage":"why")",
+       "Billing unavailable ResponseCode=3 NativeMessage=why"},
+      {R"("RESULT_CODE":5,"INAPP_DATA_SIGNATURE":"0123456789")",
+       R"(Purchase failed due to invalid result code. ResultCode=5, response={"status":false,"RESULT_CODE":5,)"
+       R"("INAPP_DATA_SIGNATURE":"01234567","errorCode":3})"}};
+  for (const auto& [answer, why] : answers) {
+    this->answer(3, R"({"status":false,)" + std::string(answer) + "}");
+    EXPECT_EQ(last->Failed->ErrorMessage, why);
+  }
+  EXPECT_EQ(last->Error(), TransactionError::PurchaseError);
+}
+
+// An empty description is one; none is not.
+TEST_F(Stores, ListWhatHasAllItsParts) {
+  GooglePlayStore store(needs());
+  const auto listing = store.FetchProducts({"gems", "coins"});
+  answer(2, R"({"status":true,"products":[{"productId":"gems","title":"Gems","description":"","price":"2,50 €"},)"
+            R"({"productId":"coins","title":"Coins","price":"1 €"}]})");
+  const StoreProducts& found = listing.value().SuccessValue();
+  ASSERT_EQ(found.Products.size(), 1u);
+  EXPECT_EQ(found.Products[0].DisplayPrice, "2,50 €");
+  EXPECT_EQ(found.Invalid.size(), 1u);
+  const auto silent = store.FetchProducts({"gems"});
+  answer(2, "");
+  EXPECT_EQ(silent.value().ErrorValue(), StoreProductsError::EmptyResponse);
+}
+
+TEST_F(Stores, CountEachAnswerToTheEnd) {
+  IOSStore store(needs(), std::make_shared<IAppleStoreAdapter>());
+  store.Initialize();
+  const std::pair<const char*, const char*> answers[] = {{"[]", "- ios_store"},
+                                                         {R"({"product_identifier":"a.gems"})", "gems.a ios_store"}};
+  for (const auto& [answer, end] : answers) {
+    counted.clear();
+    this->answer(3, answer);
+    EXPECT_EQ(counted, (std::vector<std::string>{" start", end}));
+  }
+  EXPECT_FALSE(last) << "nothing is decided";
 }
 
 TEST_F(Stores, AppleToldOfAPurchase) {
@@ -123,7 +172,9 @@ TEST_F(Stores, AppleToldOfAPurchase) {
 
 TEST_F(Stores, AmazonListsProductsInPieces) {
   AmazonStore store(needs());
-  const auto listing = store.FetchProducts(std::vector<std::string>(250, "p"));
+  std::vector<std::string> many(248, "p");
+  many.insert(many.end(), {"a", "b"});
+  const auto listing = store.FetchProducts(many);
   const auto asked = std::count_if(plugin->calls.begin(), plugin->calls.end(),
                                    [](const auto& call) { return call.first == "getItemSkus"; });
   ASSERT_EQ(asked, 3);
@@ -134,6 +185,15 @@ TEST_F(Stores, AmazonListsProductsInPieces) {
   }
   EXPECT_EQ(listing.value().SuccessValue().Products.size(), 2u);
   EXPECT_EQ(listing.value().SuccessValue().Invalid.size(), 1u);
+
+  // The answer to a question that was given up is none to the next.
+  const auto next = store.FetchProducts({"new"});
+  for (const char* id : {"a", "new"}) {
+    EXPECT_FALSE(next.ended());
+    answer(2, R"({"status":true,"products":[{"product_id":")" + std::string(id) +
+                  R"(","title":"t","description":"d","price":"1"}]})");
+  }
+  EXPECT_EQ(next.value().SuccessValue().Products.at(0).ProductId, "new");
 
   answer(3, R"({"status":false,"product_id":"a"})");
   EXPECT_EQ(last->State, TransactionState::Failed) << "the error's code counts";

@@ -18,8 +18,8 @@ struct StorageClient : testing::Test {
     return std::make_shared<StorageService>(line->client);
   }
   template <class T>
-  T wait(const Task<T>& task) {
-    return line->wait(task);
+  T wait(const Task<T>& task, kit::Place place = kit::Place::current()) {
+    return line->wait(task, place);
   }
 
   const Pid me{20000000001}, other{20000000002};

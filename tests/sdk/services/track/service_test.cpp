@@ -29,11 +29,12 @@ struct Device {
     online = true;
   }
   template <class Until>
-  void run(Until until) {
-    kit::waitUntil(until, [&] {
+  void run(Until until, kit::Place place = kit::Place::current()) {
+    const auto step = [&] {
       service().SendImmediately();
       line.step();
-    });
+    };
+    kit::waitUntil(until, step, place);
   }
 
   kit::Connection line;
@@ -107,6 +108,20 @@ TEST_F(Tracking, KeepsEverythingWhenTheProgramIsKilledOffline) {
            std::filesystem::file_size(left.file("trackCallsHigh/trackCalls/" + high.front()), gone) == 0 &&
            base::listFiles(left.file("trackCallsNormal/trackCalls")).size() == 1;
   });
+}
+
+// They stand among the preferences then.
+TEST_F(Tracking, KeepsEventsWithoutAFolder) {
+  settings.StoragePath.clear();
+  {
+    Device run(backend.url(), preferences, settings);
+    run.service().Log(Count{.Counter = "tap"});
+    run.service().Log(Level{.Reached = 4});
+  }
+  settings.StandardPropsStrategy = writeQis;
+  Device again(backend.url(), preferences, settings);
+  again.login();
+  again.run([&] { return told("count").size() == 1 && told("level").size() == 1; });
 }
 
 TEST_F(Tracking, LosesNothingWhenTheProgramIsKilledInTheMiddleOfIt) {

@@ -5,7 +5,9 @@
 #include "game/data/definitions/proto_database.h"
 #include "game/play/quests/tutorial/ftue_controller.h"
 #include "game/play/quests/tutorial/ftue_system.h"
+#include "game/play/quests/tutorial/skip_button.h"
 #include "game/shell/local_player_info.h"
+#include "game/shell/sound.h"
 #include "game/shell/statistics.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/widgets/tooltip.h"
@@ -34,6 +36,10 @@ struct Tutorial : testing::Test {
     action.actionType = type, action.durationSeconds = seconds;
     action.locator = "Coins", action.body = "TipRate";
     of.actions.push_back(action);
+  }
+  bool until(const std::function<bool()>& there) {
+    city.run(there);
+    return there();
   }
   bool runs() const { return ToDoList::OuterInstance().Controller() != nullptr; }
 };
@@ -87,6 +93,60 @@ TEST_F(Tutorial, IsNotPlayedAgainWhenTheSaveComesFromTheServer) {
   save.Deserialize(save.Serialize(), true);  // everything is gone for a moment
   city.stage.frames(5);
   EXPECT_FALSE(runs());
+}
+
+// What no lesson of the game needs yet.
+TEST_F(Tutorial, EveryStepDoesWhatItIsCalled) {
+  std::vector<std::string> heard;
+  const base::Subscription sounds = AudioRaised().on([&](const AudioRequest& sound) { heard.push_back(sound.id); });
+  for (const char* type :
+       {"PlaySoundAction", "StatTrackMilestone", "ShowDialog", "ShowDialog", "HideDialog", "LimitInteraction"})
+    step(lesson, type);
+  lesson.actions[0].protoId = "Flip", lesson.actions[1].milestone = "lesson";
+  lesson.actions[2].protoId = lesson.actions[3].protoId = "LessonSkip";
+  lesson.actions[5].locator = "Settings";
+  system.TryStart(lesson);
+  const auto dialogs = [&] { return city.find("Dialogs")->all<FtueSkipButton>().size(); };
+  city.run([&] { return counted.size() == 5; });
+  EXPECT_EQ(heard.front(), "Flip");
+  EXPECT_EQ(dialogs(), 1u) << "the last one is taken away";
+  const GameController& running = *ToDoList::OuterInstance().Controller();
+  city.stage.frames(2);
+  ASSERT_TRUE(running.EnabledUI() && running.EnabledUI()->size() == 1);
+  EXPECT_EQ(running.EnabledUI()->front()->name(), "Settings");
+  ASSERT_TRUE(FtueSkipButton::Instance());
+  FtueSkipButton::Instance()->OnClicked();
+  city.run([&] { return !runs(); });
+  EXPECT_EQ(dialogs(), 0u);
+  EXPECT_TRUE(save.CompletedFTUEs.Contains(lesson.id));
+}
+
+TEST_F(Tutorial, WaitsForWhatItNeeds) {
+  step(lesson, "LogMessage");
+  lesson.job = "ProjectWindowBoxes";
+  EXPECT_TRUE(system.CheckCriteriaAndBucket(lesson));
+  save.ProjectScheduleProgress.Set("ScheduleGreen", 1);
+  EXPECT_TRUE(until([&] { return save.CompletedFTUEs.Contains(lesson.id); })) << "that page is turned";
+
+  next.spawnsFrom = "", next.startState = ProtoFTUEStartState::Build;
+  EXPECT_TRUE(system.CheckCriteriaAndBucket(next));
+  next.startState = ProtoFTUEStartState::None;
+  EXPECT_TRUE(system.CheckCriteriaAndBucket(next));
+  next.startState = ProtoFTUEStartState::Any;
+  EXPECT_FALSE(system.CheckCriteriaAndBucket(next));
+  auto& done = const_cast<ProtoFTUE&>(*city.root->ProtoDB->GetDataByTypeAndId<ProtoFTUE>(lesson.id));
+  done.feature = next.feature = ProtoFTUEFeature(7);
+  EXPECT_TRUE(system.CheckCriteriaAndBucket(next)) << "one of a kind is enough";
+  done.feature = ProtoFTUEFeature::None;
+}
+
+TEST_F(Tutorial, SwitchedOffItPassesUnseen) {
+  FTUESystem::SetFTUEDisabled(true);
+  step(lesson, "ShowTooltip");
+  system.TryStart(lesson);
+  EXPECT_TRUE(until([&] { return save.CompletedFTUEs.Contains(lesson.id); }));
+  EXPECT_FALSE(Tooltip::Shown());
+  FTUESystem::SetFTUEDisabled(false);
 }
 
 // Whatever a template lacks, the player never stands before a closed door.

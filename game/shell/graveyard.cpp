@@ -1,8 +1,24 @@
-#include "game/performance/graveyard.h"
+#include "game/shell/graveyard.h"
 
 #include "engine/scene/world.h"
 
 namespace game {
+
+static Graveyard* current = nullptr;
+
+Graveyard::Graveyard() {
+  current = this;
+  Create();
+}
+Graveyard::~Graveyard() {
+  Dump();
+  if (current == this) current = nullptr;
+}
+
+void Graveyard::Bury(engine::SceneObject& object) {
+  const engine::Ref<engine::SceneObject> dead(object);
+  current ? current->Kill(dead) : engine::destroy(dead);
+}
 
 void Graveyard::Create() {
   Dump();
@@ -15,13 +31,13 @@ void Graveyard::Dump() {
   count_ = 0;
 }
 
-void Graveyard::Kill(const engine::Ref<engine::SceneObject>& object, float delay) {
+void Graveyard::Kill(const engine::Ref<engine::SceneObject>& object, float delay, bool counts) {
   if (!object) return;
   if (!place_) return engine::destroyLater(object, delay);
-  if (delay != 0) return void(waiting_.push_back({object, delay}));
+  if (delay != 0) return void(waiting_.push_back({object, delay, counts}));
   object->setActive(false);
   object->setParent(place_.get());
-  if (++count_ >= kLimit) Create();
+  if (counts && ++count_ >= kLimit) Create();
 }
 
 void Graveyard::Update(float seconds) {
@@ -32,7 +48,7 @@ void Graveyard::Update(float seconds) {
     if (one.delay < 0) due.push_back(one);
     return one.delay < 0;
   });
-  for (const Waiting& one : due) Kill(one.object);
+  for (const Waiting& one : due) Kill(one.object, 0, one.counts);
 }
 
 }  // namespace game

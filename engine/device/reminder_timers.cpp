@@ -1,0 +1,116 @@
+#include "engine/device/reminder_timers.h"
+
+#include <fcntl.h>
+#include <spawn.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <cctype>
+#include <cstdlib>
+
+#include "base/error/error.h"
+#include "base/io/files.h"
+#include "base/text/date.h"
+#include "engine/device/console.h"
+
+namespace engine {
+
+namespace {
+
+// As systemd reads a word of a command: nothing in it means anything.
+std::string quoted(std::string_view text) {
+  std::string all = "\"";
+  for (const char c : text) {
+    if (c == '\n') {
+      all += "\\n";
+      continue;
+    }
+    if (c == '"' || c == '\\') all += '\\';
+    if (c == '%' || c == '$') all += c;
+    if (static_cast<unsigned char>(c) >= ' ') all += c;
+  }
+  return all + "\"";
+}
+
+bool systemctl(std::vector<std::string> words) {
+  words.insert(words.begin(), {"systemctl", "--user", "--quiet"});
+  std::vector<char*> arguments;
+  for (std::string& word : words) arguments.push_back(word.data());
+  arguments.push_back(nullptr);
+  posix_spawn_file_actions_t actions;
+  posix_spawn_file_actions_init(&actions);
+  posix_spawn_file_actions_addopen(&actions, STDERR_FILENO, "/dev/null", O_WRONLY, 0);  // there may be none
+  pid_t child = 0;
+  const bool begun = posix_spawnp(&child, "systemctl", &actions, nullptr, arguments.data(), environ) == 0;
+  posix_spawn_file_actions_destroy(&actions);
+  int end = 0;
+  return begun && waitpid(child, &end, 0) == child && end == 0;
+}
+
+}  // namespace
+
+ReminderTimers::ReminderTimers(std::string folder, std::string_view player) : folder_(std::move(folder)) {
+  for (const char c : player) {
+    if (std::isalnum(static_cast<unsigned char>(c))) name_ += c;
+  }
+  name_ += "-reminder-";
+}
+
+std::string ReminderTimers::UserFolder() {
+  const char* config = std::getenv("XDG_CONFIG_HOME");
+  if (config && *config == '/') return base::joinPath(config, "systemd/user");
+  const char* home = std::getenv("HOME");
+  return home && *home == '/' ? base::joinPath(home, ".config/systemd/user") : std::string();
+}
+
+std::vector<std::string> ReminderTimers::files(std::string_view ending) const {
+  std::vector<std::string> ours;
+  for (const std::string& file : base::listFiles(folder_)) {
+    if (file.starts_with(name_) && file.ends_with(ending)) ours.push_back(file);
+  }
+  return ours;
+}
+
+void ReminderTimers::remove() const {
+  for (const char* ending : {".timer", ".service"}) {
+    for (const std::string& file : files(ending)) base::removeFile(base::joinPath(folder_, file));
+  }
+}
+
+bool ReminderTimers::Set(const std::vector<Reminders::Planned>& all) const try {
+  Clear();
+  std::vector<std::string> words{"enable", "--now"};
+  base::makeFolder(folder_);
+  for (const Reminders::Planned& one : all) {
+    const std::string name = name_ + std::to_string(words.size() - 1);
+    const std::string moment =
+        base::toText(base::Date::fromUnixSeconds(static_cast<double>(one.due)), "yyyy-MM-dd HH:mm:ss");
+    base::replaceFile(base::joinPath(folder_, name + ".service"),
+                      "[Unit]\nDescription=A reminder of the game\n\n[Service]\nType=oneshot\nExecStart=/usr/bin/env "
+                      "notify-send -- " +
+                          quoted(one.text("alertTitle")) + " " + quoted(one.text("alertBody")) + "\n");
+    // One that comes due while the machine is off is shown at the next login.
+    base::replaceFile(base::joinPath(folder_, name + ".timer"),
+                      "[Unit]\nDescription=A reminder of the game\n\n[Timer]\nOnCalendar=" + moment +
+                          " UTC\nPersistent=true\nAccuracySec=1s\n\n[Install]\nWantedBy=timers.target\n");
+    words.push_back(name + ".timer");
+  }
+  if (all.empty() || systemctl(std::move(words))) return true;
+  remove();
+  return false;
+} catch (const base::Error& error) {
+  writeConsole(ConsoleKind::Warning, error.message(), "Reminders");
+  return false;
+}
+
+void ReminderTimers::Clear() const try {
+  std::vector<std::string> words = files(".timer");
+  if (words.empty()) return;
+  words.insert(words.begin(), {"disable", "--now"});
+  systemctl(std::move(words));
+  remove();
+} catch (const base::Error& error) {
+  writeConsole(ConsoleKind::Warning, error.message(), "Reminders");
+}
+
+}  // namespace engine

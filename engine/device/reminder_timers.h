@@ -1,0 +1,26 @@
+// Reminders that the desktop shows by itself, also after a restart: each is a timer of the user's systemd, which calls
+// `notify-send`. One program has one set of them.
+#pragma once
+
+#include "engine/device/reminders.h"
+
+namespace engine {
+
+class ReminderTimers {
+ public:
+  // `folder` holds the user's units; `player` tells those of several players apart.
+  ReminderTimers(std::string folder, std::string_view player);
+  // Where systemd looks for the units of this user; empty where there is no home.
+  static std::string UserFolder();
+
+  bool Set(const std::vector<Reminders::Planned>& all) const;  // in place of those before; false: nobody shows them
+  void Clear() const;
+
+ private:
+  std::vector<std::string> files(std::string_view ending) const;
+  void remove() const;
+  const std::string folder_;
+  std::string name_;
+};
+
+}  // namespace engine

@@ -1,0 +1,29 @@
+// Tells the experiment service which of its variants this player really sees, each once in a run. Only programs that
+// have switched the service on do so.
+#pragma once
+
+#include <set>
+
+#include "base/data/value.h"
+#include "base/tasks/life.h"
+
+namespace sdk {
+class AbexServiceBase;
+class ZarediVireve;
+}  // namespace sdk
+
+namespace game {
+
+class ExperimentViews {
+ public:
+  explicit ExperimentViews(sdk::ZarediVireve& sdk) : sdk_(sdk) {}
+  void Tell(const base::Value& variants);  // by experiment, as the definitions have taken them
+
+ private:
+  base::Task<> tell(std::shared_ptr<sdk::AbexServiceBase> service, std::vector<std::string> experiments);
+  sdk::ZarediVireve& sdk_;
+  std::set<std::string> told_;
+  base::Life life_;
+};
+
+}  // namespace game

@@ -1,0 +1,103 @@
+// How scenes reached the performance system: a component on an object that lives long, found through `JXGlobals`, and
+// what else was asked about the device.
+#pragma once
+
+#include "engine/scene/component.h"
+#include "game/performance/performance_system.h"
+
+namespace game {
+
+class JXPerformanceManager : public engine::Component {
+ public:
+  game::PerformanceSystem* PerformanceSystem = nullptr;  // of the session; none without one
+  void onCreated() override;
+
+  DevicePerformanceLevel CurrentDevicePerfLevel() const { return PerformanceSystem->CurrentDevicePerfLevel; }
+  DevicePerformanceLevel GetDevicePerformanceLevel() const { return PerformanceSystem->CurrentDevicePerfLevel; }
+  bool ShouldUseLowResImpactText() const { return PerformanceSystem->ShouldUseLowResImpactText(); }
+  void CreateGraveyardObject() { PerformanceSystem->Graveyard.Create(); }
+  void DumpGraveyard() { PerformanceSystem->Graveyard.Dump(); }
+  void KillObject(engine::SceneObject& object, float delay = 0);
+  void KillObject(engine::Component& script, float delay = 0);  // its object goes with it, and does not count
+};
+
+class PerformanceManager final : public JXPerformanceManager {
+ public:
+  bool RackParticlesEnabled = true;
+  float CurrentRenderingScale = 1;
+  float GetTargetFrameRate() const { return PerformanceSystem->GetTargetFrameRate(); }
+  engine::ParticleBudget GetParticleOptimizationInfo() const {
+    return PerformanceSystem->GetParticleOptimizationInfo();
+  }
+  static inline bool AllowMeshAccess = true;
+  static void SetMeshAccess(bool permitted) { AllowMeshAccess = permitted; }
+  void TrackActionManagerLockup(int32_t) {}
+};
+
+namespace forms {
+
+// What the definitions say of devices, by the names of the settings.
+struct PerformanceSettings {
+  explicit PerformanceSettings(const IProtoDatabase& db) : db(db) {}
+  float LockupStateDurationThreshold() const { return number("performance_manager_lockup_duration"); }
+  float LockupStateIgnoredThreshold() const { return number("performance_manager_lockup_ignored_duration"); }
+  float LockupStateHeroThreshold() const { return number("performance_manager_lockup_hero_duration"); }
+  bool SplunkLogLockupActions() const { return db.SettingAsInt("performance_manager_splunk_log_lockup") > 0; }
+  bool SplunkLogIgnoredActions() const { return db.SettingAsInt("performance_manager_splunk_log_ignored") > 0; }
+  bool ForceCompleteIgnoredActions() const { return on("performance_manager_force_complete_ignored_enabled"); }
+  bool ForceCompleteHeroActions() const { return on("performance_manager_force_complete_hero_enabled"); }
+  bool IsDeviceQualityManagerEnabled() const { return db.SettingAsText("DeviceQualityManagerEnabled") == "1"; }
+  bool ShouldApplyDeviceOverrides() const { return db.SettingAsText("DeviceQualityOverridesEnabled") == "1"; }
+  int32_t TierSplunkSampleRate() const { return db.SettingAsInt("performance_tiers_splunk_sample_rate"); }
+  const IProtoDatabase& db;
+
+ private:
+  float number(std::string_view key) const;
+  bool on(std::string_view key) const { return db.SettingAsInt(key) > 0; }
+};
+
+struct DeviceFlags {
+  static bool CheckHWShadowAbility();                                       // of the graphics chip
+  static int32_t GetCurrentPerfTierIndex(const PerformanceSystem& system);  // -1 without tiers
+  static constexpr bool IsUsingRTTCamera = false, WaitingOnResolutionChange = false;
+  static constexpr int64_t LoadedTextureSize = 0;
+  static constexpr float GetLoadTime = 0;
+  static inline bool DebugOutputMemoryStats = false;
+  bool useMid = false;
+  void ToggleMidHighDPL(PerformanceSystem& system);
+};
+
+// Rates by the name of the mode; none: of the present one.
+struct FrameRates {
+  const FrameRateSystem& system;
+  float getFps(const base::OptText& mode = {}) const;
+  int32_t getFrameCount(const base::OptText& mode = {}) const;
+  float getDroppedFramePercentage(const base::OptText& mode = {}) const;
+  float GetAverageFPS(std::string_view filter) const;  // of all modes with this in their names; else not a number
+  float GetLevelAverageFPS() const { return GetAverageFPS("level"); }
+  float GetMapAverageFPS() const { return GetAverageFPS("map"); }
+  float GetFactoryAverageFPS() const { return GetAverageFPS("factory"); }
+
+ private:
+  const FrameRateCounter* of(const base::OptText& mode) const;
+};
+
+// The rate in letters that are drawn anew each frame.
+struct FrameRateLabel {
+  using Draw = std::function<void(const std::string& text, glm::vec2 place, engine::Color color)>;
+  explicit FrameRateLabel(glm::ivec2 screen);
+  static constexpr glm::vec2 UNINITIALIZED_POSITION{-1, -1};
+  float width;
+  int32_t height;  // of the letters, too
+  float ScreenLeft = 0, ScreenTop = 0, ScreenRight, ScreenBottom;
+  glm::vec2 Position = UNINITIALIZED_POSITION;
+  glm::vec2 GetDefaultPosition() const { return {ScreenRight, 0}; }
+  void OnDrawFrameRate();                                                            // finds its place
+  static void GUILabel(const Draw& draw, glm::vec2 place, const std::string& text);  // white, with a gray rim
+};
+
+}  // namespace forms
+}  // namespace game
+
+AUTHORED(JXPerformanceManager);
+BINDABLE(PerformanceManager, JXPerformanceManager, RackParticlesEnabled, CurrentRenderingScale);

@@ -1,0 +1,75 @@
+#include "game/play/critters/inspect_actions.h"
+
+#include <cmath>
+#include <glm/geometric.hpp>
+#include <limits>
+
+#include "engine/draw/camera.h"
+#include "engine/scene/transform.h"
+#include "game/play/critters/park_offset.h"
+#include "game/ui/context/ui_context.h"
+
+namespace game {
+
+const PreInspectAction PreInspectAction::Default;
+const InspectAction InspectAction::Default;
+
+static constexpr float kAccel = -5;    // tiles a second, each second
+static constexpr float kTurns = 0.1f;  // of the angle that is left, each frame
+
+static void lookAt(engine::Transform& transform, const glm::vec3& direction) {
+  if (glm::dot(direction, direction) > 1e-12f) transform.setRotation(engine::lookRotation(direction));
+}
+
+// ---- on its way
+
+void PreInspectAction::OnInit(CritterState& state, engine::Transform& transform) const {
+  state.Elapsed = 0;
+  state.Start = transform.position();
+  state.Target = {std::floor(state.Start.x) + 0.5f, 0, std::floor(state.Start.z) + 0.5f};
+  if (state.ParkOffsets) state.Target += state.ParkOffsets->GetInspectOffset(state.CanFly(), state.ParkRotation);
+  const glm::vec3 way = state.Target - state.Start;
+  const float flat = std::hypot(way.x, way.z);
+  state.Duration = (flat == 0 ? 0.5f : flat) / speed_;  // who stands there hops all the same
+  state.StateFloat = (way.y - 0.5f * kAccel * state.Duration * state.Duration) / state.Duration;
+  lookAt(transform, way);
+}
+
+void PreInspectAction::OnUpdate(CritterState& state, engine::Transform& transform, float seconds) const {
+  state.Elapsed += seconds;
+  const float t = state.Elapsed;
+  glm::vec3 to = glm::mix(state.Start, state.Target, std::clamp(state.NormalizedTime(), 0.0f, 1.0f));
+  to.y = state.Start.y + state.StateFloat * t + 0.5f * kAccel * t * t;
+  lookAt(transform, to - transform.position());
+  transform.setPosition(to);
+}
+
+void PreInspectAction::OnComplete(CritterState& state, engine::Transform& transform) const {
+  state.Rotation = engine::fromEuler({0, transform.localEuler().y, 0});
+  transform.setPosition(state.Target);
+  transform.setRotation(state.Rotation);
+  state.IsGrounded = transform.position().y == 0;
+}
+
+// ---- there
+
+void InspectAction::OnInit(CritterState& state, engine::Transform&) const {
+  state.Duration = std::numeric_limits<float>::max();
+  state.Elapsed = 0;
+}
+
+void InspectAction::OnUpdate(CritterState& state, engine::Transform& transform, float) const {
+  const auto& eye = UIContext::Instance().CityCamera;
+  if (!eye) return;
+  const glm::vec3 way = eye->transform().position() - transform.position();
+  if (glm::dot(way, way) < 1e-12f) return;
+  state.Rotation = engine::lookRotation(way);
+  transform.setRotation(glm::slerp(transform.rotation(), state.Rotation, kTurns * RotationSpeedMultiplier));
+}
+
+void InspectAction::OnComplete(CritterState& state, engine::Transform& transform) const {
+  transform.setLocalEuler({0, transform.localEuler().y, 0});
+  state.EarlyOut = false;
+}
+
+}  // namespace game

@@ -1,0 +1,129 @@
+#include "game/play/markers/collect_bubble.h"
+
+#include "base/data/sum.h"
+#include "engine/scene/frame_time.h"
+#include "engine/scene/safely.h"
+#include "engine/scene/world.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/data/records/currencies.h"
+#include "game/data/records/loot.h"
+#include "game/shell/model_root.h"
+
+namespace game {
+
+static const ProtoCityItem* itemOf(std::string_view id) {
+  return ModelRoot::Instance().ProtoDB->GetDataByTypeAndId<ProtoCityItem>(id);
+}
+
+// ---- the bubble
+
+void BuildingCollectViewModel::Show(const BoardWallet::Rewards& rewards) {
+  rewards_ = &rewards;
+  following_ = rewards.CollectionModified.on(engine::safely([this](const auto&) { modified(); }));
+  Initialize();
+  modified();
+}
+
+void BuildingCollectViewModel::onDestroyed() {
+  following_.end();
+  ViewModelBase::onDestroyed();
+}
+
+void BuildingCollectViewModel::modified() {
+  NotifyAllPropertiesChanged();
+  object().each<BuildingCollectIconViewModel>(
+      [this](BuildingCollectIconViewModel& icon) { icon.SetAmount(AmountOf(icon.Item())); }, engine::Search::All);
+}
+
+std::vector<std::string> BuildingCollectViewModel::GetItems() const {
+  std::vector<std::string> items;
+  for (const Currency& one : kCurrencies) {
+    if (AmountOf(one.id) > 0) items.emplace_back(one.id);
+  }
+  return items;
+}
+
+int32_t BuildingCollectViewModel::AmountOf(std::string_view currency) const {
+  const ProtoCityItem* wanted = itemOf(currency);
+  int32_t sum = 0;
+  if (!rewards_ || !wanted) return sum;
+  for (const auto& [id, amount] : rewards_->Items()) {
+    const ProtoCityItem* item = itemOf(id);
+    if (item && item->Icon == wanted->Icon) sum = base::sum(sum, amount);
+  }
+  return sum;
+}
+
+float BuildingCollectViewModel::GetWidth() const {
+  constexpr float kOne = 92, kEachMore = 66;
+  return kOne + kEachMore * static_cast<float>(std::max<size_t>(GetItems().size(), 1) - 1);
+}
+
+void BuildingCollectViewModel::Collect(const std::function<bool(const std::string& item)>& isFirst) {
+  following_.end();  // what comes now is not in this bubble
+  Icons icons;
+  std::vector<bool> first;
+  object().each<BuildingCollectIconViewModel>([&](BuildingCollectIconViewModel& icon) {
+    icons.emplace_back(&icon);
+    first.push_back(isFirst(icon.Item()));
+  });
+  start(outro(engine::Ref<BuildingCollectViewModel>(this), std::move(icons), std::move(first)));
+}
+
+engine::Routine BuildingCollectViewModel::outro(engine::Ref<BuildingCollectViewModel> self, Icons icons,
+                                                std::vector<bool> first) {
+  for (size_t i = 0; i < icons.size(); ++i) {
+    if (i > 0) co_yield engine::Seconds{self->secondsBetweenFlyoffs};
+    if (!self) co_return;
+    if (icons[i]) icons[i]->Collect(first[i]);
+  }
+  while (std::ranges::any_of(icons, [](const auto& icon) { return icon && icon->IsLeaving(); }))
+    co_yield engine::NextFrame{};
+  if (self) engine::destroy(engine::Ref<engine::SceneObject>(&self->object()));
+}
+
+// ---- its icons
+
+void BuildingCollectIconViewModel::Initialize(ViewModelBase* parent, std::span<const base::Any> models) {
+  if (const auto* item = models.empty() ? nullptr : models.front().as<std::string>()) itemId_ = *item;
+  ViewModelBase::Initialize(parent, models);
+  if (const auto* bubble = dynamic_cast<const BuildingCollectViewModel*>(parent)) amount_ = bubble->AmountOf(itemId_);
+  NotifyAllPropertiesChanged();
+}
+
+std::string BuildingCollectIconViewModel::GetIcon() const {
+  const ProtoCityItem* item = itemOf(itemId_);
+  return item ? item->Icon : "";
+}
+
+void BuildingCollectIconViewModel::SetAmount(int32_t amount) {
+  if (amount == amount_) return;
+  amount_ = amount;
+  loopTime_ = 0;
+  NotifyPropertyChanged("GetAmount");
+}
+
+void BuildingCollectIconViewModel::onUpdate() {
+  const float whole = ScaleInCurve.lastTime();
+  if (loopTime_ >= whole) return;
+  loopTime_ = std::min(loopTime_ + static_cast<float>(engine::frameTime().delta), whole);
+  transform().setLocalScale(glm::vec3(loopTime_ < whole ? ScaleInCurve.at(loopTime_) : 1));
+}
+
+void BuildingCollectIconViewModel::Collect(bool isFirst) {
+  if (!isFirst) return SetProperty(iconAlpha_, 0.0f, "GetIconAlpha");
+  if (LabelParent) LabelParent->setActive(false);
+  outro_ = start(fade());
+}
+
+engine::Routine BuildingCollectIconViewModel::fade() {
+  const float whole = std::max(YOut.lastTime(), IconAlphaOut.lastTime());
+  for (float time = 0; time < whole;) {
+    time += static_cast<float>(engine::frameTime().delta);
+    SetProperty(yHeight_, YOut.at(time), "GetYHeight");
+    SetProperty(iconAlpha_, IconAlphaOut.at(time), "GetIconAlpha");
+    co_yield engine::NextFrame{};
+  }
+}
+
+}  // namespace game

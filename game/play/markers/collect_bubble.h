@@ -1,0 +1,64 @@
+// The bubble over a building with something to collect: an icon for each currency, with its amount. When they are
+// collected the icons leave one after the other.
+#pragma once
+
+#include "engine/motion/curve.h"
+#include "engine/scene/object.h"
+#include "game/city/board/board_wallet.h"
+#include "game/ui/binding/view_model.h"
+
+namespace game {
+
+class BuildingCollectIconViewModel final : public ViewModelBase {
+ public:
+  engine::Curve ScaleInCurve;        // when its amount changes, over its seconds
+  engine::Curve YOut, IconAlphaOut;  // where it does not fly away
+  engine::Ref<engine::SceneObject> LabelParent;
+
+  void Initialize(ViewModelBase* parent, std::span<const base::Any> models) override;
+  const std::string& Item() const { return itemId_; }
+  void SetAmount(int32_t amount);
+  // Its flight takes its place. One that the player sees for the first time fades where it is: its own moment follows.
+  void Collect(bool isFirst);
+  bool IsLeaving() const { return outro_.running(); }
+
+  std::string GetIcon() const;
+  int32_t GetAmount() const { return amount_; }
+  float GetYHeight() const { return yHeight_; }
+  float GetIconAlpha() const { return iconAlpha_; }
+  void onUpdate() override;
+
+ private:
+  engine::Routine fade();
+  std::string itemId_;
+  int32_t amount_ = 0;
+  float loopTime_ = 0, yHeight_ = 0, iconAlpha_ = 1;
+  engine::RoutineRef outro_;
+};
+
+class BuildingCollectViewModel final : public ViewModelBase {
+ public:
+  float secondsBetweenFlyoffs = 0.2f;
+
+  void Show(const BoardWallet::Rewards& rewards);
+  void Collect(const std::function<bool(const std::string& item)>& isFirst);  // and it is gone
+
+  std::vector<std::string> GetItems() const;          // coins first
+  int32_t AmountOf(std::string_view currency) const;  // some coins have a name of their own
+  bool IsOneIcon() const { return GetItems().size() < 2; }
+  float GetWidth() const;
+  void onDestroyed() override;
+
+ private:
+  using Icons = std::vector<engine::Ref<BuildingCollectIconViewModel>>;
+  static engine::Routine outro(engine::Ref<BuildingCollectViewModel> self, Icons icons, std::vector<bool> first);
+  void modified();
+  const BoardWallet::Rewards* rewards_ = nullptr;
+  base::Subscription following_;
+};
+
+}  // namespace game
+
+BINDABLE(BuildingCollectIconViewModel, ViewModelBase, ScaleInCurve, YOut, IconAlphaOut, LabelParent, GetIcon, GetAmount,
+         GetYHeight, GetIconAlpha);
+BINDABLE(BuildingCollectViewModel, ViewModelBase, secondsBetweenFlyoffs, GetItems, IsOneIcon, GetWidth);

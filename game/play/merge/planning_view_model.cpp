@@ -1,0 +1,99 @@
+#include "game/play/merge/planning_view_model.h"
+
+#include <cmath>
+
+#include "engine/scene/frame_time.h"
+#include "engine/scene/safely.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/data/records/building.h"
+#include "game/shell/model_root.h"
+
+namespace game {
+
+// "HOME" as the texts know it.
+static std::string capital(std::string_view name) {
+  std::string text(name);
+  for (size_t i = 1; i < text.size(); ++i)
+    text[i] = static_cast<char>(std::tolower(static_cast<unsigned char>(text[i])));
+  return text;
+}
+
+std::string ToolTextKey(const BuildModeModel& plan, std::string_view beginning) {
+  const ZoneType zone = plan.BuildZone.Value();
+  switch (plan.BuildMode.Value()) {
+    case BuildModeType::ROAD:
+    case BuildModeType::ERASE:
+    case BuildModeType::STORAGE:
+      return std::string(beginning) + capital(base::nameOf(plan.BuildMode.Value()));
+    case BuildModeType::ZONE:
+      return zone < ZoneType::HOME || zone > ZoneType::FACTORY ? ""
+                                                               : std::string(beginning) + capital(base::nameOf(zone));
+    default:
+      return "";
+  }
+}
+
+float GlowAt(double seconds, float frequency) {
+  const auto share = static_cast<float>(std::fmod(seconds * frequency, 1.0));
+  return 4 * share * (1 - share);
+}
+
+void PlanningViewModel::follow(ModelRoot& root) {
+  root_ = &root;
+  BuildModeModel& plan = *root.BuildModeModel;
+  following_ += plan.TilesChanged.on(engine::safely([this] { changed(); }));
+  following_ += plan.AnyPlanning.Changed.on(engine::safely([this] { changed(); }));
+  following_ += plan.BuildMode.Changed.on(engine::safely([this] { NotifyAllPropertiesChanged(); }));
+  following_ += plan.BuildZone.Changed.on(engine::safely([this] { NotifyAllPropertiesChanged(); }));
+  following_ += Frosting.Changed.on(engine::safely([this] {
+    for (const char* name : {"IsFrosting", "GetState"}) NotifyPropertyChanged(name);
+  }));
+  Initialize();
+  changed();
+  NotifyAllPropertiesChanged();
+}
+
+void PlanningViewModel::onDestroyed() {
+  following_.end();
+  ViewModelBase::onDestroyed();
+}
+
+void PlanningViewModel::changed() {
+  PlanningCost.SetValue(root_->BuildModeModel->GetPlanningCost());
+  for (const char* name : {"GetState", "GetCost"}) NotifyPropertyChanged(name);
+}
+
+PlanningViewModel::State PlanningViewModel::GetState() const {
+  return root_ && !IsFrosting() && root_->BuildModeModel->AnyPlanningChanges() ? State::CHANGES : State::UNCHANGED;
+}
+
+BuildModeType PlanningViewModel::GetSelectedTool() const {
+  return root_ ? root_->BuildModeModel->BuildMode.Value() : BuildModeType::NONE;
+}
+ZoneType PlanningViewModel::GetSelectedZone() const {
+  return root_ ? root_->BuildModeModel->BuildZone.Value() : ZoneType::EMPTY;
+}
+
+std::string PlanningViewModel::GetSelectedModeTitleLocKey() const {
+  const bool zone = GetSelectedTool() == BuildModeType::ZONE;
+  return "BuildModeTitle" + capital(zone ? base::nameOf(GetSelectedZone()) : base::nameOf(GetSelectedTool()));
+}
+std::string PlanningViewModel::GetToolNameKey() const {
+  return root_ ? ToolTextKey(*root_->BuildModeModel, "BuildModeTool") : "";
+}
+
+std::string PlanningViewModel::GetToolTipKey() const {
+  if (GetSelectedTool() != BuildModeType::MERGE)
+    return root_ ? ToolTextKey(*root_->BuildModeModel, "BuildModeTip") : "";
+  const ProtoBuilding* held = LastTargetProtoData();
+  return held && held->ZoneData ? "BuildModeTipMerge" : "BuildModeTipStorage";
+}
+
+const ProtoBuilding* PlanningViewModel::LastTargetProtoData() const {
+  const std::string id = root_ ? root_->BuildModeModel->LastTargetBuildingId : "";
+  return id.empty() ? nullptr : &ProtoBuilding::Find(*root_->ProtoDB, id);
+}
+
+float PlanningViewModel::GetGlow() const { return GlowAt(engine::frameTime().now, GlowFrequency); }
+
+}  // namespace game

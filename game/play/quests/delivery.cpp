@@ -1,0 +1,113 @@
+// A delivery for the neighbours: what they want, how much of it is gathered, and what they think of whoever brings it.
+#include "base/tasks/clock.h"
+#include "engine/scene/safely.h"
+#include "engine/scene/world.h"
+#include "game/city/board/gameboard_model.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/play/hud/hud_root.h"
+#include "game/play/hud/hud_tween.h"
+#include "game/play/quests/daily_tasks.h"
+#include "game/play/quests/quest_radial.h"
+#include "game/shell/local_player_info.h"
+#include "game/shell/model_root.h"
+#include "game/transactions/actions/complete_dynamic_quest.h"
+#include "game/transactions/processor/detached.h"
+#include "game/ui/pickups/reward_run.h"
+
+namespace game {
+
+using engine::SceneObject;
+
+static const ModelRoot& root() { return ModelRoot::Instance(); }
+static const PlayerBlob& save() { return root().LocalPlayerInfo->Blob; }
+
+const ProtoDynamicQuest* DynamicQuestDialogViewModel::quest(const base::OptText& id) const {
+  return id ? root().ProtoDB->GetDataByTypeAndId<ProtoDynamicQuest>(*id) : nullptr;
+}
+const ProtoDynamicQuest* DynamicQuestDialogViewModel::quest() const {
+  return ModelRoot::Current() && root().GameboardModel ? quest(root().GameboardModel->DynamicQuestId.Value()) : nullptr;
+}
+
+DynamicQuestDialogViewModel::CombinedState DynamicQuestDialogViewModel::GetCombinedState() const {
+  const bool social = ModelRoot::Current() && root().GameboardModel && root().GameboardModel->IsSocialEnabled();
+  return social ? CombinedState::DAILY_TASKS_AND_DYNAMIC_QUEST : CombinedState::DAILY_TASKS;
+}
+
+int32_t DynamicQuestDialogViewModel::GetReward() const { return quest() ? quest()->reward : 0; }
+std::string DynamicQuestDialogViewModel::GetBanner() const { return quest() ? quest()->image : ""; }
+std::string DynamicQuestDialogViewModel::questKey(const char* suffix) const {
+  const ProtoDynamicQuest* now = quest();
+  return now ? (now->locKey.empty() ? now->id : now->locKey) + suffix : "";
+}
+
+void DynamicQuestDialogViewModel::showQuest() {
+  makeRadials();
+  for (const char* name : {"GetCombinedState", "GetReward", "GetTitleKey", "GetBodyKey", "GetBanner"})
+    NotifyPropertyChanged(name);
+}
+
+void DynamicQuestDialogViewModel::makeRadials() {
+  ofQuest_.end();
+  if (RadialAnchor) {
+    for (SceneObject* old : RadialAnchor->children()) engine::destroy(engine::Ref<SceneObject>(old));
+  }
+  const ProtoDynamicQuest* now = quest();
+  if (!now) return;
+  for (const auto* goal : {&now->goal1, &now->goal2}) {
+    if (!*goal || (*goal)->item.empty()) continue;
+    ofQuest_ +=
+        root().GameboardModel->GetDynamicQuestInventoryObservable((*goal)->item).Changed.on(engine::safely([this] {
+          checkQuest();
+        }));
+    const auto* original = Radials.find((*goal)->item);
+    if (!original || !*original || !RadialAnchor) continue;
+    SceneObject& made = engine::copy(**original, RadialAnchor.get(), engine::Attach::Fresh);
+    made.setLayers(RadialAnchor->layer());
+    if (auto* gauge = made.below<QuestRadialViewModel>(engine::Search::All)) gauge->Expand(**goal);
+  }
+}
+
+void DynamicQuestDialogViewModel::checkQuest() {
+  const ProtoDynamicQuest* now = quest();
+  if (state_ != State::NORMAL || !now || !CompleteDynamicQuest::IsQuestCompletable(save(), *now)) return;
+  SetProperty(state_, State::READY, "GetState");
+  checkHint();
+}
+
+// While a neighbour's game waits, it is the quickest way to what is still missing.
+void DynamicQuestDialogViewModel::checkHint() const {
+  const UIRootViewModel* hud = UIRootViewModel::Instance();
+  const bool waits = hud && hud->GameWaitsAtNeighbours.Value() && state_ == State::NORMAL;
+  waits ? HUDTween::Show("DynamicQuestDialogHint") : HUDTween::Hide("DynamicQuestDialogHint");
+}
+
+void DynamicQuestDialogViewModel::OnGoToTeamPlay() {
+  if (UIRootViewModel* hud = UIRootViewModel::Instance()) hud->TeamPlayAsked.raise();
+  Close();
+}
+
+void DynamicQuestDialogViewModel::OnComplete() {
+  if (state_ != State::READY || root().GameboardModel->visiting()) return;
+  root().GameboardModel->Banking.raise();
+  const auto paused = std::make_shared<base::Hold>(root().GameboardModel->PauseGoldAccumulation());
+  CommitDetached(root().TransactionProcessor,
+                 std::make_shared<CompleteDynamicQuest>(save(), base::OffsetDate::utc(base::utcNow())), [paused] {});
+}
+
+void DynamicQuestDialogViewModel::questChanged(const base::OptText& before) {
+  if (quest()) {
+    showQuest();
+    return checkQuest();
+  }
+  SetProperty(state_, State::COLLECTING, "GetState");
+  checkHint();
+  const ProtoDynamicQuest* done = quest(before);
+  if (!done) return;
+  const auto run = std::make_shared<DooberWorker>(DooberWorker::Winnings{{"Rep", done->reward}});
+  run->Run([from = DooberAnchor](const std::string&) { return from.get(); }, {.least = 2, .after = 0.5f},
+           [screen = Controller] {
+             if (const auto open = screen.lock()) open->Close();
+           });
+}
+
+}  // namespace game

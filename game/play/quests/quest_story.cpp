@@ -1,0 +1,407 @@
+#include "game/play/quests/quest_story.h"
+
+#include "base/tasks/clock.h"
+#include "engine/scene/frame_time.h"
+#include "engine/scene/safely.h"
+#include "game/city/city_systems.h"
+#include "game/city/critters/critter_system.h"
+#include "game/city/loot/loot_tables.h"
+#include "game/city/rates/city_sim_fast.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/data/progress/quest_helper.h"
+#include "game/data/records/building.h"
+#include "game/data/records/loot.h"
+#include "game/data/records/project.h"
+#include "game/play/hud/hud_tween.h"
+#include "game/play/quests/quest_hints.h"
+#include "game/play/quests/quest_steps.h"
+#include "game/play/quests/show.h"
+#include "game/shell/local_player_info.h"
+#include "game/shell/model_root.h"
+#include "game/shell/sound.h"
+#include "game/shell/statistics.h"
+#include "game/transactions/actions/modify_city.h"
+#include "game/transactions/actions/refresh_daily_tasks.h"
+#include "game/transactions/actions/view_project.h"
+#include "game/transactions/processor/detached.h"
+#include "game/ui/pickups/reward_run.h"
+#include "game/ui/screens/to_do_list.h"
+#include "game/view/camera/gameboard_camera_system.h"
+#include "sdk/tasks/logging/log.h"
+
+namespace game {
+
+using Log = sdk::Log<QuestStory>;
+using State = QuestViewModel::State;
+
+namespace {
+
+constexpr const char* kTeachesTools = "Quest005";
+constexpr const char* kMiddleOfTown = "NewCityStartingCameraFocus";
+
+QuestStory*& instance() {
+  static QuestStory* instance = nullptr;
+  return instance;
+}
+
+// True for as long as the routine lives that holds it.
+struct Running {
+  explicit Running(bool& flag) : flag(flag) { flag = true; }
+  ~Running() { flag = false; }
+  bool& flag;
+};
+
+void count(const ProtoQuest& quest, const char* phylum, const base::OptText& step = {}) {
+  TrackCount({.counter = "ftue_automated", .kingdom = quest.id, .phylum = phylum, .class_ = step});
+}
+
+void count(const ProtoTrackStatCount& stat) {
+  const ProtoTrackStatTaxonomy taxonomy = stat.Taxonomy.value_or(ProtoTrackStatTaxonomy());
+  TrackCount({.counter = stat.Counter,
+              .kingdom = taxonomy.Kingdom,
+              .phylum = taxonomy.Phylum,
+              .class_ = taxonomy.Class,
+              .family = taxonomy.Family,
+              .genus = taxonomy.Genus,
+              .value = stat.Value});
+}
+
+// A tutorial would swallow a scene that comes meanwhile.
+engine::Wait untilHeard(const ProtoQuestSequence& step) {
+  const bool speaks =
+      step.type == ProtoQuestSequenceType::ADVISOR_SCENE || step.type == ProtoQuestSequenceType::ANNOUNCE;
+  return engine::Wait([speaks] { return !speaks || !ToDoList::OuterInstance().Controller(); });
+}
+
+bool endsWithScene(const ProtoQuest& quest) {
+  return std::ranges::find(quest.Outro, ProtoQuestSequenceType::ADVISOR_SCENE, &ProtoQuestSequence::type) !=
+         quest.Outro.end();
+}
+
+// Some ends wait anyway until the player has closed what he looks at. He may go on there, and reach the next goal.
+bool waitsForIdle(const ProtoQuest& quest) {
+  return !quest.Outro.empty() && quest.Outro.front().type == ProtoQuestSequenceType::WAIT_FOR_IDLE;
+}
+
+State cardState() {
+  const QuestViewModel* card = QuestViewModel::Instance();
+  return card ? card->GetState() : State::OFFSCREEN;
+}
+
+void setHints() {
+  if (QuestHints* hints = QuestHints::Instance()) hints->SetHints();
+}
+
+// One that fails is passed over: ended there, the story would never go on.
+QuestPause tryStep(const ProtoQuestSequence& step, const QuestMoment& moment) {
+  QuestPause pause;
+  engine::guarded("quest " + moment.quest.id, [&] { pause = PlayStep(step.type, moment); });
+  return pause;
+}
+
+}  // namespace
+
+QuestStory* QuestStory::Instance() { return instance(); }
+
+QuestStory::QuestStory(const ModelRoot& root, engine::SceneObject& host) : root_(root), host_(host) {
+  instance() = this;
+}
+
+QuestStory::~QuestStory() {
+  following_.end();
+  for (engine::RoutineRef* routine : {&waiting_, &beginning_, &ending_, &reminding_, &counting_}) routine->stop();
+  LootTables::Withheld.clear();
+  if (instance() == this) instance() = nullptr;
+}
+
+void QuestStory::Begin() {
+  following_.end();
+  const PlayerBlob& save = root_.LocalPlayerInfo->Blob;
+  following_ += save.CompletedQuest.Changed.on(engine::safely([this] { startIntro(); }));
+  following_ += save.QuestProgress.Changed.on(engine::safely([this] {
+    const ProtoQuest* quest = Current();
+    if (quest && root_.LocalPlayerInfo->Blob.QuestProgress.Value() == quest->goalAmount) goalReached(*quest);
+  }));
+  const auto grown = [this] {
+    if (!counting_.running()) counting_ = host_.start(countGrown());
+  };
+  following_ += root_.GameboardModel->CityScore.Changed.on(engine::safely(grown));
+  following_ += root_.CitySimFast->OnReport.on(engine::safely(grown));
+  following_ += root_.InnerToDoList->OnControllerChanged.on(engine::safely([this] {
+    if (ToDoList::Busy()) return;
+    remind();
+    // Some screen may have led the eye away, and the player cannot take it back.
+    if (HoldsCamera()) LookAtPlace(root_, kMiddleOfTown);
+  }));
+  following_ += Told.on(engine::safely([this] {
+    if (IsTelling()) return;
+    for (const auto& act : std::exchange(onceTold_, {})) act();
+  }));
+  root_.GameboardCameraSystem->HeldByTutorial = [] { return Instance() && Instance()->HoldsCamera(); };
+  startIntro();  // of the quest that the player has come to
+}
+
+const ProtoQuest* QuestStory::Current() const {
+  return QuestHelper::GetQuest(root_.LocalPlayerInfo->Blob, *root_.ProtoDB);
+}
+
+// A newcomer begins with a view that shows all he needs; looking around is the gift of his first quest. As a guest he
+// may do it before.
+bool QuestStory::HoldsCamera() const {
+  return LocksCamera ||
+         (!root_.GameboardModel->visiting() && root_.LocalPlayerInfo->Blob.Flags.Items().valueOr("camera", 0) < 1);
+}
+
+void QuestStory::OnceTold(std::function<void()> act) { IsTelling() ? onceTold_.push_back(std::move(act)) : act(); }
+
+// ---- beginning -----------------------------------------------------------------------------------------------------
+
+void QuestStory::startIntro() {
+  if (!introWaits_) waiting_ = host_.start(waitIntro());
+}
+
+engine::Routine QuestStory::waitIntro() {
+  {
+    const Running waits(introWaits_);
+    HUDTween::Hide("DynamicQuestButtonMaster");
+    co_yield engine::NextFrame{};  // a save that is replayed passes quests that are long done
+    const engine::Wait free(
+        [this] { return !introRuns_ && !outroRuns_ && reached_.empty() && cardState() != State::HIDDEN; });
+    co_yield free;
+  }
+  const ProtoQuest* quest = Current();
+  const bool stands = cardState() == State::OPEN || cardState() == State::SILENT;
+  if (quest && quest->id == introduced_ && stands) {
+    Told.raise();
+    co_return;
+  }
+  introduced_ = quest ? quest->id : "";
+  celebrated_.erase(introduced_);  // if it was done once, the server knew nothing of it
+  beginning_ = host_.start(intro());
+}
+
+engine::Routine QuestStory::intro() {
+  const ProtoQuest* quest = Current();
+  {
+    const Running runs(introRuns_);
+    QuestViewModel* card = QuestViewModel::Instance();
+    if (card) card->SetState(State::OFFSCREEN);
+    if (!quest) {
+      HUDTween::Show("DynamicQuestButtonMaster");
+      if (root_.LocalPlayerInfo->Blob.DailyTasks.size() <= 2) refreshDailyTasks();
+    }
+    remind();
+    if (quest && card) card->Show(*quest);
+    for (size_t i = 0; quest && i < quest->Intro.size(); ++i) {
+      const ProtoQuestSequence& step = quest->Intro[i];
+      Log::Info("quest: {0}, intro: {1}, type: {2}", quest->id, i, base::nameOf(step.type));
+      setHints();
+      co_yield untilHeard(step);
+      const QuestPause pause = tryStep(step, {*this, root_, *quest, step.param, true});
+      if (pause.frame) co_yield engine::NextFrame{};
+      if (pause.until && !pause.until()) {
+        listens_ = pause.forPlayer;
+        if (listens_) countWhatIsThere(*quest);
+        if (listens_) Told.raise();
+        co_yield engine::Wait(pause.until);
+        listens_ = false;
+      }
+      if (pause.then) pause.then();
+      for (const ProtoTrackStatCount& stat : step.stats) count(stat);
+      count(*quest, "intro", std::to_string(i));
+      if (step.type == ProtoQuestSequenceType::BREAK_IF_DONE && completePending_) break;
+      if (step.delay <= 0 || introWaits_) continue;
+      co_yield engine::Seconds{std::min(1.0f, step.delay)};
+      for (float left = step.delay - 1; left > 0 && !introWaits_;) {
+        co_yield engine::NextFrame{};
+        left -= static_cast<float>(engine::frameTime().delta);
+      }
+    }
+    if (quest && quest == Current()) countWhatIsThere(*quest);
+  }
+  setHints();
+  Told.raise();
+}
+
+// ---- end -----------------------------------------------------------------------------------------------------------
+
+// Comes from inside the action that reached the goal: the gifts are granted after this, and seen when they land.
+void QuestStory::goalReached(const ProtoQuest& quest) {
+  if (!celebrated_.insert(quest.id).second) return;
+  reached_.push_back(&quest);
+  count(quest, "complete");
+  if (!frozen_)
+    frozen_ = std::make_shared<base::Hold>(root_.GameboardModel->FreezeInventory({PlayerBlob::Inventory_Gold_ID}));
+  completePending_ = true;
+  if (!outroRuns_) ending_ = host_.start(outros());
+}
+
+// What was done before anybody asked for it has no end of its own: its gifts, and what its end does in the city, come
+// with the quest that the player was asked for.
+const ProtoQuest& QuestStory::nextReached() {
+  const ProtoQuest* asked = reached_.front();
+  reached_.pop_front();
+  if (reached_.empty()) return *asked;
+  ProtoQuest& all = *joined_.emplace_back(std::make_unique<ProtoQuest>(*asked));
+  for (; !reached_.empty(); reached_.pop_front()) {
+    const ProtoQuest& more = *reached_.front();
+    all.Rewards.insert(all.Rewards.end(), more.Rewards.begin(), more.Rewards.end());
+    std::ranges::copy_if(more.Outro, std::back_inserter(all.Outro), [](const ProtoQuestSequence& step) {
+      using enum ProtoQuestSequenceType;
+      return step.type != ADVISOR_SCENE && step.type != QUEST_COMPLETE && step.type != QUEST_OFFSCREEN;
+    });
+  }
+  return all;
+}
+
+engine::Routine QuestStory::outros() {
+  {
+    const Running runs(outroRuns_);
+    while (!reached_.empty()) {
+      const engine::Wait free([this] {
+        const bool seen = !ToDoList::Busy() || !waitsForIdle(*reached_.front());
+        return !introRuns_ && cardState() != State::HIDDEN && seen;
+      });
+      co_yield free;
+      co_yield outro(nextReached());
+    }
+  }
+  setHints();
+  startIntro();
+}
+
+engine::Routine QuestStory::outro(const ProtoQuest& quest) {
+  if (QuestViewModel* card = QuestViewModel::Instance()) card->Show(quest);
+  bool waited = false;
+  for (const ProtoQuestReward& reward : quest.Rewards) {
+    const auto unlocks = [&](const ProtoCityItem& item) {
+      return !reward.flag.empty() && item.UnlockFlag == reward.flag;
+    };
+    const auto items = root_.ProtoDB->GetDataByType<ProtoCityItem>();
+    if (std::any_of(items.begin(), items.end(), unlocks)) {
+      root_.CitySimFast->Recalculate();
+      break;
+    }
+  }
+  for (size_t i = 0; i < quest.Outro.size(); ++i) {
+    const ProtoQuestSequence& step = quest.Outro[i];
+    Log::Info("quest: {0}, outro: {1}, type: {2}", quest.id, i, base::nameOf(step.type));
+    co_yield untilHeard(step);
+    const QuestPause pause = tryStep(step, {*this, root_, quest, step.param, false});
+    waited |= pause.frame || (pause.until && !pause.until());
+    if (pause.frame) co_yield engine::NextFrame{};
+    if (pause.until) co_yield engine::Wait(pause.until);
+    if (pause.then) pause.then();
+    count(quest, "outro", std::to_string(i));
+    if (step.delay > 0) {
+      waited = true;
+      co_yield engine::Seconds{step.delay};
+    }
+    setHints();
+  }
+  if (!waited) co_yield engine::NextFrame{};
+  if (reached_.empty()) {  // its record may have forgotten to say so; nothing may stay frozen
+    completePending_ = false;
+    frozen_ = nullptr;
+  }
+}
+
+void QuestStory::Complete(const ProtoQuest& quest) {
+  completePending_ = !reached_.empty();
+  if (QuestViewModel* card = QuestViewModel::Instance()) {
+    card->SetState(State::COMPLETE);
+    card->TellProgress();
+  }
+  flyRewards(quest);
+  // Else it has been heard with the stamp of that scene.
+  if (!endsWithScene(quest)) RaiseAudio("QuestComplete");
+}
+
+// The counters follow the save again once all has landed.
+void QuestStory::flyRewards(const ProtoQuest& quest) {
+  const std::shared_ptr<base::Hold> frozen = completePending_ ? frozen_ : std::exchange(frozen_, nullptr);
+  const QuestViewModel* card = QuestViewModel::Instance();
+  const auto anchor = card ? card->DooberAnchor : engine::Ref<engine::SceneObject>();
+  int32_t coins = 0;
+  for (const ProtoQuestReward& reward : quest.Rewards) coins += reward.coinAmount;
+  if (coins > 0) {
+    const auto run = std::make_shared<DooberWorker>(DooberWorker::Winnings{{PlayerBlob::Inventory_Gold_ID, coins}});
+    run->Run([anchor](const std::string&) { return anchor.get(); }, {.least = 2}, [frozen] {});
+  }
+  for (const ProtoQuestReward& reward : quest.Rewards) {
+    if (reward.sideEffect == ProtoQuestRewardEffect::TRIGGER_BALLOON)
+      root_.City->CritterSystem->SpawnHotAirBalloon(true);
+  }
+  for (const ProtoQuestReward& reward : quest.Rewards) {
+    if (!reward.buildingId.empty()) return FlyBuilding(reward.buildingId, anchor.get(), [frozen] {});
+  }
+}
+
+// ---- what the player has already -----------------------------------------------------------------------------------
+
+// What was reached before anybody asked for it counts, too, and a score that grew by itself; but only an action can say
+// so. An empty plot that stays one is such an action.
+void QuestStory::countReached() const {
+  const ProtoQuest* quest = Current();
+  if (!quest || !QuestHelper::IsReached(root_.LocalPlayerInfo->Blob, *root_.ProtoDB, *quest)) return;
+  const auto& city = root_.GameboardModel->City();
+  if (!city || root_.GameboardModel->visiting()) return;
+  for (const auto& [index, tile] : city->TileDict) {
+    if (!tile->IsEmptyPlot()) continue;
+    const TileCoordinates at(index);
+    CommitDetached(root_.TransactionProcessor,
+                   std::make_shared<ModifyCity>(root_.GameboardModel->CityId.Value(),
+                                                std::vector{ModifyCityAction{at.x, at.y, tile->Clone()}}));
+    return;
+  }
+}
+
+// Not in the middle of the action that has changed it: that one counts itself.
+engine::Routine QuestStory::countGrown() {
+  co_yield engine::NextFrame{};
+  if (!IsTelling()) countReached();
+}
+
+// It may be all that the new quest asks for.
+void QuestStory::countWhatIsThere(const ProtoQuest& quest) const {
+  countReached();
+  if (quest.goalType == QuestGoalType::COINS_PER_HOUR) root_.CitySimFast->Recalculate();
+  if (quest.goalType != QuestGoalType::PROJECT_COMPLETE || root_.GameboardModel->visiting()) return;
+  if (QuestHelper::OffersProject(root_.LocalPlayerInfo->Blob, *root_.ProtoDB)) return;
+  for (const ProtoProjectSchedule& book : root_.ProtoDB->GetDataByType<ProtoProjectSchedule>())
+    return CommitDetached(root_.TransactionProcessor, std::make_shared<ViewProject>(book.id));
+}
+
+void QuestStory::refreshDailyTasks() const {
+  if (root_.GameboardModel->visiting()) return;
+  CommitDetached(root_.TransactionProcessor,
+                 std::make_shared<RefreshDailyTasks>(base::OffsetDate::utc(base::utcNow())));
+}
+
+// ---- a reminder ----------------------------------------------------------------------------------------------------
+
+// One quest lets the player find the tool himself; after a while, it points at itself.
+void QuestStory::remind() {
+  const ProtoQuest* quest = Current();
+  if (!quest || quest->id != kTeachesTools) return;
+  reminding_.stop();
+  reminding_ = host_.start(remindOfTool());
+}
+
+engine::Routine QuestStory::remindOfTool() {
+  constexpr double kPatience = 6;
+  co_yield engine::Seconds{kPatience};
+  const ProtoQuest* quest = Current();
+  QuestHints* hints = QuestHints::Instance();
+  if (!quest || quest->id != kTeachesTools || ToDoList::Busy() || !hints || hints->IsUnderWay(*quest)) co_return;
+  const auto* wanted = root_.ProtoDB->GetDataByTypeAndId<ProtoBuilding>(quest->goalTileId);
+  const auto mayBuild = [this](ZoneType zone) {
+    return root_.GameboardModel->GetZoneLimit(zone) > root_.GameboardModel->GetZoneCount(zone);
+  };
+  for (const ZoneType zone :
+       {wanted && wanted->ZoneData ? wanted->ZoneData->Type : ZoneType::HOME, ZoneType::HOME, ZoneType::SHOP}) {
+    if (mayBuild(zone)) co_return hints->HintTool(zone, 0);
+  }
+}
+
+}  // namespace game

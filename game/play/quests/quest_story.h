@@ -1,0 +1,77 @@
+// Tells the quests one after the other: how each begins, and how it ends once its goal is reached. Every step that a
+// quest's record lists for that is a row in quest_steps.cpp; the card (quest_card.h) shows what is told.
+//
+//   if (QuestStory* story = QuestStory::Instance()) story->OnceTold([] { OpenTools(); });
+#pragma once
+
+#include <deque>
+#include <set>
+
+#include "base/data/hold.h"
+#include "game/data/records/quest.h"
+#include "game/data/records/tile_coordinates.h"
+#include "game/play/quests/quest_card.h"
+
+namespace game {
+
+class Agent;
+struct ModelRoot;
+struct ProtoBuilding;
+
+class QuestStory {
+ public:
+  QuestStory(const ModelRoot& root, engine::SceneObject& host);  // which runs it, and outlives this
+  ~QuestStory();
+  QuestStory(const QuestStory&) = delete;
+  static QuestStory* Instance();  // none between two sessions
+  void Begin();                   // the city is on the screen, and the card with it
+
+  // Whoever shows the city knows how: who drives there, and how a building is offered on a tile.
+  std::function<engine::SceneObject*(const Agent&)> ViewOfAgent;
+  std::function<void(TileCoordinates tile, const ProtoBuilding& building, int32_t rotation)> OfferBuilding;
+
+  const ProtoQuest* Current() const;
+  // A beginning or an end is under way. While it waits for the player to do something, it is not.
+  bool IsTelling() const { return (introWaits_ || introRuns_ || outroRuns_) && !listens_; }
+  base::Event<> Told;                                          // now it no longer is
+  void OnceTold(std::function<void()> act);                    // at once when nobody tells anything
+  bool IsCompletePending() const { return completePending_; }  // the goal is reached, the card does not say so yet
+  bool HoldsCamera() const;
+  base::Event<> FirstTimeFlowCompleted;
+
+  // ---- for its steps ----
+  bool LocksCamera = false, BlockHints = false;
+  bool CutShort() const { return completePending_ || introWaits_; }  // the player is ahead of what is told
+  void Complete(const ProtoQuest& quest);
+
+ private:
+  void goalReached(const ProtoQuest& quest);
+  void startIntro();
+  engine::Routine waitIntro();
+  engine::Routine intro();
+  const ProtoQuest& nextReached();
+  engine::Routine outros();
+  engine::Routine outro(const ProtoQuest& quest);
+  void flyRewards(const ProtoQuest& quest);
+  void remind();
+  engine::Routine remindOfTool();
+  void countWhatIsThere(const ProtoQuest& quest) const;
+  void countReached() const;
+  engine::Routine countGrown();
+  void refreshDailyTasks() const;
+
+  const ModelRoot& root_;
+  engine::SceneObject& host_;
+  base::Subscriptions following_;
+  bool completePending_ = false, introWaits_ = false, introRuns_ = false, outroRuns_ = false, listens_ = false;
+  std::vector<std::function<void()>> onceTold_;
+  std::deque<const ProtoQuest*> reached_;            // goals whose end is still to be told
+  std::vector<std::unique_ptr<ProtoQuest>> joined_;  // several that were told as one; screens may still show them
+  // A save that comes from the server repeats what has happened since: nobody hears the same story twice.
+  std::set<std::string> celebrated_;
+  std::string introduced_;
+  std::shared_ptr<base::Hold> frozen_;  // the counters, until the gifts have landed
+  engine::RoutineRef waiting_, beginning_, ending_, reminding_, counting_;
+};
+
+}  // namespace game

@@ -1,0 +1,150 @@
+// What a task of the day means, and the way to where it can be done.
+#include "game/city/agents/car.h"
+#include "game/city/agents/city_sim.h"
+#include "game/city/board/footprint.h"
+#include "game/city/projects/project_monitoring_system.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/data/records/building.h"
+#include "game/play/board/gameboard_input_system.h"
+#include "game/play/hud/hud_root.h"
+#include "game/play/quests/daily_tasks.h"
+#include "game/play/quests/quest_story.h"
+#include "game/play/quests/show.h"
+#include "game/shell/model_root.h"
+#include "game/shell/words.h"
+#include "game/view/camera/gameboard_camera_system.h"
+
+namespace game {
+
+using engine::SceneObject;
+using Goal = DailyTaskGoalType;
+
+static const ModelRoot& root() { return ModelRoot::Instance(); }
+
+void DynamicQuestDialogViewModel::showTooltip(bool on) {
+  SetProperty(showingTooltip_, on, "ShouldShowTooltip");
+  for (const char* name :
+       {"TipState", "TooltipTitle", "TooltipIcon", "TooltipDescription", "TooltipCTA", "CanShowTooltipCTA"})
+    NotifyPropertyChanged(name);
+}
+
+void DynamicQuestDialogViewModel::ShowRewardTooltip() {
+  tip_ = TooltipState::Reward;
+  row_ = nullptr;
+  showTooltip(true);
+}
+void DynamicQuestDialogViewModel::ShowTaskTooltip(DailyTaskCellViewModel& row) {
+  tip_ = TooltipState::Task;
+  row_ = engine::Ref<DailyTaskCellViewModel>(&row);
+  showTooltip(true);
+}
+void DynamicQuestDialogViewModel::HideToolTip() {
+  row_ = nullptr;
+  SetProperty(showingTooltip_, false, "ShouldShowTooltip");
+}
+
+std::string DynamicQuestDialogViewModel::TooltipTitle() const {
+  if (tip_ == TooltipState::Reward) return T("Dialogs", "DailyTask_Tooltip_Title");
+  return row_ ? row_->FullTitle : "";
+}
+
+std::string DynamicQuestDialogViewModel::TooltipCTA() const {
+  LocalizationPackage* words = Localization();
+  const std::string key = row_ ? row_->GetTipCTA() : "";
+  return T("Dialogs", words && !key.empty() && words->Translator().Exists("Dialogs", key) ? key : "Okay");
+}
+
+static bool isAny(Goal type, std::initializer_list<Goal> types) {
+  return std::find(types.begin(), types.end(), type) != types.end();
+}
+
+static std::optional<TileCoordinates> placeOf(const ProtoDailyTaskGoal& goal) {
+  const GameboardModel& board = *root().GameboardModel;
+  if (isAny(goal.goalType, {Goal::PLAY_MINIGAME})) return board.TryFindBuilding("BuildingStadiumSoccer");
+  if (!goal.building.empty()) return board.TryFindBuilding(goal.building);
+  return board.TryFindBuildingByZoneType(1 << static_cast<int32_t>(ZoneType::HOME));  // they can be painted, and merged
+}
+
+static constexpr std::initializer_list<Goal> kAtBuilding = {Goal::PAINT, Goal::MERGE, Goal::UPGRADE_BUILDING,
+                                                            Goal::PLAY_MINIGAME};
+
+bool DynamicQuestDialogViewModel::CanShowTooltipCTA() const {
+  if (tip_ == TooltipState::Reward || !row_) return true;
+  const ProtoDailyTaskGoal* goal = TaskText::Goal(row_->Task().get());
+  return goal && (!isAny(goal->goalType, kAtBuilding) || placeOf(*goal));
+}
+
+void DynamicQuestDialogViewModel::TooltipConfirm() {
+  const ProtoDailyTaskGoal* goal = row_ ? TaskText::Goal(row_->Task().get()) : nullptr;
+  goal ? GoTo(*goal) : HideToolTip();
+}
+
+// The eye goes along with a car that rings, until the player touches something.
+static void followRingingCar() {
+  const QuestStory* city = QuestStory::Instance();
+  for (const CitySim::AgentPtr& agent : root().CitySim->Agents()) {
+    const auto* car = dynamic_cast<const Car*>(&*agent);
+    const bool rings = car && !car->IsHidden() && car->VisualState() == Car::State::MONEY;
+    SceneObject* shown = rings && city && city->ViewOfAgent ? city->ViewOfAgent(*car) : nullptr;
+    if (!shown) continue;
+    root().GameboardCameraSystem->followTransform = engine::Ref<SceneObject>(shown);
+    return;
+  }
+}
+
+void DynamicQuestDialogViewModel::GoTo(const ProtoDailyTaskGoal& goal) {
+  if (goal.goalType == Goal::FUND_PROJECT) return goToProject();
+  Close();
+  UIRootViewModel* hud = UIRootViewModel::Instance();
+  switch (goal.goalType) {
+    case Goal::VISIT_LIKE:
+    case Goal::VISIT:
+    case Goal::PLAY_MINIGAME_VISIT:
+      if (hud) hud->OnTeamButtonPressed();
+      break;
+    case Goal::MERGE:
+      if (hud) hud->TwinsAsked.raise();
+      break;
+    case Goal::GAIN_CITY_SCORE:
+    case Goal::GAIN_POPULATION:
+      if (hud) hud->NotAtZoneLimitAny() ? hud->OnBuildPressed() : hud->TwinsAsked.raise();
+      break;
+    case Goal::COLLECT_FROM_CARS:
+      followRingingCar();
+      break;
+    case Goal::PAINT:
+    case Goal::UPGRADE_BUILDING:
+      if (const auto tile = placeOf(goal)) root().GameboardInputSystem->Inspect(*tile);
+      break;
+    case Goal::PLAY_MINIGAME:
+      if (const auto tile = placeOf(goal)) {
+        const TilePtr stadium = root().GameboardModel->Get(*tile);
+        const Footprint ground(ProtoBuilding::Find(*root().ProtoDB, stadium->Id.value_or("")), stadium->Rotation);
+        const glm::vec2 middle = glm::vec2(tile->x, tile->y) + glm::vec2(ground.centreX(), ground.centreZ());
+        root().GameboardCameraSystem->LookAtMe(middle, 0.5f);
+      }
+      break;
+    default:  // they come by themselves, and are to be seen over the city
+      break;
+  }
+}
+
+// The one that can be had now, or else the one that is nearest.
+void DynamicQuestDialogViewModel::goToProject() {
+  const ProtoProjectSchedule* best = nullptr;
+  float most = -1;
+  for (const ProtoProjectSchedule& one : root().ProtoDB->GetDataByType<ProtoProjectSchedule>()) {
+    const auto* state = root().ProjectMonitoringSystem->GetProgress(one.id);
+    if (!state || state->State == ProjectScheduleState::LOCKED || state->State == ProjectScheduleState::ALL_COMPLETE)
+      continue;
+    const float share = state->Max > 0 ? static_cast<float>(state->Current) / static_cast<float>(state->Max) : 1;
+    const bool ready = state->State == ProjectScheduleState::COMPLETE;
+    if (ready || share > most) best = &one, most = share;
+    if (ready || most >= 1) break;
+  }
+  if (!best) return;
+  Close();
+  ShowProjectBooks(best);
+}
+
+}  // namespace game

@@ -1,0 +1,98 @@
+#include "game/view/animation/effect_chain.h"
+
+#include <algorithm>
+
+#include "engine/motion/particles.h"
+#include "engine/scene/faults.h"
+#include "engine/scene/frame_time.h"
+#include "engine/scene/world.h"
+#include "game/input/locks.h"
+
+namespace game {
+
+using engine::SceneObject;
+
+IAnimatedEffect::Ptr AnimatedCallback::Update() {
+  FinishImmediately();
+  return NeedToWait ? shared_from_this() : nullptr;
+}
+
+void AnimatedCallback::FinishImmediately() {
+  if (!std::exchange(started_, true) && action_) action_();
+}
+
+IAnimatedEffect::Ptr AnimatedDelay::Update() {
+  left_ -= static_cast<float>(engine::frameTime().delta);
+  return left_ > 0 ? shared_from_this() : effect_;
+}
+
+AnimatedParticles::AnimatedParticles(const glm::vec3& position, float blockingDuration, SceneObject& parent,
+                                     engine::Ref<SceneObject> particles)
+    : position_(position), parent_(parent), original_(std::move(particles)), blockingDuration_(blockingDuration) {
+  if (!original_) return;
+  original_->each<engine::ParticleSystem>(
+      [this](const engine::ParticleSystem& system) { duration_ = std::max(duration_, system.duration); },
+      engine::Search::All);
+}
+
+IAnimatedEffect::Ptr AnimatedParticles::Update() {
+  const glm::vec3 kBefore(0, 25, -100);  // the interface around it
+  elapsed_ += static_cast<float>(engine::frameTime().delta);
+  if (!shown_ && original_ && parent_) {
+    SceneObject& made = engine::copy(*original_, parent_.get(), engine::Attach::Fresh);
+    made.transform().setLocalPosition(position_ + kBefore);
+    shown_ = made;
+  }
+  if (elapsed_ < duration_) return shared_from_this();
+  FinishImmediately();
+  return nullptr;
+}
+
+void AnimatedParticles::FinishImmediately() { engine::destroy(std::exchange(shown_, {})); }
+
+IAnimatedEffect::Ptr After(float seconds, std::function<void()> action) {
+  return std::make_shared<AnimatedDelay>(std::make_shared<AnimatedCallback>(std::move(action)), seconds);
+}
+
+// ---- the chain -----------------------------------------------------------------------------------------------------
+
+// Those behind one that blocks have not begun, and keep nobody away.
+void EffectChain::guard() {
+  bool prevents = false;
+  for (const auto& effect : effects_) {
+    prevents |= effect->PreventsUserInteraction();
+    if (effect->IsBlocking()) break;
+  }
+  if (prevents && !untouched_) untouched_ = InputDisablerSystem::GetHandle();
+  if (!prevents) untouched_ = {};
+}
+
+void EffectChain::onUpdate() {
+  for (size_t i = 0; i < effects_.size();) {
+    const IAnimatedEffect::Ptr effect = effects_[i];
+    IAnimatedEffect::Ptr next;
+    engine::guarded("An effect", [&] { next = effect->Update(); });
+    if (i >= effects_.size() || effects_[i] != effect) break;  // it has ended the chain itself
+    if (!next) {
+      effects_.erase(effects_.begin() + static_cast<ptrdiff_t>(i));
+      continue;
+    }
+    effects_[i] = next;
+    if (next != effect || next->IsBlocking()) break;  // a new one has its turn before those behind it
+    ++i;
+  }
+  guard();
+}
+
+void EffectChain::Finish() {
+  untouched_ = {};
+  for (const auto& effect : std::exchange(effects_, {}))
+    engine::guarded("An effect", [&] { effect->FinishImmediately(); });
+}
+
+void EffectChain::onDisabled() {
+  effects_.clear();
+  untouched_ = {};
+}
+
+}  // namespace game

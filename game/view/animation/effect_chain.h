@@ -1,0 +1,106 @@
+// Effects that follow one another: a word is stamped, then sparks fly, then a button comes. A chain on the object that
+// they belong to plays them:
+//
+//   auto& chain = moment.getOrAdd<EffectChain>();
+//   chain.Add(After(0.2f, [&] { stamp(); }));
+//   chain.Add(std::make_shared<AnimatedParticles>(glm::vec3(0), 0, moment, sparks));
+//
+// An effect that blocks holds back those behind it. While one runs that keeps the player's fingers away, nobody can
+// close by mistake what he has not seen yet.
+#pragma once
+
+#include <functional>
+#include <glm/vec3.hpp>
+#include <memory>
+#include <vector>
+
+#include "base/data/hold.h"
+#include "engine/scene/object.h"
+#include "game/shell/bindable.h"
+
+namespace game {
+
+class IAnimatedEffect : public std::enable_shared_from_this<IAnimatedEffect> {
+ public:
+  using Ptr = std::shared_ptr<IAnimatedEffect>;
+  virtual ~IAnimatedEffect() = default;
+  virtual bool IsBlocking() const = 0;
+  virtual bool PreventsUserInteraction() const = 0;
+  virtual Ptr Update() = 0;  // one frame; answers who has the next one: itself, another, or none at the end
+  virtual void FinishImmediately() = 0;
+};
+
+class AnimatedCallback final : public IAnimatedEffect {
+ public:
+  explicit AnimatedCallback(std::function<void()> action) : action_(std::move(action)) {}
+  bool NeedToWait = false;  // stays after its action, for as long as this is set
+  void SetBlocking(bool blocks) { blocks_ = blocks; }
+  bool IsStarted() const { return started_; }
+
+  bool IsBlocking() const override { return blocks_; }
+  bool PreventsUserInteraction() const override { return true; }
+  Ptr Update() override;
+  void FinishImmediately() override;
+
+ private:
+  std::function<void()> action_;
+  bool blocks_ = false, started_ = false;
+};
+
+class AnimatedDelay final : public IAnimatedEffect {
+ public:
+  AnimatedDelay(Ptr effect, float delay) : effect_(std::move(effect)), left_(delay) {}
+  bool IsBlocking() const override { return true; }
+  bool PreventsUserInteraction() const override { return effect_->PreventsUserInteraction(); }
+  Ptr Update() override;  // the effect begins in the frame after the wait
+  void FinishImmediately() override { effect_->FinishImmediately(); }
+
+ private:
+  const Ptr effect_;
+  float left_;
+};
+
+// A copy of the template, for as long as its particles are born and live.
+class AnimatedParticles final : public IAnimatedEffect {
+ public:
+  AnimatedParticles(const glm::vec3& position, float blockingDuration, engine::SceneObject& parent,
+                    engine::Ref<engine::SceneObject> particles);
+  ~AnimatedParticles() override { FinishImmediately(); }
+  bool IsBlocking() const override { return elapsed_ < blockingDuration_; }
+  bool PreventsUserInteraction() const override { return false; }
+  Ptr Update() override;
+  void FinishImmediately() override;
+
+ private:
+  const glm::vec3 position_;
+  const engine::Ref<engine::SceneObject> parent_, original_;
+  engine::Ref<engine::SceneObject> shown_;
+  const float blockingDuration_;
+  float duration_ = 0, elapsed_ = 0;
+};
+
+struct AnimationModifiers {
+  float Delay = 0;
+  static AnimationModifiers CreateDelay(float delay) { return {delay}; }
+};
+
+IAnimatedEffect::Ptr After(float seconds, std::function<void()> action);
+
+class EffectChain : public engine::Component {
+ public:
+  void Add(IAnimatedEffect::Ptr effect) { effects_.push_back(std::move(effect)); }
+  bool Running() const { return !effects_.empty(); }
+  void Finish();  // all of them at once, in their order
+
+  void onUpdate() override;
+  void onDisabled() override;  // nobody would see what is still to come
+
+ private:
+  void guard();
+  std::vector<IAnimatedEffect::Ptr> effects_;
+  base::Hold untouched_;
+};
+
+}  // namespace game
+
+AUTHORED(EffectChain);

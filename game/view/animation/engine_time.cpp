@@ -1,0 +1,13 @@
+#include "game/view/animation/engine_time.h"
+
+#include "base/tasks/clock.h"
+
+namespace game {
+
+static const base::TimeSpan began = base::steadyNow();
+
+base::TimeSpan KilnRealtimeScheduler::Elapsed() const {
+  return base::TimeSpan::seconds((base::steadyNow() - began).totalMilliseconds() / 1000);
+}
+
+}  // namespace game

@@ -1,0 +1,153 @@
+#include "sdk/forms/attribution.h"
+
+#include "sdk/core/native_plugins.h"
+
+namespace sdk::attribution {
+
+namespace {
+
+std::string androidId() {
+  NativePlugins& plugins = NativePlugins::Current();
+  const auto resolver = call<NativeObjectPtr>(plugins.CurrentActivity(), "getContentResolver");
+  return call<std::string>(plugins.Class("android.provider.Settings$Secure"), "getString",
+                           {resolver, std::string("android_id")});
+}
+
+}  // namespace
+
+InitializationOptions::InitializationOptions(std::string qid, std::string gameId, bool sandbox,
+                                             std::string bundleVersion, std::shared_ptr<PreferencesBase> preferences)
+    : Session{.Qid = std::move(qid),
+              .GameId = std::move(gameId),
+              .GameBundleVersion = std::move(bundleVersion),
+              .Sandbox = sandbox},
+      Preferences(std::move(preferences)) {
+  if (!Preferences) AndroidID = androidId();
+}
+
+// ---- the program's tracker ----
+
+std::shared_ptr<UATracker>& Tracker::held() {
+  static std::shared_ptr<UATracker> tracker;
+  return tracker;
+}
+
+bool Tracker::start(const InitializationOptions& options, std::shared_ptr<UATracker> tracker) {
+  if (held()) {
+    Log<Tracker>::Error(
+        "Tracker is already initialized. Please call Tracker.TearDown to initialize it again with new initialization "
+        "parameters.");
+    return false;
+  }
+  held() = std::move(tracker);
+  held()->StartTrackingSession(options);
+  return true;
+}
+bool Tracker::Initialize(const InitializationOptions& options, std::vector<std::shared_ptr<Strategy>> strategies) {
+  // Without preferences nobody knows the version of the last run.
+  return start(options,
+               std::make_shared<UATracker>(options.Preferences, std::move(strategies), options.Preferences != nullptr));
+}
+bool Tracker::Initialize(const InitializationOptions& options) {
+  return start(options,
+               std::make_shared<UATracker>(options.Preferences, std::vector<std::shared_ptr<Strategy>>(), false));
+}
+
+template <class F>
+bool Tracker::with(const char* operation, F&& ask) {
+  if (const auto tracker = held()) return ask(*tracker);
+  Log<Tracker>::Error("Tracker not initialized. Please call Tracker.Initialize method before {0}.", operation);
+  return false;
+}
+bool Tracker::TearDown() {
+  return with("calling TearDown", [](UATracker&) {
+    held().reset();
+    return true;
+  });
+}
+
+bool Tracker::OnApplicationPaused() {
+  return with("OnApplicationPaused", [](UATracker& it) { return it.OnApplicationPaused(); });
+}
+bool Tracker::OnApplicationResumed() {
+  return with("OnApplicationResumed", [](UATracker& it) { return it.OnApplicationResumed(); });
+}
+bool Tracker::OnFTUECompleted() {
+  return with("OnFTUECompleted", [](UATracker& it) { return it.OnFTUECompleted(); });
+}
+bool Tracker::OnGameUpdated() {
+  return with("OnGameUpdated", [](UATracker& it) { return it.OnGameUpdated(); });
+}
+bool Tracker::OnLeveledUp(const std::string& level) {
+  return with("OnLeveledUp", [&](UATracker& it) { return it.OnLeveledUp(level); });
+}
+bool Tracker::OnTutorialCompleted(const std::string& id) {
+  return with("OnTutorialCompleted", [&](UATracker& it) { return it.OnTutorialCompleted(id); });
+}
+bool Tracker::OnRegistration(Snid network) {
+  return with("OnRegistration", [&](UATracker& it) { return it.OnRegistration(network); });
+}
+bool Tracker::OnRegistration(RegistrationMethod method) {
+  return TrackCustomEvent("Registration", {{"registrar", base::nameOf(method)}});
+}
+bool Tracker::OnRegistration(const std::string& network) {
+  if (const auto named = base::parseName<Snid>(network)) return OnRegistration(*named);
+  if (const auto named = base::parseName<RegistrationMethod>(network)) return OnRegistration(*named);
+  Log<Tracker>::Error("{0} is not a valid social network ID. Registration will not be tracked.", network);
+  return false;
+}
+bool Tracker::TrackPurchase(const std::string& currency, double revenue) {
+  return with("TrackPurchase", [&](UATracker& it) {
+    return !currency.empty() && revenue != 0 && it.TrackCustomEvent("Purchase", currency, revenue, nullptr, {});
+  });
+}
+bool Tracker::TrackPurchase(const std::string& currency, double revenue, const TransactionInfo& transaction) {
+  return with("TrackPurchase", [&](UATracker& it) { return it.TrackPurchase(currency, revenue, transaction); });
+}
+bool Tracker::TrackPurchase(const std::string& transactionId) {
+  return with("TrackPurchase", [&](UATracker& it) { return it.TrackPurchase(transactionId); });
+}
+bool Tracker::TrackCustomEvent(const std::string& name, const Parameters& parameters) {
+  return with("TrackCustomEvent", [&](UATracker& it) { return it.TrackCustomEvent(name, parameters); });
+}
+bool Tracker::HasEventDefinition(const std::string& name) {
+  return with("HasEventDefinition", [&](UATracker& it) { return it.HasEventDefinition(name); });
+}
+
+// ---- older settings ----
+
+AdjustOptions& AdjustOptions::AddEvent(const std::string& name, const std::string& token) {
+  if (!settings_.EventTokens.add(name, token)) {
+    Log<AdjustOptions>::Error(
+        "Event \"{0}\" has already been defined with token \"{1}\". Event tokens can only be set once. The event will "
+        "keep its already configured definition.",
+        name, settings_.EventTokens.at(name));
+  }
+  return *this;
+}
+AdjustOptions& AdjustOptions::AddCustomEvent(const std::string& name, const std::string& token) {
+  if (!base::parseName<TrackerEvent>(name)) return AddEvent(name, token);
+  Log<AdjustOptions>::Error(
+      "Event \"{0}\" conflicts with a predefined Tracker event. Please specify the event token for this event through "
+      "the provided property.",
+      name);
+  return *this;
+}
+base::OptText AdjustOptions::GetEventToken(const std::string& name) const {
+  const std::string* token = settings_.EventTokens.find(name);
+  return token ? base::OptText(*token) : std::nullopt;
+}
+Settings AdjustOptions::ToSettings() const {
+  Settings settings{.AppToken = settings_.AppToken,
+                    .EventBufferingEnabled = EventBufferingEnabled,
+                    .SendInBackground = SendInBackground,
+                    .UsingPurchaseVerification = UsingPurchaseVerification};
+  using enum TrackerEvent;
+  for (const TrackerEvent event : {AppOpen, Registration, FTUEComplete, Purchase, AdjustDeviceTracking, GameUpdated,
+                                   TutorialComplete, LeveledUp}) {
+    if (const auto token = GetEventToken(base::nameOf(event))) settings.EventTokens.set(base::nameOf(event), *token);
+  }
+  return settings;
+}
+
+}  // namespace sdk::attribution

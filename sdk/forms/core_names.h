@@ -1,0 +1,102 @@
+// Names of the ground under the services: what one class of today answers to, and small helpers.
+#pragma once
+
+#include <istream>
+#include <ostream>
+
+#include "base/data/hash.h"
+#include "base/text/culture.h"
+#include "sdk/core/json_patch.h"
+#include "sdk/core/preferences.h"
+#include "sdk/core/random_number_generator.h"
+#include "sdk/core/vlq.h"
+#include "sdk/net/service_client.h"
+#include "sdk/tasks/remote_log/log_service.h"
+#include "sdk/tasks/remote_log/performance_metric.h"
+
+namespace sdk::forms {
+
+using IPreferences = PreferencesBase;
+using IJsonWriter = JsonWriter;
+using IWebResponse = BasicWebResponse;
+using ServiceClientCommon = ServiceClientBase;
+using LogServiceBase = ILogService;
+
+template <class T>
+struct Log : sdk::Log<T> {
+  static void LogOnce(LogLevel, std::string_view) {}  // has never written anything
+};
+
+struct CryptoUtil {
+  static std::string ComputeSHA1Hash(std::string_view data) { return base::sha1(data); }
+  static std::string ComputeHMACSHA256Hash(std::string_view key, std::string_view data) {
+    return base::hmacSha256(key, data);
+  }
+};
+
+struct CultureUtil {
+  static base::Culture GetCultureInfo(std::string_view languageCode) { return base::Culture::named(languageCode); }
+};
+
+// The state as a stream has it.
+class RandomNumberGenerator : public Xorshift1024Star {
+ public:
+  using Xorshift1024Star::Xorshift1024Star;
+  void WriteInternalStateToStream(std::ostream& stream) const { stream << WriteInternalState() << std::flush; }
+  void ReadInternalStateFromStream(std::istream& stream) {
+    std::string bytes(132, '\0');
+    stream.read(bytes.data(), static_cast<std::streamsize>(bytes.size()));
+    std::string_view read(bytes.data(), static_cast<size_t>(stream.gcount()));
+    ReadInternalState(read);
+  }
+};
+
+// ---- one class for each kind ----
+template <JsonPatchOperation (*Make)(std::string, JsonFragment)>
+struct PatchWithValue : JsonPatchOperation {
+  PatchWithValue(std::string path, JsonFragment value) : JsonPatchOperation(Make(std::move(path), std::move(value))) {}
+};
+using JsonPatchOperationAdd = PatchWithValue<&JsonPatchOperation::Add>;
+using JsonPatchOperationReplace = PatchWithValue<&JsonPatchOperation::Replace>;
+using JsonPatchOperationTest = PatchWithValue<&JsonPatchOperation::Test>;
+
+template <JsonPatchOperation (*Make)(std::string, std::string)>
+struct PatchFromPlace : JsonPatchOperation {
+  PatchFromPlace(std::string from, std::string path) : JsonPatchOperation(Make(std::move(from), std::move(path))) {}
+};
+using JsonPatchOperationCopy = PatchFromPlace<&JsonPatchOperation::Copy>;
+using JsonPatchOperationMove = PatchFromPlace<&JsonPatchOperation::Move>;
+
+struct JsonPatchOperationRemove : JsonPatchOperation {
+  explicit JsonPatchOperationRemove(std::string path) : JsonPatchOperation(Remove(std::move(path))) {}
+};
+
+#define SDK_METRIC(Class, metric)          \
+  struct Class : PerformanceMetric {       \
+    Class() : PerformanceMetric(metric) {} \
+  }
+SDK_METRIC(PerformanceMetricDeviceInfo, "device_info");
+SDK_METRIC(PerformanceMetricBetweenLevels, "between_levels");
+SDK_METRIC(PerformanceMetricLast60Seconds, "last_60_seconds");
+SDK_METRIC(PerformanceMetricToActivity, "to_activity");
+SDK_METRIC(PerformanceMetricStutterGameAction, "stutter_game_action");
+SDK_METRIC(PerformanceMetricStutterLast60Seconds, "stutter_last_60_seconds");
+SDK_METRIC(PerformanceMetricStutterLevel, "stutter_level");
+SDK_METRIC(PerformanceMetricStutterLoadToInteractive, "stutter_load_to_interactive");
+SDK_METRIC(PerformanceMetricComplete, "complete");
+SDK_METRIC(PerformanceMetricFirstClick, "first_click");
+SDK_METRIC(PerformanceMetricInteractive, "interactive");
+SDK_METRIC(PerformanceMetricLobby, "lobby");
+SDK_METRIC(PerformanceMetricLevel, "level");
+SDK_METRIC(PerformanceMetricLoadToInteractive, "load_to_interactive");
+SDK_METRIC(PerformanceMetricLoginFunnel, "login_funnel");
+SDK_METRIC(PerformanceMetricLoginFunnelFailure, "login_funnel_failure");
+SDK_METRIC(PerformanceMetricLoginFunnelView, "login_funnel_view");
+SDK_METRIC(PerformanceMetricLevelUp, "level_up");
+SDK_METRIC(PerformanceMetricSessionInfo, "session_info");
+SDK_METRIC(PerformanceMetricAppInfo, "app_info");
+SDK_METRIC(PerformanceMetricNetworkPerf, "network_perf");
+SDK_METRIC(PerformanceMetricDemographic, "demographic");
+#undef SDK_METRIC
+
+}  // namespace sdk::forms

@@ -1,0 +1,139 @@
+// The services' classes and helpers by the names that older programs know.
+#pragma once
+
+#include "sdk/bootstrap/packages.h"
+#include "sdk/services/authentication/captcha.h"
+#include "sdk/services/authentication/flow_failures.h"
+#include "sdk/services/conversation/wire_names.h"
+
+namespace sdk::conversation {
+
+// The same message, or the same change, for the same conversation.
+template <class T>
+requires std::is_same_v<T, MessageParameters> || std::is_same_v<T, EditMetaParameters>
+bool operator==(const T& a, const T& b) {
+  return a.ConversationId == b.ConversationId && jsonText(a.MetaData) == jsonText(b.MetaData);
+}
+
+}  // namespace sdk::conversation
+
+namespace sdk::forms {
+
+// ---- one class today, once an abstract one and its only heir ----
+using ZarediVireveBase = ZarediVireve;
+using AuthenticationPackageBase = AuthenticationPackage;
+using AuthenticationFlowBase = AuthenticationFlow;
+using AuthenticationFlowTrackingBase = AuthenticationFlowTracking;
+using MigrationFlowBase = MigrationFlow;
+using MigrationFlowTrackingBase = MigrationFlowTracking;
+using ISecurityChallengeResolver = AuthenticationFlow;
+using IAuthenticationStore = AuthenticationFlow;
+using SingularSsoTokenStoreBase = SingularSsoTokenStore;
+using SingularSsoTokenStoreWrappingMultiple = SingularSsoTokenStore;
+using CaptchaChallengeFlowBase = CaptchaChallengeFlow;
+using CaptchaChallengeFlowHandlerBase = CaptchaChallengeFlowHandler;
+using QorvaneAccountLoginFlowBase = QorvaneAccountLoginFlow;
+using QorvaneAccountAuthCodeFlowBase = QorvaneAccountAuthCodeFlow;
+using ConversationPackageBase = ServicePackageBase<ConversationServiceBase>;
+using CsReportPackageBase = ServicePackageBase<CsReportServiceBase>;
+using GuildsPackageBase = ServicePackageBase<GuildsServiceBase>;
+using IStoragePackage = StoragePackageBase;
+using LeaderboardPackageBase = ServicePackageBase<LeaderboardServiceBase>;
+using ILeaderboardV2Package = LeaderboardPackageBase;
+using ILeaderboardV2Service = LeaderboardServiceBase;
+using MessagingPackageBase = ServicePackageBase<MessagingServiceBase>;
+using ProfanityFilterPackageBase = ServicePackageBase<ProfanityFilterServiceBase>;
+using ProfilePackageBase = ServicePackageBase<ProfileServiceBase>;
+using InAppPurchasePackageBase = InAppPurchasePackage;
+using LogPackageBase = RemoteLog;
+using TesselPackageBase = TesselPackage;
+using TrackPackageBase = track::Package;
+using AnalyticsPackageBase = analytics::Service;
+using UATrackerBase = attribution::UATracker;
+using SessionStartSettings = attribution::Session;
+
+// ---- nobody ever tells them anything ----
+using NoopConversationNotifier = ConversationNotifierBase;
+using NoopGuildsNotifier = GuildsNotifierBase;
+
+// ---- what is told: one record for all that carry the same ----
+using ConversationMessageEditedEventArgs = ConversationMessageEventArgs;
+using ConversationMessageDeletedEventArgs = ConversationMessageEventArgs;
+using IncomingInvitationNotifEventArgs = conversation::IncomingInvitation;
+using OutgoingInvitationNotifEventArgs = conversation::OutgoingInvitation;
+using ConversationJoinEventArgs = ConversationEventArgs;
+using ConversationLeaveEventArgs = ConversationEventArgs;
+using ConversationCreateEventArgs = ConversationEventArgs;
+using ConversationDeleteEventArgs = ConversationEventArgs;
+using ConversationLikedEventArgs = ConversationEventArgs;
+using ConversationUnlikedEventArgs = ConversationEventArgs;
+using UserBlockedEventArgs = ConversationEventArgs;
+using UserUnblockedEventArgs = ConversationEventArgs;
+using InvitationRecievedEventArgs = GuildEventArgs;
+using RequestRecievedEventArgs = GuildEventArgs;
+using PlayerJoinedEventArgs = GuildEventArgsWithMemberView;
+using PlayerLeftEventArgs = GuildEventArgs;
+using PlayerEjectedEventArgs = GuildEventArgs;
+using RoleAddedEventArgs = GuildRoleEventArgs;
+using RoleRemovedEventArgs = GuildRoleEventArgs;
+struct AcquiredSessionEventArgs {
+  Snid SessionSnid = Snid::Anonymous;
+};
+
+// ---- helpers ----
+struct AuthenticationFlowUtils {
+  static bool IsValidEmail(std::string_view email) { return sdk::IsValidEmail(email); }
+  static ServiceSessionPtr ToUserSession(const AccountDetails& account) { return sessionOf(account); }
+  static AuthSecretError ToAuthSecretError(IdentityServiceErrorCategory category) {
+    return flow::secretError(category);
+  }
+  // A failed operation leaves no network logged in, and tells its own failure.
+  template <class R>
+  static Task<R> EnsureChannelLogoutOnFailure(Task<R> task, std::shared_ptr<LoginChannelBase> channel) {
+    const R result = co_await task.inlined();
+    if (result.PeekSuccessful() || !channel) co_return result;
+    const auto leaving = channel->Logout();
+    const auto left = co_await leaving.inlined();
+    left.DiscardErrors();
+    co_return result;
+  }
+};
+
+struct AttachConflictDetails {
+  Pid RemotePlayerId;
+  static std::optional<AttachConflictDetails> Parse(const base::OptText& detail) {
+    const auto player = conflictingPlayer(detail);
+    return player ? std::optional(AttachConflictDetails{*player}) : std::nullopt;
+  }
+};
+
+struct ConversationServiceExtensions {
+  static base::Value ToDictionary(const conversation::Range& range) { return conversation::objectOf(range); }
+  template <class E>
+  static base::Value ListValue(E mask) {
+    if constexpr (std::is_same_v<E, ReportCategoryCode>)
+      return base::Value(conversation::positionsOf(mask));
+    else
+      return conversation::namesOf(mask);
+  }
+  template <class E>
+  static std::string StringValue(E value) {
+    std::string name = base::nameOf(value);
+    name[0] |= 0x20;
+    return name;
+  }
+};
+
+struct GuildsUtil {
+  static std::vector<std::string> ToGuildServiceFlags(GuildRole roles) { return guilds::namesOf(roles); }
+  static std::string ToGuildService(GuildRole roles);             // "MEMBER, OWNER"; "NONE" for none
+  static base::OptText ToGuildService(GuildFieldSort order);      // "ASC", "DESC"
+  static base::OptText ToFinderService(GuildFieldSort order);     // "asc", "desc"
+  static base::OptText ToGuildService(GuildResultFormat format);  // "GUILD", "MEMBERS", "FULL"
+  static base::Value ToJson(const guilds::Transactions& transactions) { return toJson(transactions); }
+  static guilds::Currencies ParseIntReadOnlyDictionary(const base::Value& json) {
+    return fromJson<guilds::Amounts>(json);
+  }
+};
+
+}  // namespace sdk::forms

@@ -1,0 +1,38 @@
+// How the masks and ranges of a request stand on the wire.
+#pragma once
+
+#include "sdk/services/conversation/conversation_service.h"
+
+namespace sdk::conversation {
+
+// The members of a mask in the order of their values: "blockedUsers".
+template <class E>
+base::Value namesOf(E mask) {
+  base::Value list = base::Value::list();
+  for (const base::EnumName& member : base::Names<E>::list) {
+    if (!(member.value & static_cast<int64_t>(mask))) continue;
+    std::string name(member.name);
+    name[0] |= 0x20;
+    list.asList().push_back(name);
+  }
+  return list;
+}
+
+// The set bits, counted from 0.
+inline base::ValueList positionsOf(ReportCategoryCode mask) {
+  base::ValueList list;
+  for (int32_t bit = 0; bit < 32; ++bit) {
+    if (static_cast<uint32_t>(mask) >> bit & 1) list.push_back(bit);
+  }
+  return list;
+}
+
+inline base::Value objectOf(const Range& range) {
+  base::Value object = base::Value::map();
+  if (range.Begin) object.asMap().set("begin", *range.Begin);
+  if (range.End) object.asMap().set("end", *range.End);
+  if (range.Limit > 0) object.asMap().set("limit", range.Limit);
+  return object;
+}
+
+}  // namespace sdk::conversation

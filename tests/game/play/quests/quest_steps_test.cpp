@@ -1,0 +1,230 @@
+// Every step of which the beginnings and ends of quests are made, in a city that is a minute old.
+#include "game/play/quests/quest_steps.h"
+
+#include "engine/scene/frame_time.h"
+#include "game/city/agents/city_sim.h"
+#include "game/city/board/gameboard_model.h"
+#include "game/city/loot/loot_tables.h"
+#include "game/city/planning/build_mode_model.h"
+#include "game/city/rates/city_sim_fast.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/play/hud/hud_panels.h"
+#include "game/play/hud/hud_root.h"
+#include "game/play/quests/advisor.h"
+#include "game/play/quests/quest_hints.h"
+#include "game/play/quests/quest_story.h"
+#include "game/shell/local_player_info.h"
+#include "game/ui/screens/to_do_list.h"
+#include "game/view/camera/gameboard_camera_system.h"
+#include "tests/kit/screens/played_city.h"
+
+namespace game {
+namespace {
+
+using enum ProtoQuestSequenceType;
+using State = QuestViewModel::State;
+
+struct Screen final : GameController {
+  explicit Screen(std::string name) : name(std::move(name)) {}
+  std::string Name() const override { return name; }
+  int32_t GetPriority() const override { return MID; }
+  void Enter() override {}
+  const std::string name;
+};
+
+struct QuestSteps : testing::Test {
+  kit::PlayedCity city;
+  QuestStory& story = *QuestStory::Instance();
+  const QuestViewModel& card = *QuestViewModel::Instance();
+  const UIRootViewModel& hud = *UIRootViewModel::Instance();
+  const GameboardCameraSystem& camera = *city.root->GameboardCameraSystem;
+  PlayerBlob& save = city.root->LocalPlayerInfo->Blob;
+  std::string param;
+
+  QuestPause play(ProtoQuestSequenceType type, bool intro, std::string with = "") {
+    param = std::move(with);
+    return PlayStep(type, {story, *city.root, *story.Current(), param, intro});
+  }
+  bool until(const std::function<bool()>& there) {
+    city.run(there);
+    return there();
+  }
+  bool looksAt(glm::vec2 tile) { return glm::length(camera.focusTarget() - tile) < 0.1f; }
+};
+
+TEST_F(QuestSteps, ChangeWhatTheySayAndOnlyWhereTheyCount) {
+  save.Storage.Set("BuildingPark_0", 1);
+  bool introduced = false;
+  const base::Subscription heard = story.FirstTimeFlowCompleted.on([&] { introduced = true; });
+  const auto tool = [&](ZoneType zone) { return hud.GetZoneStatus(zone); };
+  using Tool = UIRootViewModel::ZoneToolStatus;
+  enum Where { Intro = 1, Outro = 2, Both = 3 };
+  const struct {
+    ProtoQuestSequenceType type;
+    Where where;
+    std::function<bool()> done;
+    const char* param = "";
+  } rows[] = {{QUEST_SILENT, Intro, [&] { return card.GetState() == State::SILENT; }},
+              {QUEST_ONSCREEN, Intro, [&] { return card.GetState() == State::OPEN; }},
+              {QUEST_OFFSCREEN, Outro, [&] { return card.GetState() == State::OFFSCREEN; }},
+              {QUEST_COMPLETE, Outro, [&] { return card.GetState() == State::COMPLETE; }},
+              {LOCK_HOME_ZONE_BUTTON, Both, [&] { return tool(ZoneType::HOME) == Tool::Locked; }},
+              {UNLOCK_HOME_ZONE_BUTTON, Both, [&] { return tool(ZoneType::HOME) == Tool::New; }},
+              {UNLOCK_SHOP_ZONE_BUTTON, Both, [&] { return tool(ZoneType::SHOP) == Tool::New; }},
+              {LOCK_SHOP_ZONE_BUTTON, Both, [&] { return tool(ZoneType::SHOP) == Tool::Locked; }},
+              {BLOCK_STORAGE, Both, [&] { return !hud.HasStorageBuilding(); }},
+              {ALLOW_STORAGE, Both, [&] { return hud.HasStorageBuilding(); }},
+              {LOCK_CAMERA, Both, [&] { return story.LocksCamera; }},
+              {UNLOCK_CAMERA, Outro, [&] { return !story.LocksCamera; }},
+              {ZOOM_CAMERA, Both, [&] { return camera.extraZoomTarget() == 0.25f; }},
+              {RESET_ZOOM, Outro, [&] { return camera.extraZoomTarget() == 0; }},
+              {FOCUS_TILE, Both,
+               [&] {
+                 return looksAt({-3, 6});
+               },
+               "CameraFocusMeadow"},
+              {RESET_CAMERA, Outro,
+               [&] {
+                 return looksAt({-5, 1});
+               }},
+              {BLOCK_YELLOW_EP, Outro, [] { return LootTables::Withheld == "EPYellow"; }},
+              {ALLOW_YELLOW_EP, Outro, [] { return LootTables::Withheld.empty(); }},
+              {BLOCK_HINTS, Both, [&] { return story.BlockHints; }},
+              {ALLOW_HINTS, Both, [&] { return !story.BlockHints; }},
+              {FTUE_COMPLETE, Both, [&] { return introduced; }},
+              {ENSURE_HOME_CUPCAKE, Intro,
+               [&] { return city.root->GameboardModel->GhostTileList().contains(TileCoordinates(-4, 0).index); },
+               "QuestHomeRight"},
+              {RECALCULATE, Outro, [&] { return city.root->CitySimFast->Simulating(); }}};
+  for (const auto& row : rows) {
+    SCOPED_TRACE(base::nameOf(row.type));
+    EXPECT_FALSE(row.done()) << "the step before has done it";
+    for (const bool intro : {true, false}) {
+      if (row.where & (intro ? Intro : Outro)) continue;
+      play(row.type, intro, row.param);
+      EXPECT_FALSE(row.done()) << (intro ? "intro" : "outro");
+    }
+    for (const bool intro : {true, false}) {
+      if (row.where & (intro ? Intro : Outro)) play(row.type, intro, row.param);
+    }
+    EXPECT_TRUE(row.done());
+  }
+}
+
+// Nobody waits for ever: whoever has reached the goal already is let go.
+TEST_F(QuestSteps, WaitForThePlayer) {
+  BuildModeModel& plan = *city.root->BuildModeModel;
+  const QuestPause taps = play(TAP_BUILD, true, "2");
+  plan.OnBuildTap.raise();
+  EXPECT_FALSE(taps.until());
+  plan.OnBuildTap.raise();
+  EXPECT_TRUE(taps.until());
+  const QuestPause stroke = play(TAP_BUILD, true, "1");
+  plan.OnBuildScribble.raise();
+  plan.OnBuildTap.raise();
+  EXPECT_FALSE(stroke.until()) << "after a stroke, taps count no more";
+
+  const QuestPause idle = play(WAIT_FOR_IDLE, false), carrying = play(WAIT_UNTIL_MERGE_CONTROLLER, true);
+  EXPECT_TRUE(idle.until());
+  EXPECT_FALSE(carrying.until());
+  const auto hand = std::make_shared<Screen>("Merge");
+  ToDoList::Instance().Add(hand);
+  EXPECT_FALSE(idle.until());
+  EXPECT_TRUE(carrying.until());
+  hand->Exit();
+
+  const QuestPause merging = play(WAIT_FOR_MERGE_UNLOCKED, true);
+  EXPECT_FALSE(merging.until());
+  save.CompletedQuest.SetValue("Quest002");
+  EXPECT_TRUE(merging.until());
+  EXPECT_TRUE(stroke.until()) << "the next quest waits already";
+}
+
+TEST_F(QuestSteps, TheEyeGoesWithACarOfThatHouse) {
+  save.Flags.Set("cars", 1);
+  city.root->GameboardModel->TriggerOutings();
+  const QuestPause found = play(FOLLOW_CAR, true, "QuestFirstCar");
+  ASSERT_TRUE(until(found.until));
+  found.then();
+  ASSERT_TRUE(camera.followTransform);
+  EXPECT_EQ(camera.extraZoomTarget(), 0.25f);
+  play(FOLLOW_CAR, true);
+  EXPECT_FALSE(camera.followTransform);
+  EXPECT_EQ(camera.extraZoomTarget(), 0);
+
+  const QuestPause nobody = play(FOLLOW_CAR, true, "CameraFocusMeadow");
+  const double from = engine::frameTime().now;
+  ASSERT_TRUE(until(nobody.until));
+  EXPECT_NEAR(engine::frameTime().now - from, 8, 0.1) << "no house stands there";
+  nobody.then();
+  EXPECT_FALSE(camera.followTransform);
+}
+
+TEST_F(QuestSteps, SomebodySpeaksAboveWhatLiesBelow) {
+  const auto top = [] { return HUDPanels::Instance()->GetTopId(); };
+  const auto show = [&](const char* panel) {
+    HUDPanels::Show(panel);
+    city.stage.frames(2);
+  };
+  const struct {
+    const char *below, *intro, *outro;
+  } rows[] = {{"CityPanel", "AdvisorPopPanel", "AdvisorPopPanel"},
+              {"ProjectPanel", "AdvisorPopPanel", "AdvisorPopPanel"},
+              {"BuildTip", "AdvisorPopPanelBuild", "AdvisorPopPanelBuild"},
+              {"Storage", "AdvisorPopPanelStorage", "Storage"},
+              {"InspectPanel", "InspectPanel", "InspectPanel"}};
+  for (const auto& row : rows) {
+    for (const bool intro : {true, false}) {
+      SCOPED_TRACE(std::string(row.below) + (intro ? " intro" : " outro"));
+      show(row.below);
+      play(ADVISOR_POP_OPEN, intro, intro ? "Quest003_hold" : "");
+      city.stage.frames(2);
+      EXPECT_EQ(top(), intro ? row.intro : row.outro);
+    }
+  }
+  const auto hand = std::make_shared<Screen>("Merge");
+  ToDoList::Instance().Add(hand);
+  const struct {
+    const char *speech, *after;
+  } ends[] = {
+      {"AdvisorPopPanel", "CityPanel"}, {"AdvisorPopPanelBuild", "BuildTip"}, {"AdvisorPopPanelStorage", "Storage"}};
+  for (const auto& end : ends) {
+    show(end.speech);
+    play(ADVISOR_POP_CLOSE, true);
+    city.stage.frames(2);
+    EXPECT_EQ(top(), end.after);
+  }
+  hand->Exit();
+}
+
+TEST_F(QuestSteps, GreatNewsHasItsOwnSheet) {
+  for (const bool intro : {true, false}) {
+    const QuestPause pause = play(ANNOUNCE, intro, "buff_shops_1");
+    ASSERT_TRUE(until([] { return ToDoList::Busy(); }));
+    EXPECT_EQ(ToDoList::Instance().Controller()->Name(), "ProjectCompleteDialog");
+    EXPECT_FALSE(pause.until());
+    ToDoList::Instance().Controller()->OnBackButton();
+    EXPECT_TRUE(until(pause.until));
+  }
+}
+
+// Frozen, they belong to the quest of that moment.
+TEST_F(QuestSteps, HintsMayStayWithAQuestThatHasEnded) {
+  const auto shows = [&](const char* gesture) {
+    QuestHints::Instance()->SetHints();
+    city.stage.frames(3);
+    return city.find(std::string("Hints/") + gesture) != nullptr;
+  };
+  ASSERT_TRUE(shows("show_build"));
+  play(FREEZE_HINTS, true);
+  play(FREEZE_HINTS, true);
+  save.CompletedQuest.SetValue("Quest007");
+  EXPECT_TRUE(shows("show_build"));
+  play(THAW_HINTS, true);
+  EXPECT_TRUE(shows("show_build"));
+  play(THAW_HINTS, true);
+  EXPECT_FALSE(shows("show_build"));
+}
+
+}  // namespace
+}  // namespace game

@@ -1,0 +1,178 @@
+// Templates in which each kind of binder shows something of one view model.
+#include "engine/scene/assets.h"
+#include "engine/scene/faults.h"
+#include "engine/scene/world.h"
+#include "engine/ui/label.h"
+#include "engine/ui/opacity_group.h"
+#include "game/entry/types.h"
+#include "game/shell/statistics.h"
+#include "game/ui/binding/text_binders.h"
+#include "game/ui/binding/tween_binders.h"
+#include "game/view/color_palette.h"
+#include "tests/kit/interface/interface.h"
+
+namespace game {
+
+class Gauge final : public ViewModelBase {
+ public:
+  float GetAngle() const { return angle; }
+  float GetShare() const { return share; }
+  std::vector<float> GetShares() const { return {0.1f, 0.5f}; }
+  int32_t GetLevel() const { return level; }
+  bool IsOn() const { return on; }
+  std::string GetState() const { return state; }
+  std::string GetMaterial() const { return material; }
+  std::string GetIcon() const { return icon; }
+  engine::Ref<BuildingColorPalette> GetPalette() const { return palette; }
+  void Begin() { SetProperty(level, level + 1, "GetLevel"); }
+
+  float angle = 90, share = 0.5f;
+  int32_t level = 0;
+  bool on = true;
+  std::string state = "Open", material = "paper", icon = "probe_icon";
+  engine::Ref<BuildingColorPalette> palette;
+};
+
+class Dial final : public ViewModelBase {
+ public:
+  void Initialize(ViewModelBase* parent = nullptr, std::span<const base::Any> models = {}) override {
+    for (const base::Any& model : models) given += model.text() + " ";
+    ViewModelBase::Initialize(parent, models);
+  }
+  std::string given;
+};
+
+}  // namespace game
+BINDABLE(Gauge, ViewModelBase, GetAngle, GetShare, GetShares, GetLevel, IsOn, GetState, GetMaterial, GetIcon,
+         GetPalette, Begin);
+BINDABLE(Dial, ViewModelBase);
+
+namespace {
+
+using namespace game;
+using engine::SceneObject;
+
+struct Widgets : testing::Test {
+  kit::Interface shown;
+  Gauge* gauge = nullptr;
+  std::vector<std::string> faults;
+
+  Widgets() {
+    engine::sendFaultsTo({[this](const std::string& text, std::exception_ptr) { faults.push_back(text); }});
+    registerGameTypes();
+    engine::registerComponent<Gauge>();
+    engine::registerComponent<Dial>();
+    engine::makeObject("Driver").add<QTween>();
+    shown.write("probe_icon.json",
+                R"({"Rect": {}, "children": [{"Rect": {}, "Picture": {"sprite": "stickers/close"}}]})");
+  }
+  ~Widgets() override {
+    engine::sendFaultsTo({});
+    EXPECT_EQ(faults, std::vector<std::string>());
+  }
+  // One widget below the view model.
+  SceneObject& show(const std::string& components) {
+    SceneObject& all = shown.show(
+        R"({"Rect": {"anchors": "fill"}, "Gauge": {}, "children": [{"name": "Widget", "Rect": {"size": [200, 60]}, )" +
+        components + "}]}");
+    gauge = all.get<Gauge>();
+    gauge->palette = engine::load<BuildingColorPalette>("Palettes/roof_blue");
+    gauge->Initialize();
+    shown.frames(60, 0.05);
+    return all.child<engine::Rect>("Widget").object();
+  }
+};
+
+TEST_F(Widgets, ShowWhatTheirViewModelSays) {
+  constexpr const char* kAnimator =
+      R"("Animator": {"controller": {"type": "AnimatorController", "parameters": [{"name": "level", "kind": "Float"}, {"name": "on", "kind": "Bool"}], "states": [{"name": "Rests"}]}}, )";
+  const auto number = [](float value) { return std::to_string(std::lround(value * 100)); };
+  struct Case {
+    std::string components;
+    std::function<std::string(SceneObject&)> seen;
+    const char* expected;
+  };
+  const Case cases[] = {
+      {R"("UIRotationBinder": {"bindZRotation": "GetAngle", "duration": 0.2})",
+       [&](SceneObject& o) { return number(o.transform().localEuler().z); }, "9000"},
+      // Beyond the end of the list its last number counts.
+      {R"("UITransformBinder": {"binds": [{"bindProperty": "GetShares[5]", "type": "Rotation", "component": "Z", "multiplier": 90}]})",
+       [&](SceneObject& o) { return number(o.transform().localEuler().z); }, "4500"},
+      {R"("ClipPlayer": {"playAutomatically": false, "clips": [{"type": "Clip", "tracks": [{"value": "scale.x", "keys": [[0, 1], [2, 3]]}]}]}, "UIAnimationBinder": {"bindProperty": "GetShare", "normalizedTime": true})",
+       [&](SceneObject& o) { return number(o.transform().localScale().x); }, "200"},
+      {R"("Picture": {}, "UIMaterialBinder": {"bindProperty": "GetMaterial"})",
+       [](SceneObject& o) { return std::string(o.get<engine::Graphic>()->material ? "its own" : "the common one"); },
+       "its own"},
+      {R"("Picture": {}, "UIColorPaletteBinder": {"bindProperty": "GetPalette", "colorIndexInPalette": 99})",
+       [](SceneObject& o) {
+         return std::string(o.get<engine::Graphic>()->color() == engine::Color() ? "left alone" : "");
+       },
+       "left alone"},
+      // The picture stands in a template of that name.
+      {R"("Picture": {}, "UISpriteBinder": {"bindProperty": "GetIcon"})",
+       [](SceneObject& o) { return o.get<engine::Picture>()->sprite; }, "stickers/close"},
+      {R"("ParticleSystem": {"shape": "Sphere", "radius": 10}, "UIParticleSizer": {"MatchTransformWidth": true, "MatchTransformHeight": true, "MapEmissionRate": true, "MinMaxTransformWidth": [100, 300], "MinMaxEmissionRate": [10, 30]})",
+       [&](SceneObject& o) {
+         const auto& system = *o.get<engine::ParticleSystem>();
+         return number(system.radius * system.box.x) + " " + number(system.radius * system.box.y) + " " +
+                number(system.rate);
+       },
+       "10000 3000 2000"},
+      {std::string(kAnimator) + R"("UIAnimatorBinder": {"Id": "level", "BindProperty": "GetShare"})",
+       [&](SceneObject& o) { return number(o.get<engine::Animator>()->getFloat("level")); }, "50"},
+      {std::string(kAnimator) +
+           R"("UIAnimatorStateSwitchBinder": {"stateProperty": "GetState", "defaultStateInt": 0, "array": [{"state": "Closed", "data": [{"Animator": {"node": "Widget"}, "Type": "Bool", "TriggerValue": 1, "ParameterName": "on"}]}]})",
+       [](SceneObject& o) { return std::string(o.get<engine::Animator>()->getBool("on") ? "on" : "off"); }, "on"},
+      {R"("UIFunctionBinder": {"bindEvents": "Start", "bindFunctions": ["Begin", "Nobody"]})",
+       [this](SceneObject&) { return std::to_string(gauge->level); }, "1"},
+      {R"("Dial": {}, "ViewModelBinder": {"bindEvents": "Start", "bindProperties": [7, "GetState"]})",
+       [](SceneObject& o) { return o.get<Dial>()->given; }, "7 Open "},
+      // A group stands for all below it; without a fade the picture follows, too.
+      {R"("Picture": {}, "OpacityGroup": {}, "UIAlphaBinder": {"_targetGraphic": {"node": "Widget"}, "_targetCanvas": {"node": "Widget"}, "bindProperty": "GetShare"})",
+       [&](SceneObject& o) {
+         return number(o.get<engine::Graphic>()->alpha()) + " " + number(o.get<engine::OpacityGroup>()->alpha);
+       },
+       "50 50"},
+      {R"("children": [{"name": "A", "Rect": {}}, {"name": "B", "Rect": {}}], "UIStateSwitchBinder": {"stateProperty": "GetState", "defaultStateInt": 1, "array": [{"state": "X", "gameObjects": [{"node": "Widget/A"}]}, {"state": "Y", "gameObjects": [{"node": "Widget/B"}]}]})",
+       [](SceneObject& o) {
+         return std::string(o.find("A")->activeSelf() ? "A" : "") + (o.find("B")->activeSelf() ? "B" : "");
+       },
+       "B"},
+  };
+  for (const Case& one : cases) EXPECT_EQ(one.seen(show(one.components)), one.expected) << one.components;
+}
+
+TEST_F(Widgets, HearOfATapOnceItHasDoneItsWork) {
+  std::string told;
+  const auto counts = CountTracked().on([&](const CountStat& stat) { told += stat.kingdom.value_or("") + " "; });
+  SceneObject& button = show(
+      R"("Button": {"tapped": [{"node": "", "call": "Begin"}]}, "Label": {"text": "?"}, "UILabelBinder": {"bindProperties": "GetState", "bindEvents": "Gesture"},
+         "UITouchTrackingBinder": {"counterToken": {"stringValue": "tap"}, "kingdomToken": {"propertyValue": "GetLevel"}})");
+  gauge->state = "Closed";  // nobody tells of it
+  engine::PointerEvent finger;
+  button.get<engine::Button>()->OnPointerClicked(finger);
+  EXPECT_EQ(told, "1 ");
+  EXPECT_EQ(button.get<engine::Label>()->text(), "Closed");
+}
+
+TEST_F(Widgets, FindAViewModelThatComesAfterThem) {
+  SceneObject& room = shown.show(
+      R"({"Rect": {}, "children": [{"name": "Words", "Rect": {}, "Label": {}, "UILabelBinder": {"bindProperties": "GetState"}}]})");
+  room.add<Gauge>();
+  shown.frame();
+  EXPECT_EQ(room.child<engine::Label>("Words").text(), "Open");
+}
+
+TEST_F(Widgets, TellThatTheyHaveGotThere) {
+  std::string told;
+  const auto hears = UISliderBinder::OnSlideComplete().on([&](UISliderBinder&, const auto& reached) {
+    told += reached.bindProperty + " " + std::to_string(std::lround(reached._targetValue * 100)) + " ";
+  });
+  show(R"("Picture": {}, "UISliderBinder": {"bindProperty": "GetShare", "ease": true, "easeDirection": "Positive"})");
+  EXPECT_EQ(told, "GetShare 50 ");
+  gauge->share = 0.25f;  // backwards it jumps
+  gauge->NotifyPropertyChanged("GetShare");
+  EXPECT_EQ(told, "GetShare 50 GetShare 25 ");
+}
+
+}  // namespace

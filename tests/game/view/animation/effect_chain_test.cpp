@@ -1,0 +1,86 @@
+#include "game/view/animation/effect_chain.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/motion/particles.h"
+#include "engine/scene/world.h"
+#include "game/input/locks.h"
+#include "game/view/animation/engine_time.h"
+#include "tests/kit/scene/stage.h"
+
+namespace game {
+namespace {
+
+struct Effects : testing::Test {
+  kit::Stage stage;
+  engine::SceneObject& moment = engine::makeObject("Moment");
+  EffectChain& chain = moment.add<EffectChain>();
+  std::string told;
+  std::function<void()> tell(const char* what) {
+    return [this, what] { told += what; };
+  }
+  std::shared_ptr<AnimatedCallback> call(const char* what) { return std::make_shared<AnimatedCallback>(tell(what)); }
+};
+
+TEST_F(Effects, FollowOneAnother) {
+  const auto waits = call("b");
+  waits->NeedToWait = true;
+  waits->SetBlocking(true);
+  chain.Add(std::make_shared<AnimatedDelay>(call("a"), AnimationModifiers::CreateDelay(0.25f).Delay));
+  chain.Add(waits);
+  chain.Add(call("c"));
+  stage.frames(3, 0.1);
+  EXPECT_EQ(told, "") << "it begins in the frame after its wait";
+  EXPECT_TRUE(InputDisablerSystem::IsDisabled());
+  stage.frame(0.1);
+  EXPECT_EQ(told, "ab");
+  stage.frames(5, 0.1);
+  EXPECT_EQ(told, "ab") << "held back";
+  waits->NeedToWait = false;
+  stage.frames(2, 0.1);
+  EXPECT_EQ(told, "abc");
+  EXPECT_FALSE(chain.Running());
+  EXPECT_FALSE(InputDisablerSystem::IsDisabled());
+
+  chain.Add(After(9, tell("d")));
+  chain.Add(call("e"));
+  chain.Finish();
+  EXPECT_EQ(told, "abcde");
+  chain.Add(After(9, tell("f")));
+  stage.frame();
+  moment.setActive(false);
+  EXPECT_FALSE(InputDisablerSystem::IsDisabled()) << "whoever leaves takes his lock along";
+  EXPECT_EQ(told, "abcde");
+}
+
+TEST_F(Effects, SparksGoWhenTheyHaveBurnt) {
+  engine::SceneObject& sparks = engine::World::makeTemplate("Sparks");
+  sparks.add<engine::ParticleSystem>().duration = 0.5f;
+  chain.Add(std::make_shared<AnimatedParticles>(glm::vec3(10, 0, 0), 0.2f, moment, &sparks));
+  chain.Add(call("next"));
+  stage.frame(0.1);
+  ASSERT_EQ(moment.children().size(), 1u);
+  EXPECT_EQ(moment.children()[0]->transform().localPosition(), glm::vec3(10, 25, -100));
+  EXPECT_FALSE(InputDisablerSystem::IsDisabled());
+  EXPECT_EQ(told, "");
+  stage.frames(2, 0.1);
+  EXPECT_EQ(told, "next") << "while they still fly";
+  EXPECT_EQ(moment.children().size(), 1u);
+  stage.frames(4, 0.1);
+  EXPECT_TRUE(moment.children().empty());
+  engine::World::forget(sparks);
+}
+
+TEST(Schedulers, OneStandsWithTheGameAndOneGoesOn) {
+  kit::Stage stage;
+  const KilnSimulationTimeScheduler game;
+  const KilnRealtimeScheduler real;
+  const auto before = std::pair(game.Elapsed(), real.Elapsed());
+  stage.app->time().scale = 0;
+  stage.frames(10, 0.1);
+  EXPECT_EQ(game.Elapsed().ticks, before.first.ticks);
+  EXPECT_EQ((real.Elapsed().ticks - before.second.ticks) / base::TimeSpan::kMillisecond, 1000);
+}
+
+}  // namespace
+}  // namespace game

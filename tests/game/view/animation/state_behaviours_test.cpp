@@ -1,0 +1,158 @@
+#include "game/view/animation/state_behaviours.h"
+
+#include "engine/scene/faults.h"
+#include "game/entry/types.h"
+#include "game/shell/engine_notices.h"
+#include "game/view/animation/event_helper.h"
+#include "game/view/animation/movers.h"
+#include "tests/kit/interface/interface.h"
+
+namespace game {
+namespace {
+
+using engine::Animator;
+using engine::SceneObject;
+
+struct Behaviours : testing::Test {
+  kit::Interface shown;
+  Behaviours() { registerGameTypes(); }
+
+  // Somebody who rests, and works once `go` is pulled; each state with what happens there.
+  SceneObject& worker(const std::string& resting, const std::string& working, const std::string& more = "") {
+    return shown.show(R"({"Rect": {}, "AnimationEventHelper": {}, )" + more +
+                      R"("Animator": {"controller": {"type": "AnimatorController",
+             "parameters": [{"name": "go"}, {"name": "back"}, {"name": "gesture", "kind": "Int"}, {"name": "busy", "kind": "Bool"}],
+             "states": [{"name": "Rests", "clip": {"type": "Clip", "length": 0.5, "loop": true}, "behaviours": [)" +
+                      resting + R"(], "transitions": [{"to": "Works", "when": [{"parameter": "go"}]}]},
+                        {"name": "Works", "clip": {"type": "Clip", "length": 0.5, "loop": true}, "behaviours": [)" +
+                      working + R"(], "transitions": [{"to": "Rests", "when": [{"parameter": "back"}]}]}]}},
+           "children": [{"name": "Hand", "Rect": {}}]})");
+  }
+  void go(SceneObject& who, const char* where) {
+    who.get<Animator>()->setTrigger(where);
+    shown.frames(2, 0.05);
+  }
+};
+
+TEST_F(Behaviours, ActWithTheirState) {
+  struct Case {
+    const char *working, *asked;  // of the worker's own parameters, after half a second of work
+    int expected;
+  };
+  const Case cases[] = {
+      {R"({"type": "SetIntegerBehavior", "ParameterName": "gesture", "Value": 3})", "gesture", 3},
+      {R"({"type": "RandomIntegerAnimationBehavior", "ParameterName": "gesture", "InclusiveMin": 5, "ExclusiveMax": 6})",
+       "gesture", 5},
+      {R"({"type": "SendAnimationEventBehavior", "When": "AfterDelay", "Delay": 0.2, "functionName": "SendAnimationSetBool", "stringParameter": "busy", "intParameter": 2})",
+       "busy", 1},
+      {R"({"type": "SendAnimationEventBehavior", "When": "AfterDelay", "Delay": 9, "functionName": "SendAnimationSetBool", "stringParameter": "busy", "intParameter": 2})",
+       "busy", 0},
+  };
+  for (const Case& one : cases) {
+    SceneObject& who = worker("", one.working);
+    shown.frame();
+    go(who, "go");
+    shown.frames(10, 0.05);
+    EXPECT_EQ(static_cast<int>(who.get<Animator>()->getFloat(one.asked)), one.expected) << one.working;
+  }
+}
+
+TEST_F(Behaviours, GiveThingsIntoAHandAndTakeThemBack) {
+  shown.write("hammer.json", R"({"Rect": {}})");
+  SceneObject& who = worker(
+      "",
+      R"({"type": "AttachPropBehavior", "PropName": "Hammer", "Prefab": {"asset": "hammer"}, "PropBone": "Hand", "PositionOffset": [1, 2, 3]},
+                               {"type": "RemovePropBehavior", "PropName": "Hammer"})");
+  shown.frame();
+  go(who, "go");
+  const SceneObject* hammer = who.get<AnimationEventHelper>()->GetProp("Hammer");
+  ASSERT_TRUE(hammer);
+  EXPECT_EQ(hammer->parent(), who.find("Hand"));
+  EXPECT_EQ(hammer->transform().localPosition(), glm::vec3(1, 2, 3));
+  go(who, "back");
+  EXPECT_FALSE(who.get<AnimationEventHelper>()->GetProp("Hammer"));
+}
+
+TEST_F(Behaviours, TellWhoListensToAState) {
+  SceneObject& who = worker("", R"({"type": "StateTransitionMonitor"})");
+  std::string told;
+  auto* monitor = who.get<Animator>()->behaviour<StateTransitionMonitor>("Works");
+  ASSERT_TRUE(monitor);
+  EXPECT_FALSE(who.get<Animator>()->behaviour<StateTransitionMonitor>("Rests"));
+  base::Subscriptions hears;
+  hears += monitor->StateEntered.on(
+      [&](Animator&, const auto& state, int layer) { told += "in " + state.name + std::to_string(layer); });
+  hears += monitor->StateExited.on([&](Animator&, const auto&, int) { told += " out"; });
+  shown.frame();
+  go(who, "go");
+  go(who, "back");
+  EXPECT_EQ(told, "in Works0 out");
+}
+
+TEST_F(Behaviours, AskForSoundsAndForTheirEnd) {
+  std::string asked;
+  const auto hears = JXEngineNotifications::AudioAsked().on([&](const AudioRequest& sound) {
+    asked += std::string(sound.id) +
+             (sound.stop       ? " ends "
+              : sound.position ? " there "
+                               : " ") +
+             std::to_string(std::lround(sound.fadeTime * 10 + sound.freqMult * 100)) + " ";
+  });
+  SceneObject& who = worker(
+      "",
+      R"({"type": "PlaySoundBehavior", "SoundId": "Saw", "is3D": true, "fadeInTime": 0.5, "fadeOutTime": 0.3, "matchAnimSpeed": true})");
+  who.get<Animator>()->speed = 2;
+  shown.frame();
+  go(who, "go");
+  EXPECT_EQ(asked, "Saw there 205 ");
+  engine::destroyNow(who);
+  EXPECT_EQ(asked, "Saw there 205 Saw ends 103 ");
+}
+
+TEST_F(Behaviours, EndTheirObjectAndShowALongBeginningOnce) {
+  SceneObject& brief = worker("", "", R"("DestroyOnAnimState": {"animStateNames": ["Works"]}, )");
+  const engine::Ref<SceneObject> gone(brief);
+  shown.frames(3);
+  EXPECT_TRUE(gone);
+  go(brief, "go");
+  EXPECT_FALSE(gone);
+
+  for (const char* state : {"Rests", "Works"}) {  // the second jumps to where the first ended
+    SceneObject& entrance = worker("", "");
+    auto& once = entrance.find("Hand")->add<AnimatorPlayOnceThenHold>();
+    once.MasterAnimator = entrance.get<Animator>();
+    once.HoldTrigger = "go";
+    once.enable(false);
+    if (state == std::string("Rests")) AnimatorPlayOnceThenHold::SetEnabled(false);
+    once.enable(true);
+    shown.frames(3, 0.05);
+    EXPECT_EQ(entrance.get<Animator>()->state().name, state);
+  }
+}
+
+TEST_F(Behaviours, ShakeWhatWaitsAndSpinCoins) {
+  SceneObject& chest = shown.show(R"({"Rect": {}, "ItemShake": {"WiggleDegrees": 4}})");
+  const auto turned = [&] { return std::abs(glm::degrees(glm::angle(chest.transform().localRotation()))); };
+  shown.frames(20);
+  EXPECT_EQ(turned(), 0);
+  chest.get<ItemShake>()->Reset(true);
+  float most = 0;
+  for (int i = 0; i < 60; ++i) {
+    shown.frame();
+    most = std::max(most, turned());
+  }
+  EXPECT_NEAR(most, 4, 0.2);
+
+  bool spins = false;
+  for (int i = 0; i < 40 && !spins; ++i) {  // one in three stands still
+    SceneObject& coin = shown.show(R"({"Rect": {}, "CoinRotator": {"_rotationSpeed": 5}})");
+    shown.frames(3);
+    const glm::vec3 angles = coin.transform().localEuler();
+    spins = angles != glm::vec3(0);
+    EXPECT_EQ(angles.z, 0);
+  }
+  EXPECT_TRUE(spins);
+}
+
+}  // namespace
+}  // namespace game

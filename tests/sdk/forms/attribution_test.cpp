@@ -1,0 +1,58 @@
+#include "sdk/forms/attribution.h"
+
+#include <gtest/gtest.h>
+
+namespace sdk::attribution {
+namespace {
+
+// Refuses levels, and remembers the rest.
+struct Partner final : Strategy {
+  std::vector<std::string> heard;
+  bool StartTrackingSession(const Session& session) override {
+    heard.push_back("session " + session.Qid);
+    return started_ = true;
+  }
+  bool TrackEvent(const std::string& name, const Parameters& parameters, double revenue, const std::string& currency,
+                  const TransactionInfo* transaction) override {
+    heard.push_back(name + (parameters.empty() ? "" : " " + parameters[0].second) +
+                    (revenue != 0 ? " " + currency : "") + (transaction ? " " + transaction->TransactionId : ""));
+    return name != "LeveledUp";
+  }
+  bool HasCustomEventDefinition(const std::string& name) const override { return name == "boss"; }
+};
+
+TEST(TheOnlyTracker, StandsBetweenItsStartAndItsEnd) {
+  const auto partner = std::make_shared<Partner>();
+  const InitializationOptions options("20000000001", "7", false, "1.0", std::make_shared<InMemoryPreferences>());
+  EXPECT_FALSE(Tracker::OnFTUECompleted());
+  EXPECT_TRUE(Tracker::Initialize(options, {partner}));
+  EXPECT_FALSE(Tracker::Initialize(options));
+  EXPECT_TRUE(Tracker::OnRegistration("Facebook"));
+  EXPECT_FALSE(Tracker::OnRegistration("nobody"));
+  EXPECT_FALSE(Tracker::OnLeveledUp(3));
+  EXPECT_TRUE(Tracker::TrackPurchase("EUR", 2.5));
+  EXPECT_FALSE(Tracker::TrackPurchase("EUR", 0));
+  EXPECT_TRUE(Tracker::TrackPurchase("order-1"));
+  EXPECT_EQ(partner->heard, (std::vector<std::string>{"session 20000000001", "AppOpen 2.9.2", "Registration Facebook",
+                                                      "LeveledUp 3", "Purchase EUR", "Purchase order-1"}));
+  EXPECT_TRUE(Tracker::TearDown());
+  EXPECT_FALSE(Tracker::TearDown());
+
+  StubUATracker stub;
+  EXPECT_TRUE(stub.OnLeveledUp("3") && stub.TrackPurchase("", 0, {}) && stub.TrackCustomEvent(""));
+}
+
+TEST(OlderSettings, KeepTheirFirstTokens) {
+  AdjustOptions options("app");
+  options.AddEvent(TrackerEvent::AppOpen, "first").AddEvent("AppOpen", "second").AddCustomEvent("AppOpen", "third");
+  options.AddCustomEvent("boss", "b");
+  EXPECT_EQ(options.GetEventToken("AppOpen"), "first");
+  EXPECT_TRUE(options.HasEventDefinition("boss"));
+  Settings settings = options.ToSettings();
+  EXPECT_EQ(settings.EventTokens.size(), 1u) << "the usual ones";
+  EXPECT_FALSE(settings.AddCustomEvent("Purchase", "p"));
+  EXPECT_TRUE(settings.AddCustomEvent("boss", "b"));
+}
+
+}  // namespace
+}  // namespace sdk::attribution

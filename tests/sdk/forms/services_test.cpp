@@ -1,0 +1,39 @@
+// What older programs ask the helpers of the services.
+#include "sdk/forms/services.h"
+
+using namespace sdk;
+using namespace sdk::forms;
+
+TEST(OldServiceNames, AnswerAsEver) {
+  using Chat = ConversationServiceExtensions;
+  using Filter = FilterAttribute;
+  using Role = GuildRole;
+  const auto secret = [](IdentityServiceErrorCategory category) {
+    return base::nameOf(AuthenticationFlowUtils::ToAuthSecretError(category));
+  };
+  const std::pair<std::string, std::string> cases[] = {
+      {jsonText(Chat::ToDictionary({.Limit = 75})), R"({"limit":75})"},
+      {jsonText(Chat::ToDictionary({.Begin = 100})), R"({"begin":100})"},
+      {jsonText(Chat::ListValue(Filter::Messages | Filter::Meta | Filter::Subscribers)),
+       R"(["subscribers","messages","meta"])"},
+      {jsonText(Chat::ListValue(static_cast<ReportCategoryCode>(33))), "[0,5]"},
+      {Chat::StringValue(AccessType::Moderated), "moderated"},
+      {GuildsUtil::ToGuildService(Role::Member | Role::Owner), "MEMBER, OWNER"},
+      {GuildsUtil::ToGuildService(Role::None), "NONE"},
+      {GuildsUtil::ToGuildService(GuildFieldSort::Descending).value(), "DESC"},
+      {GuildsUtil::ToFinderService(GuildFieldSort::Ascending).value(), "asc"},
+      {GuildsUtil::ToGuildService(static_cast<GuildResultFormat>(9)).value_or("none"), "none"},
+      {secret(IdentityServiceErrorCategory::AuthMalformed), "Invalid"},
+      {secret(IdentityServiceErrorCategory::InvalidAuthToken), "Expired"},
+      {secret(IdentityServiceErrorCategory::NoConnection), "Unknown"},
+      {AttachConflictDetails::Parse(R"({"game_account_id":"43"})")->RemotePlayerId.ToString(), "43"}};
+  for (const auto& [given, wanted] : cases) EXPECT_EQ(given, wanted);
+  EXPECT_FALSE(AttachConflictDetails::Parse(std::nullopt));
+
+  conversation::EditMetaParameters edit{.ConversationId = "c", .MetaData = base::Value::map({{"a", 1}, {"b", 2}})};
+  auto other = edit;
+  other.AppAuthTarget = Pid(int64_t{5});
+  EXPECT_EQ(edit, other);
+  other.MetaData = base::Value::map({{"b", 2}, {"a", 1}});
+  EXPECT_FALSE(edit == other);
+}
