@@ -57,6 +57,8 @@ void QuestHints::onStarted() {
   InputLimits& limits = InputSystem::Instance().Limits;
   limits.HintUI = [this] { return enabledUI_ ? &*enabledUI_ : nullptr; };
   limits.HintTiles = [this] { return enabledTiles_ ? &*enabledTiles_ : nullptr; };
+  if (HUDPanels* panels = HUDPanels::Instance())
+    following_ += panels->Changed.on(engine::safely([this] { SetHints(); }));
   following_ += root_->InnerToDoList->Settled.on(engine::safely([this] { SetHints(); }));
   following_ += root_->InnerToDoList->OnControllerChanged.on(engine::safely([this] { SetHints(); }));
   BuildModeModel& plan = *root_->BuildModeModel;

@@ -101,6 +101,22 @@ TEST_F(Merging, NothingOfItReachesACityThatTakesThePlaceOfThisOne) {
   EXPECT_EQ(standing(kFree), "BuildingEmpty");
 }
 
+TEST_F(Merging, WhatIsInTheHandIsNotInTheStore) {
+  const UIRootViewModel& hud = *UIRootViewModel::Instance();
+  root->LocalPlayerInfo->Blob.Storage.Set("BuildingPostOffice", 1);
+  EXPECT_EQ(hud.NumBuildingsStored(), 1);
+  int asked = 0;
+  const auto hears = CountTracked().on([&](const CountStat& stat) { asked += stat.kingdom == "storage"; });
+  ShowBuildTools();
+  stage.frames(30);
+  find("Panels")->child<BuildToolCell>("Storage").Take();
+  stage.frames(60);
+  EXPECT_EQ(asked, 1);
+  takeOut("BuildingPostOffice", {-5, -1});
+  EXPECT_EQ(hud.NumBuildingsStored(), 0);
+  EXPECT_FALSE(hud.HasStorageBuilding());
+}
+
 TEST_F(Merging, PutBackItIsSeenThere) {
   constexpr TileCoordinates kHome(-5, 2);
   for (const bool turned : {false, true}) {
