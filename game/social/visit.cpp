@@ -42,6 +42,7 @@ namespace {
 using Log = sdk::Log<VisitController>;
 constexpr const char* kPieces[] = {"BuildButton", "StoreButton", "TeamButton", "DynamicQuestButton"};
 constexpr float kLeastSeconds = 1;  // of the loading screen
+constexpr float kPatience = 0.6f;   // whoever waits longer hears other music
 constexpr int kSlices = 10;         // frames over which the city is drawn behind it
 constexpr const char* kMinigameBuilding = PlayerNameCache::kMinigameBuilding;
 
@@ -130,7 +131,6 @@ void VisitController::Enter() {
     enabledUI_ = {loadingScreen_};
     if (auto* shown = loadingScreen_->below<LoadingScreenViewModel>(engine::Search::All))
       shown->Initialize(hostName_, progress_);
-    if (root.GameSounds) waiting_ = root.GameSounds->WhileWaiting();
   }
   if (context.DialogRoot) loop_ = context.DialogRoot->start(load());
   CommitDetached(root.TransactionProcessor,
@@ -143,6 +143,8 @@ engine::Routine VisitController::load() {
   for (int left = kSlices; elapsed < kLeastSeconds || left >= 1;) {
     elapsed = std::min(elapsed + static_cast<float>(engine::frameTime().delta), kLeastSeconds);
     progress_.SetValue(std::min(elapsed / kLeastSeconds, static_cast<float>(kSlices - left) / kSlices));
+    GameSounds* sounds = ModelRoot::Instance().GameSounds;
+    if (loading_ && !waiting_ && sounds && elapsed > kPatience) waiting_ = sounds->WhileWaiting();
     if (!loading_) {
       // A city that this game cannot show is left again: nobody may be stuck on the way there.
       if (left == kSlices && !failed_) failed_ = !engine::guarded("visit", [this] { arrive(); });

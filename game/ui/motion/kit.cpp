@@ -15,11 +15,13 @@ using glm::vec3;
 
 static void setSize(SceneObject& object, const glm::vec2& size) { object.transform().setLocalScale(vec3(size, 1)); }
 
+constexpr float kUnseen = 1e-3f;  // not 0: models measure themselves meanwhile
+
 // Of that size when its time has come, and not to be seen before.
 Sequence& Arrives::begin(SceneObject& object, const glm::vec2& size, float after) {
   auto& move = *moves_.emplace_back(std::make_unique<Sequence>());
   if (after > 0) {
-    setSize(object, glm::vec2(0));
+    setSize(object, glm::vec2(kUnseen));
     move.WaitFor(object, after, [object = Ref<SceneObject>(object), size] { setSize(*object, size); });
   } else {
     setSize(object, size);

@@ -89,7 +89,8 @@ TEST_F(Hud, CoinsLeaveFromWhereTheirBubbleWas) {
     if (frame == 5) engine::destroy(from);
     city.stage.frame();
     for (const engine::SceneObject* icon : flights.children()) {
-      if (seen.insert(icon).second) EXPECT_LT(glm::distance(icon->transform().position(), corner), 200) << frame;
+      if (!seen.insert(icon).second) continue;
+      EXPECT_LT(glm::distance(icon->transform().position(), corner), 200) << frame;
     }
   }
   EXPECT_GT(seen.size(), 10u);

@@ -1,9 +1,11 @@
 // Templates in which each kind of binder shows something of one view model.
+#include "engine/motion/particles.h"
 #include "engine/scene/assets.h"
 #include "engine/scene/faults.h"
 #include "engine/scene/world.h"
 #include "engine/ui/label.h"
 #include "engine/ui/opacity_group.h"
+#include "engine/ui/widgets/button.h"
 #include "game/entry/types.h"
 #include "game/shell/statistics.h"
 #include "game/ui/binding/text_binders.h"
@@ -29,7 +31,7 @@ class Gauge final : public ViewModelBase {
   float angle = 90, share = 0.5f;
   int32_t level = 0;
   bool on = true;
-  std::string state = "Open", material = "paper", icon = "probe_icon";
+  std::string state = "Open", material = "screen", icon = "probe_icon";
   engine::Ref<BuildingColorPalette> palette;
 };
 
@@ -110,7 +112,7 @@ TEST_F(Widgets, ShowWhatTheirViewModelSays) {
        "left alone"},
       // The picture stands in a template of that name.
       {R"("Picture": {}, "UISpriteBinder": {"bindProperty": "GetIcon"})",
-       [](SceneObject& o) { return o.get<engine::Picture>()->sprite; }, "stickers/close"},
+       [](SceneObject& o) { return std::string(o.get<engine::Picture>()->sprite); }, "stickers/close"},
       {R"("ParticleSystem": {"shape": "Sphere", "radius": 10}, "UIParticleSizer": {"MatchTransformWidth": true, "MatchTransformHeight": true, "MapEmissionRate": true, "MinMaxTransformWidth": [100, 300], "MinMaxEmissionRate": [10, 30]})",
        [&](SceneObject& o) {
          const auto& system = *o.get<engine::ParticleSystem>();
