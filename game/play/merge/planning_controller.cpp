@@ -34,7 +34,10 @@ void PlanningController::Initialize(engine::SceneObject&) {
   HUDPanels::Show("BuildTip");
   replaced_ = root_.GameboardModel->OnGameboardInitialized.on(engine::safely([this] { Forget(); }));
   enabledUI_.push_back(InputSystem::Instance().CatchAllObject);
-  if (const auto& hud = UIContext::Instance().HUDRoot) enabledUI_.push_back(hud);
+  const UIContext& context = UIContext::Instance();
+  for (const auto& part : {context.HUDRoot, context.GuitarPickRoot}) {
+    if (part) enabledUI_.push_back(part);
+  }
 }
 
 void PlanningController::Forget() {
