@@ -328,10 +328,9 @@ void InspectRowViewModel::Explain() {
     const bool factory = of()->Data().ZoneType(*of()->Root().ProtoDB) == ZoneType::FACTORY;
     words.advice = T("Dialogs", std::string("InspectRevenueTooltipTipDescription") + (factory ? "Factory" : ""));
   };
-  const auto more = [&](const char* key) {
-    if (rates.MoreCars() <= 0) return;
-    words.lines.push_back(
-        T("Dialogs", key, {{"base", base::Any(Hourly(rates.wished))}, {"num", base::Any(rates.MoreCars())}}));
+  const auto more = [&] {
+    if (rates.MoreCars() > 0)
+      words.lines.push_back(T("Dialogs", "InspectMoreCars", {{"num", base::Any(rates.MoreCars())}}));
   };
   switch (row_) {
     case InspectRow::EARNED:
@@ -350,11 +349,14 @@ void InspectRowViewModel::Explain() {
       break;
     }
     case InspectRow::LEAVING:
-      more("InspectOutings");
+      words.lines.push_back(T("Dialogs", "InspectOutings",
+                              {{"num", base::Any(Hourly(rates.wished))},
+                               {"cars", base::Any(TK("Dialogs", of()->GetCar() + "_name", Hourly(rates.wished)))}}));
+      more();
       words.car = of()->GetCar();
       break;
     case InspectRow::MOOD:
-      more("InspectMoreCars");
+      more();
       break;
     default:
       break;

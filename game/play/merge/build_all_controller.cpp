@@ -92,8 +92,8 @@ void BuildAllController::Initialize(engine::SceneObject& object) {
     left.Owner = left.Follow = engine::Ref<engine::SceneObject>(arrows_->object());
     left.SetLayer(*this);
     zoningTool_ = left.object().below<ZoningToolViewModel>(engine::Search::All);
-    if (auto* pays = left.object().below<CakeToolViewModel>(engine::Search::All))
-      pays->Initialize(view_.get(), &view_->CanPay);
+    bill_ = left.object().below<CakeToolViewModel>(engine::Search::All);
+    if (bill_) bill_->Initialize(view_.get(), &view_->CanPay);
   }
   count("view");
 }
@@ -155,6 +155,7 @@ void BuildAllController::click(TileCoordinates tile) {
   const TilePtr seen = static_cast<const ITileGetter&>(plan).Get(tile);
   const bool free = !seen || seen->ZoneType(*root_.ProtoDB) == ZoneType::EMPTY;
   const int32_t before = plan.GetPlanningCount();
+  if (bill_) bill_->Wait();
   tool_.Tap(tile);
   if (mode == BuildModeType::ERASE && !free) count("add", seen->Id);
   if (mode == BuildModeType::ROAD && free) count("add");  // one that is taken away is none
@@ -171,6 +172,7 @@ void BuildAllController::drag(TileCoordinates tile) {
   const int32_t before = laid_;
   tool_.Stroke(tile);
   if (laid_ == before) return;
+  if (bill_) bill_->Wait();
   RaiseAudio(root_.BuildModeModel->BuildMode.Value() == BuildModeType::ROAD ? "PlanRoad" : "PlanZone");
   showArrows(tile);
 }

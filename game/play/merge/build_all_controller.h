@@ -8,6 +8,7 @@
 namespace game {
 
 class BuildModeViewModel;
+class CakeToolViewModel;
 class RoadArrows;
 class ZoningToolViewModel;
 
@@ -46,6 +47,7 @@ class BuildAllController final : public PlanningController {
   engine::Ref<BuildModeViewModel> view_;
   engine::Ref<RoadArrows> arrows_;
   engine::Ref<ZoningToolViewModel> zoningTool_;
+  engine::Ref<CakeToolViewModel> bill_;
   base::Hold cameraLock_;
   int32_t laid_ = 0;  // tiles, by strokes
   base::Subscriptions following_;

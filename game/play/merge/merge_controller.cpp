@@ -43,10 +43,7 @@ void MergeController::Initialize(engine::SceneObject& object) {
   view_ = object.get<MergeModeViewModel>();
   if (!view_ || !root_.ShownBoard) return Exit();
   BuildModeModel& plan = *root_.BuildModeModel;
-  const UIContext& context = UIContext::Instance();
-  for (const auto& part : {context.GuitarPickRoot, context.CompassRoot}) {
-    if (part) enabledUI_.push_back(part);
-  }
+  if (const auto& compass = UIContext::Instance().CompassRoot) enabledUI_.push_back(compass);
   plan.IsBuildPanel.SetValue(true);
   view_->Show(*this, root_);
   const auto focus = std::exchange(plan.TargetBuilding, std::nullopt);

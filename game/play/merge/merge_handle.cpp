@@ -73,6 +73,7 @@ MergeHandleViewModel& MergeHandleViewModel::Make(MergeController& screen, ModelR
 
 void MergeHandleViewModel::begin(std::optional<glm::vec2> place) {
   theOne() = this;
+  root_->GameboardCameraSystem->Press();  // whomever the eye was following
   place_ = raw_ = place.value_or(middleAt(*held_, held_->Target()));
   ground_ = middleAt(*held_, held_->Target());
   const BoardModels models{*root_->ProtoDB, *root_->GameboardModel, *root_->BuildModeModel,

@@ -38,7 +38,10 @@ void PlanningController::Initialize(engine::SceneObject&) {
   tool_ = root_.BuildModeModel->BuildMode.Changed.on(engine::safely(showPanel));
   replaced_ = root_.GameboardModel->OnGameboardInitialized.on(engine::safely([this] { Forget(); }));
   enabledUI_.push_back(InputSystem::Instance().CatchAllObject);
-  if (const auto& hud = UIContext::Instance().HUDRoot) enabledUI_.push_back(hud);
+  const UIContext& context = UIContext::Instance();
+  for (const auto& part : {context.HUDRoot, context.GuitarPickRoot}) {
+    if (part) enabledUI_.push_back(part);
+  }
 }
 
 void PlanningController::Forget() {

@@ -1,5 +1,6 @@
 #include "game/play/merge/tool_callouts.h"
 
+#include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/building.h"
@@ -52,6 +53,15 @@ void CakeToolViewModel::Initialize(BuildModeViewModel* sheet, const IObservable<
 }
 
 std::string CakeToolViewModel::GetBill() const { return (GetCost() < 0 ? "+" : "") + ShortNumber(std::abs(GetCost())); }
+
+bool CakeToolViewModel::IsCalm() const { return engine::frameTime().now >= calm_; }
+
+void CakeToolViewModel::Wait() {
+  constexpr float kCalm = 1.2f, kSurely = 0.05f;
+  calm_ = engine::frameTime().now + kCalm;
+  NotifyPropertyChanged("IsCalm");
+  NotifyPropertyChanged("IsCalm", kCalm + kSurely);
+}
 
 void CakeToolViewModel::ConfirmButton() {
   if (sheet_) sheet_->OnApplyButton();

@@ -37,6 +37,9 @@ class CakeToolViewModel final : public ViewModelBase {
   int32_t GetCost() const { return planningCost_ ? planningCost_->Value() : 0; }
   bool HasCost() const { return GetCost() != 0; }
   std::string GetBill() const;  // what one gets back has a plus
+  // It waits until the finger has done with planning: the next tap may be meant for the ground behind it.
+  bool IsCalm() const;
+  void Wait();
   void ConfirmButton();
   void CancelButton() {}  // the sheet below has one
   void onDestroyed() override;
@@ -45,6 +48,7 @@ class CakeToolViewModel final : public ViewModelBase {
   engine::Ref<BuildModeViewModel> sheet_;
   const IObservable<bool>* canConfirm_ = nullptr;
   const IObservable<int32_t>* planningCost_ = nullptr;
+  double calm_ = 0;  // from then on
   base::Subscriptions following_;
 };
 
@@ -129,7 +133,7 @@ struct base::Names<game::MergingToolViewModel::CanAffordState> {
 };
 BINDABLE(ZoningToolViewModel, ViewModelBase, ShowZoneLimits, GetZoneCount, GetZoneLimit, AtZoneLimit, GetAmountLeft,
          GetState);
-BINDABLE(CakeToolViewModel, ViewModelBase, CanConfirm, GetCost, HasCost, GetBill, ConfirmButton, CancelButton);
+BINDABLE(CakeToolViewModel, ViewModelBase, CanConfirm, GetCost, HasCost, GetBill, IsCalm, ConfirmButton, CancelButton);
 BINDABLE(MergePanelViewModel, ViewModelBase, GetTypeName, GetDensity, GetNextDensity, GetHintColor, GetUpgradeCost,
          OnUpgradButtonPressed);
 BINDABLE(FrostingToolViewModel, ViewModelBase, CanConfirm, CanSwap, CanConfirmAny, CanRotate, CanAfford, CanStore,

@@ -16,6 +16,7 @@
 #include "game/play/merge/merge_mode.h"
 #include "game/play/merge/road_arrows.h"
 #include "game/play/merge/show.h"
+#include "game/play/merge/tool_callouts.h"
 #include "game/play/quests/show.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/statistics.h"
@@ -368,6 +369,25 @@ TEST_F(Merging, ThePlanIsToldInWords) {
   plan.Set({-4, -1}, std::make_shared<TileData>("BuildingHomeBasic_0", 0));
   plan.Set({-5, 2}, std::make_shared<TileData>("BuildingEmpty", 0));
   EXPECT_EQ(box->GetPlanned(), "2 homes, 1 plot freed");
+}
+
+TEST_F(Merging, APlanIsPaidForWhereTheFingerIs) {
+  constexpr TileCoordinates kFree(-5, 0);
+  ShowBuildTools();
+  stage.frames(60);
+  auto& bill = *engine::World::current().first<CakeToolViewModel>(engine::Search::All);
+  EXPECT_FALSE(bill.CanConfirm()) << "for nothing";
+  root->BuildModeModel->BuildModeTarget.SetValue(BuildModeModel::Target{BuildModeType::ROAD, ZoneType::ROAD});
+  root->GameboardInputSystem->OnClick.raise(kFree);
+  EXPECT_TRUE(bill.CanConfirm());
+  EXPECT_FALSE(bill.IsCalm()) << "he may go on planning";
+  stage.frames(90);
+  EXPECT_TRUE(bill.IsCalm());
+  EXPECT_TRUE(InputSystem::Instance().CheckEnabledUI(&bill.object())) << "a finger reaches it";
+  bill.ConfirmButton();
+  stage.frames(60);
+  EXPECT_FALSE(ToDoList::Busy());
+  EXPECT_EQ(root->GameboardModel->ZoneAt(kFree.index), ZoneType::ROAD);
 }
 
 TEST_F(Merging, WhoeverIsShownTheToolsDoesNotLoseThemByTheBackKey) {
