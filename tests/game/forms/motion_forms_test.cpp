@@ -1,6 +1,7 @@
 // Older names for motions, sounds and bound values.
 #include <gtest/gtest.h>
 
+#include "base/data/json.h"
 #include "engine/scene/faults.h"
 #include "engine/scene/world.h"
 #include "game/forms/binding_forms.h"
