@@ -1,5 +1,6 @@
 #include "game/play/merge/merge_handle.h"
 
+#include <algorithm>
 #include <cmath>
 #include <glm/geometric.hpp>
 
@@ -9,6 +10,7 @@
 #include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
 #include "engine/scene/world.h"
+#include "engine/ui/pointer/event_system.h"
 #include "engine/ui/pointer/pick.h"
 #include "game/city/happiness/happiness_system.h"
 #include "game/data/definitions/proto_database.h"
@@ -181,8 +183,15 @@ std::optional<glm::vec2> MergeHandleViewModel::groundAt(glm::vec2 point) const {
   return glm::vec2(x, z);
 }
 
+bool MergeHandleViewModel::liesUnder(glm::vec2 point) const {
+  std::vector<engine::Hit> hits;
+  engine::EventSystem::current().hits(point, hits);
+  return std::ranges::any_of(hits, [&](const engine::Hit& hit) { return hit.object.get() == &object(); });
+}
+
 void MergeHandleViewModel::OnDragStarted(engine::PointerEvent& event) {
-  if (merging_ || ended_) return;
+  // Of two fingers one may stay, far from the building, which has gone home meanwhile.
+  if (merging_ || ended_ || (dragged_ && !liesUnder(event.pressPosition))) return;
   isResting.SetValue(false);
   refusedAt_.reset();
   const auto ground = groundAt(event.pressPosition);

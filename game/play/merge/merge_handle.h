@@ -77,6 +77,7 @@ class MergeHandleViewModel final : public ViewModelBase,
   void putDown(MergeController& screen);
   void count(const char* what, const base::OptText& family = {}, int64_t value = 1) const;
   std::optional<glm::vec2> groundAt(glm::vec2 point) const;
+  bool liesUnder(glm::vec2 point) const;
   void tapped(TileCoordinates tile);
 
   engine::Ref<engine::SceneObject> model_;
