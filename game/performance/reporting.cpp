@@ -45,10 +45,9 @@ void PerformanceSystem::report() {
   reportedFrames_ = counter->FrameCount();
   if (!inLevel() && !mode_.empty())
     tell("fps_" + mode_, std::nullopt, counter->GetFPS(), std::to_string(targetFrameRate_));
-  if (!mode_.empty()) {
+  if (!mode_.empty()) reportMode(*counter);
+  if (!inLevel() && mode_.find("vignette") != std::string::npos)
     JXCrashReportingManager::LeaveBreadcrumb(" Leaving " + mode_);
-    reportMode(*counter);
-  }
   tell("dpl", base::nameOf(CurrentDevicePerfLevel), static_cast<float>(CurrentDevicePerfLevel), mode_);
 }
 

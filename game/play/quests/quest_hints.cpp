@@ -158,7 +158,7 @@ void QuestHints::compute() {
     hintGestures(top);
     hintForced(QuestHintType::TOOLS);
   } else if (is(top, kMerge)) {
-    hintTiles(top);
+    if (!toolWanted()) hintTiles(top);
     const bool rests = CarriedBuilding && CarriedBuilding() == Carried::Resting;
     hintButtons(rests ? QuestHintType::BUILD : QuestHintType::PLAN);
     hintGestures(top);
@@ -198,19 +198,27 @@ void QuestHints::limitToBoard() {
   enabledUI_ = board();
 }
 
-// Without the tool that makes what the quest wants, marked tiles would only keep him from choosing it.
-bool QuestHints::holdsTool() const {
+// What makes the building that the quest asks for: a kind of zone in the tool box. Others are carried there.
+std::optional<ZoneType> QuestHints::toolWanted() const {
   const ProtoQuest* now = quest();
-  const auto* wanted = now ? root_->ProtoDB->GetDataByTypeAndId<ProtoBuilding>(now->goalTileId) : nullptr;
-  const BuildModeModel& plan = *root_->BuildModeModel;
-  const BuildModeType tool = plan.BuildMode.Value();
-  if (!wanted || !wanted->ZoneData) return tool != BuildModeType::NONE;
+  if (!now || now->goalType != QuestGoalType::BUILD) return std::nullopt;
+  const auto* wanted = root_->ProtoDB->GetDataByTypeAndId<ProtoBuilding>(now->goalTileId);
+  if (!wanted || !wanted->ZoneData) return std::nullopt;
   const ZoneType zone = wanted->ZoneData->Type;
-  return zone == ZoneType::ROAD ? tool == BuildModeType::ROAD
-                                : tool == BuildModeType::ZONE && plan.BuildZone.Value() == zone;
+  return zone == ZoneType::ROAD || !toolOf(zone).empty() ? std::optional(zone) : std::nullopt;
 }
 
-// True while one of the tiles still waits for its building.
+// Without it, marked tiles would only keep him from choosing it.
+bool QuestHints::holdsTool() const {
+  const BuildModeModel& plan = *root_->BuildModeModel;
+  const BuildModeType tool = plan.BuildMode.Value();
+  const auto zone = toolWanted();
+  if (!zone) return tool != BuildModeType::NONE;
+  return *zone == ZoneType::ROAD ? tool == BuildModeType::ROAD
+                                 : tool == BuildModeType::ZONE && plan.BuildZone.Value() == *zone;
+}
+
+// True while the buttons are not asked for yet: one of the tiles still waits for its building.
 bool QuestHints::hintTiles(const GameController* top) {
   const ProtoQuest* now = quest();
   const bool planning = is(top, kBuild) || is(top, kMerge);
@@ -230,6 +238,12 @@ bool QuestHints::hintTiles(const GameController* top) {
     enabledTiles_->add(tile.index);
     const TilePtr there = static_cast<const ITileGetter&>(plan).Get(tile);
     waits |= !there || there->ZoneType(*root_->ProtoDB) == ZoneType::EMPTY;
+  }
+  // All of them are built on, and the quest goes on: he must find another place.
+  if (planning && !waits && !anyPlanned_) {
+    wishedTiles_.clear();
+    enabledTiles_.reset();
+    return true;
   }
   if (!is(top, kMerge)) enabledUI_ = board();
   return waits;

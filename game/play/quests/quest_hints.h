@@ -57,6 +57,7 @@ class QuestHints final : public engine::Component {
   void compute();
   void limitToBoard();
   InputLimits::Roots board() const;
+  std::optional<ZoneType> toolWanted() const;
   bool holdsTool() const;
   bool hintTiles(const GameController* top);
   void hintButtons(QuestHintType type);

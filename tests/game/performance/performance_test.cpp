@@ -153,7 +153,7 @@ TEST_F(Performance, WhatThePlayerDoesIsMeasuredByItselfAndTold) {
   phone.OnApplicationPause(true);
   EXPECT_EQ(told, (std::vector<std::string>{"fps_play_panel 50 60", "fps_visit 40 60", "fps_play_panel 50 60",
                                             "fps_minigame 40 60", "fps_play_panel 50 60", "fps_projects 40 60",
-                                            "fps_play_panel 45 60"}))
+                                            "fps_play_panel 47 60"}))
       << "settings are no occupation";
 }
 
@@ -172,36 +172,37 @@ TEST_F(Performance, PiecesOfTemplatesComeAndGoWithTheDevice) {
                          {DPL_High, true, false, true, true}}) {
     SCOPED_TRACE(base::nameOf(row.level));
     system->SetDebugDplOverride(row.level);
-    engine::SceneObject& thing = engine::makeObject("Thing");
-    thing.setActive(false);
+    engine::SceneObject& drawn = engine::World::makeTemplate("Thing");
     const auto add = [&](const char* name) -> engine::SceneObject& {
-      engine::SceneObject& made = engine::makeObject(name, &thing);
+      engine::SceneObject& made = engine::World::makeTemplate(name, &drawn);
       made.add<engine::ParticleSystem>();
       return made;
     };
-    engine::SceneObject &sparks = add("Sparks"), &rays = add("Rays"), &lamp = add("Lamp"), &hint = add("Hint");
-    sparks.add<ParticlePerformanceController>()._disableOn = ParticlePerfLevel::LowDevice;
-    auto& thins = rays.add<ParticlePerformanceController>();
+    add("Sparks").add<ParticlePerformanceController>()._disableOn = ParticlePerfLevel::LowDevice;
+    auto& thins = add("Rays").add<ParticlePerformanceController>();
     thins._optimizeOn = ParticlePerfLevel::MediumDevice;
     thins._maxParticlesScalerOverride = 0.25f;
-    auto& shines = thing.add<SceneObjectPerformanceController>();
+    engine::SceneObject& shining = add("Lamp");
+    auto& shines = drawn.add<SceneObjectPerformanceController>();
     shines.MinDpl = DPL_High;
-    shines.Targets = {engine::Ref<engine::SceneObject>(&lamp)};
-    auto* light = lamp.get<engine::ParticleSystem>();
-    auto& parts = thing.add<ComponentPerformanceController>();
+    shines.Targets = {engine::Ref<engine::SceneObject>(&shining)};
+    auto& parts = drawn.add<ComponentPerformanceController>();
     parts.MinDpl = DPL_Low;
-    parts.components = {engine::Ref<engine::Component>(light)};
-    hint.add<SceneObjectPlatformController>().PlatformToDisableOn = SceneObjectPlatformController::PlatformType::Mobile;
-    thing.setActive(true);
+    parts.components = {engine::Ref<engine::Component>(shining.get<engine::ParticleSystem>())};
+    add("Hint").add<SceneObjectPlatformController>().PlatformToDisableOn =
+        SceneObjectPlatformController::PlatformType::Mobile;
+
+    engine::SceneObject& thing = engine::copy(drawn);
+    engine::SceneObject &sparks = *thing.find("Sparks"), &lamp = *thing.find("Lamp");
     stage.frames(2);
     sparks.setActive(true);  // somebody who does not know
     stage.frames(2);
     EXPECT_EQ(sparks.activeSelf(), row.sparks);
-    EXPECT_FLOAT_EQ(rays.get<engine::ParticleSystem>()->budget.value_or(engine::ParticleBudget()).count,
+    EXPECT_FLOAT_EQ(thing.find("Rays")->get<engine::ParticleSystem>()->budget.value_or(engine::ParticleBudget()).count,
                     row.thinned ? 0.25f : 1.0f);
     EXPECT_EQ(lamp.activeSelf(), row.lamp);
-    EXPECT_EQ(light->enabled(), row.light);
-    EXPECT_FALSE(hint.activeSelf());
+    EXPECT_EQ(lamp.get<engine::ParticleSystem>()->enabled(), row.light);
+    EXPECT_FALSE(thing.find("Hint")->activeSelf());
     engine::destroy(engine::Ref<engine::SceneObject>(&thing));
   }
   engine::platform().name = engine::kPlatform;

@@ -16,6 +16,7 @@
 #include "game/shell/local_player_info.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/camera/gameboard_camera_system.h"
+#include "tests/game/play/quests/shown_hint.h"
 #include "tests/kit/screens/played_city.h"
 
 namespace game {
@@ -68,8 +69,8 @@ TEST_F(QuestSteps, ChangeWhatTheySayAndOnlyWhereTheyCount) {
               {QUEST_ONSCREEN, Intro, [&] { return card.GetState() == State::OPEN; }},
               {QUEST_OFFSCREEN, Outro, [&] { return card.GetState() == State::OFFSCREEN; }},
               {QUEST_COMPLETE, Outro, [&] { return card.GetState() == State::COMPLETE; }},
-              {LOCK_HOME_ZONE_BUTTON, Both, [&] { return tool(ZoneType::HOME) == Tool::Locked; }},
               {UNLOCK_HOME_ZONE_BUTTON, Both, [&] { return tool(ZoneType::HOME) == Tool::New; }},
+              {LOCK_HOME_ZONE_BUTTON, Both, [&] { return tool(ZoneType::HOME) == Tool::Locked; }},
               {UNLOCK_SHOP_ZONE_BUTTON, Both, [&] { return tool(ZoneType::SHOP) == Tool::New; }},
               {LOCK_SHOP_ZONE_BUTTON, Both, [&] { return tool(ZoneType::SHOP) == Tool::Locked; }},
               {BLOCK_STORAGE, Both, [&] { return !hud.HasStorageBuilding(); }},
@@ -87,6 +88,7 @@ TEST_F(QuestSteps, ChangeWhatTheySayAndOnlyWhereTheyCount) {
                [&] {
                  return looksAt({-5, 1});
                }},
+              {RECALCULATE, Outro, [&] { return city.root->CitySimFast->Simulating(); }},
               {BLOCK_YELLOW_EP, Outro, [] { return LootTables::Withheld == "EPYellow"; }},
               {ALLOW_YELLOW_EP, Outro, [] { return LootTables::Withheld.empty(); }},
               {BLOCK_HINTS, Both, [&] { return story.BlockHints; }},
@@ -94,8 +96,8 @@ TEST_F(QuestSteps, ChangeWhatTheySayAndOnlyWhereTheyCount) {
               {FTUE_COMPLETE, Both, [&] { return introduced; }},
               {ENSURE_HOME_CUPCAKE, Intro,
                [&] { return city.root->GameboardModel->GhostTileList().contains(TileCoordinates(-4, 0).index); },
-               "QuestHomeRight"},
-              {RECALCULATE, Outro, [&] { return city.root->CitySimFast->Simulating(); }}};
+               "QuestHomeRight"}};
+  ASSERT_TRUE(until([&] { return !city.root->CitySimFast->Simulating(); }));
   for (const auto& row : rows) {
     SCOPED_TRACE(base::nameOf(row.type));
     EXPECT_FALSE(row.done()) << "the step before has done it";
@@ -213,12 +215,14 @@ TEST_F(QuestSteps, HintsMayStayWithAQuestThatHasEnded) {
   const auto shows = [&](const char* gesture) {
     QuestHints::Instance()->SetHints();
     city.stage.frames(3);
-    return city.find(std::string("Hints/") + gesture) != nullptr;
+    return shownHint(city, gesture);
   };
   ASSERT_TRUE(shows("show_build"));
   play(FREEZE_HINTS, true);
   play(FREEZE_HINTS, true);
   save.CompletedQuest.SetValue("Quest007");
+  city.stage.frames(3);
+  city.HearOut();
   EXPECT_TRUE(shows("show_build"));
   play(THAW_HINTS, true);
   EXPECT_TRUE(shows("show_build"));

@@ -30,6 +30,7 @@
 #include "game/ui/screens/scrim.h"
 #include "game/ui/screens/show.h"
 #include "game/view/audio/sound_system.h"
+#include "tests/game/play/quests/shown_hint.h"
 #include "tests/kit/scene/fingers.h"
 #include "tests/kit/screens/played_city.h"
 
@@ -384,6 +385,9 @@ TEST_F(Quests, WhileTheToolsAreOpenOnlyTheHintedTilesCanBePlanned) {
   plan.TilesChanged.raise();
   EXPECT_FALSE(hints.EnabledTiles()->contains(TileCoordinates::Index(-6, 3))) << "it is done";
   EXPECT_TRUE(lay(-5, 3));
+  quest.MakeZoneHints = {{-5, 2, ""}};
+  plan.TilesChanged.raise();
+  EXPECT_FALSE(hints.EnabledTiles()) << "a house stands there already, and he must get on";
   city.root->BuildModeModel->BuildMode.SetValue(BuildModeType::NONE);
   tools->Exit();
   city.stage.frames(2);
@@ -510,7 +514,7 @@ TEST_F(Quests, ADeliveryIsGatheredBroughtAndThankedFor) {
   save.Flags.Set("dailytasks", 1);
   city.root->GameboardModel->SocialEnabled = true;
   changed();
-  const auto* button = city.find("HUD/Safe/Daily")->find("Contents/New");
+  engine::SceneObject* const button = city.find("HUD/Safe/Daily")->find("Contents/New");
   save.DailyTaskStartTime.SetValue(base::OffsetDate::utc(base::utcNow()));
   EXPECT_TRUE(until([&] { return button->activeSelf(); })) << "nobody has looked at it yet";
   changed();
@@ -563,7 +567,7 @@ TEST_F(Quests, EachTaskThatIsDoneIsToldOnce) {
 
 TEST_F(Quests, TheFirstRoadHasItsPlace) {
   const QuestHints& hints = *QuestHints::Instance();
-  const auto hand = [&](const char* gesture) { return city.find(std::string("Hints/") + gesture) != nullptr; };
+  const auto hand = [&](const char* gesture) { return shownHint(city, gesture); };
   city.stage.frames(2);
   EXPECT_TRUE(hand("show_build"));
   ShowBuildTools();
@@ -590,7 +594,7 @@ TEST_F(Quests, AToolPointsAtItselfWhenNobodyFindsIt) {
   save.CompletedQuest.SetValue("Quest004");
   changed();
   city.HearOut();
-  const auto hand = [&] { return city.find("Hints/hand") != nullptr; };
+  const auto hand = [&] { return shownHint(city, "hand"); };
   city.stage.frames(5 * 60);
   EXPECT_FALSE(hand());
   city.stage.frames(2 * 60);

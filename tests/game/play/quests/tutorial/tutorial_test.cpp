@@ -98,18 +98,18 @@ TEST_F(Tutorial, IsNotPlayedAgainWhenTheSaveComesFromTheServer) {
 // What no lesson of the game needs yet.
 TEST_F(Tutorial, EveryStepDoesWhatItIsCalled) {
   std::vector<std::string> heard;
-  const base::Subscription sounds = AudioRaised().on([&](const AudioRequest& sound) { heard.push_back(sound.id); });
+  const base::Subscription sounds = AudioRaised().on([&](const AudioRequest& sound) { heard.emplace_back(sound.id); });
   for (const char* type :
-       {"PlaySoundAction", "StatTrackMilestone", "ShowDialog", "ShowDialog", "HideDialog", "LimitInteraction"})
+       {"PlaySoundAction", "StatTrackMilestone", "ShowDialog", "HideDialog", "ShowDialog", "LimitInteraction"})
     step(lesson, type);
   lesson.actions[0].protoId = "Flip", lesson.actions[1].milestone = "lesson";
-  lesson.actions[2].protoId = lesson.actions[3].protoId = "LessonSkip";
+  lesson.actions[2].protoId = lesson.actions[4].protoId = "LessonSkip";
   lesson.actions[5].locator = "Settings";
   system.TryStart(lesson);
   const auto dialogs = [&] { return city.find("Dialogs")->all<FtueSkipButton>().size(); };
   city.run([&] { return counted.size() == 5; });
   EXPECT_EQ(heard.front(), "Flip");
-  EXPECT_EQ(dialogs(), 1u) << "the last one is taken away";
+  EXPECT_EQ(dialogs(), 1u) << "the first one was taken away";
   const GameController& running = *ToDoList::OuterInstance().Controller();
   city.stage.frames(2);
   ASSERT_TRUE(running.EnabledUI() && running.EnabledUI()->size() == 1);
@@ -126,6 +126,7 @@ TEST_F(Tutorial, WaitsForWhatItNeeds) {
   lesson.job = "ProjectWindowBoxes";
   EXPECT_TRUE(system.CheckCriteriaAndBucket(lesson));
   save.ProjectScheduleProgress.Set("ScheduleGreen", 1);
+  EXPECT_THROW(city.root->TransactionProcessor->InitializeLastProcessedChecksum(), base::Error);  // changed by hand
   EXPECT_TRUE(until([&] { return save.CompletedFTUEs.Contains(lesson.id); })) << "that page is turned";
 
   next.spawnsFrom = "", next.startState = ProtoFTUEStartState::Build;

@@ -1,0 +1,15 @@
+// Whether a hand or a gesture stands before the player's eyes, by the name of its template.
+#pragma once
+
+#include "tests/kit/screens/played_city.h"
+
+namespace game {
+
+inline bool shownHint(kit::PlayedCity& city, std::string_view name) {
+  for (const engine::SceneObject* hint : city.find("Hints")->children()) {
+    if (hint && hint->name().starts_with(name)) return true;
+  }
+  return false;
+}
+
+}  // namespace game
