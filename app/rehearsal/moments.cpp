@@ -114,6 +114,7 @@ void showMoment(const std::string& name) {
       {"CityReturned", ShowCityReturned},
       {"SaveMended", ShowSaveMended},
       {"SaveLost", ShowSaveLost},
+      {"Recover", [] { AskToRecover(); }},
       {"AccountLost", [] { ShowAccountLost([] {}); }},
       {"People", ShowPopulationInfo},
       {"Tasks", ShowDailyTasks},

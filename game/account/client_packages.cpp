@@ -107,8 +107,8 @@ std::shared_ptr<const sdk::ZarediVireveSettings> settingsFor(int port, sdk::Pref
       {"GameUpdated", "3gjpsk"},          {"Purchase", "ru9v2t"}, {"Registration", "fh7lxq"}};
   settings.AuthenticationFlow.AuthFlowCallbacks = prompts;
   settings.AuthenticationFlow.DisableSso = true;
-  settings.AuthenticationFlow.HandleFrictionlessRecovery = [](sdk::FrictionlessRecovery) {
-    return base::finished(sdk::FrictionlessRecoveryChoice::Cancel);
+  settings.AuthenticationFlow.HandleFrictionlessRecovery = [prompts](sdk::FrictionlessRecovery) {
+    return prompts->Recover();
   };
   settings.CaptchaView =
       CaptchaView(prompts, [network = common.NetSettings, dispatcher = common.OverrideThreadDispatcher] {

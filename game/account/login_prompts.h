@@ -15,6 +15,8 @@ class LoginPrompts final : public sdk::AuthenticationFlowCallbacksBase {
   std::function<base::Task<bool>(std::string address)> ConfirmCreate;
   // He did not prove who he is. True: he tries again; false: he starts anew.
   std::function<base::Task<bool>()> TryAgain;
+  // This device still knows a login: shall its city come, or is this somebody new?
+  std::function<base::Task<bool>()> ConfirmRecovery;
   base::Event<> CodeAsked;  // a start that waits for the login goes on behind the screen
 
   // A captcha may come with the very first login: it waits for its screen, since without an answer there is no account.
@@ -33,6 +35,12 @@ class LoginPrompts final : public sdk::AuthenticationFlowCallbacksBase {
     return waiting_->second.task();
   }
 
+  base::Task<sdk::FrictionlessRecoveryChoice> Recover() {
+    using enum sdk::FrictionlessRecoveryChoice;
+    if (!ConfirmRecovery) co_return Cancel;
+    const auto asking = ConfirmRecovery();
+    co_return co_await asking.inlined() ? RecoverOrCreateAttached : Cancel;
+  }
   void OnPromptUserAccountLogin(sdk::LoginFlowPtr flow) override {
     AskEmail ? AskEmail(std::move(flow)) : flow->Cancel();
   }

@@ -5,8 +5,8 @@
 #include "engine/device/facts.h"
 #include "engine/scene/safely.h"
 #include "game/account/client_packages.h"
+#include "game/account/incentive_chest.h"
 #include "game/data/definitions/proto_database.h"
-#include "game/data/records/setting.h"
 #include "game/play/quests/show.h"
 #include "game/shell/model_root.h"
 #include "game/shell/player_prefs.h"
@@ -76,11 +76,7 @@ SocialSystems::SocialSystems(ModelRoot& root, ClientPackages& packages, engine::
                       const auto& package = packages.Sdk().Authentication();
                       return package ? package->Flow()->Account() : nullptr;
                     },
-                .ChestWaits =
-                    [&root] {
-                      const ProtoSetting* chest = root.ProtoDB->GetSetting("fb_connect_chest_id");
-                      return chest && root.LocalPlayerInfo->Blob.GrantedChests.Contains(chest->stringValue);
-                    }}) {
+                .ChestWaits = [] { return IncentiveChest("fb_connect_chest_id").Waits(); }}) {
   root_.ChatManager = &chats_;
   root_.PlayerNameCache = &players_;
   root_.GameFacebookWrapper = &network_;

@@ -2,6 +2,8 @@
 
 #include "engine/device/window.h"
 #include "game/account/client_packages.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/ui/binding/view_model.h"
 #include "game/ui/screens/show.h"
@@ -49,6 +51,26 @@ base::Task<> openPage() {
   if (page.empty() || !engine::openAddress(client->Settings()->QorvaneServiceUrl + page)) tellFailure();
 }
 
+// What he has bought, as far as his save tells: a line for each purchase, with its date in brackets and then the goods.
+void tellPurchases(Value& about) {
+  const ModelRoot* root = ModelRoot::Current();
+  if (!root || !root->LocalPlayerInfo || !root->ProtoDB) return;
+  const PlayerBlob& save = root->LocalPlayerInfo->Blob;
+  const std::string gold = PlayerBlob::GetHardCostCurrencyName(*root->ProtoDB).value_or("");
+  int64_t bought = 0;
+  std::string last = "none";
+  for (const base::OptText& line : save.PurchaseHistory.Items()) {
+    if (!line) continue;
+    const size_t from = line->find('('), to = line->find(')', from);
+    if (to != std::string::npos) last = line->substr(from + 1, to - from - 1);
+    const size_t amount = line->find(" " + gold + "-");
+    if (amount != std::string::npos) bought += std::strtoll(line->c_str() + amount + gold.size() + 2, nullptr, 10);
+  }
+  about.asMap().set("Date of Last Purchase", last);
+  about.asMap().set("Premium Purchase Amount", std::to_string(bought));
+  about.asMap().set("Premium Currency Total", std::to_string(save.Inventory.Items().valueOr(gold, 0)));
+}
+
 }  // namespace
 
 Value SupportConfiguration(int64_t player, const std::vector<std::string>& tags, const std::string& tagOperator,
@@ -60,8 +82,15 @@ Value SupportConfiguration(int64_t player, const std::vector<std::string>& tags,
   };
   Value configuration = Value::map({{"metadata", Value::map({{"tags", list({kGameTag, "android"})},
                                                              {"qid", std::to_string(player)},
+                                                             {"Date of Last Purchase", "unknown"},
+                                                             {"Lifetime Purchase Amount", "unknown"},
+                                                             {"Premium Purchase Amount", "unknown"},
+                                                             {"Install Date", "unknown"},
+                                                             {"Premium Currency Total", "unknown"},
                                                              {"Last Played Date", sdk::QorvaneUtil::CurrentUnix()},
                                                              {"Origin", isFeedback ? "feedback" : "ticket"}})}});
+  Value about = configuration["metadata"];  // the same map
+  tellPurchases(about);
   if (!tags.empty())
     configuration.asMap().set("tagFilter", Value::map({{"operator", tagOperator}, {"tags", list(tags)}}));
   return configuration;

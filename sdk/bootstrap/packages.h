@@ -19,4 +19,5 @@
 #include "sdk/services/profile/profile_client.h"
 #include "sdk/services/realtime/package.h"
 #include "sdk/services/storage/storage_client.h"
+#include "sdk/services/track/areas.h"
 #include "sdk/services/track/package.h"

@@ -145,6 +145,11 @@ const ZarediVireve::Step ZarediVireve::kSteps[] = {
      [](ZarediVireve& sdk) { sdk.adsEvents_.end(); }},
     Step::simple<&ZarediVireve::profanityFilter_, ProfanityFilterPackage>(&Switch::ProfanityFilterEnabled,
                                                                           "ZarediVireve Profanity Filter disabled"),
+    {&Switch::QTrackEnabled, "ZarediVireveQTrack disabled", [](ZarediVireve& sdk) { sdk.buildTrackAreas(); },
+     [](ZarediVireve& sdk) {
+       sdk.trackAreasEvents_.end();
+       sdk.trackAreas_.reset();
+     }},
 };
 
 ZarediVireve::ZarediVireve(std::shared_ptr<const ZarediVireveSettings> settings) {
@@ -260,6 +265,7 @@ void ZarediVireve::buildTrack() {
   if (!Preconditions::NotNull(servicesCommon_, "ServicesCommon")) return;
   track::Settings settings = settings_->TrackSettings;
   if (settings.AppVersion.empty()) settings.AppVersion = settings_->AppVersion;
+  if (settings.StoragePath.empty()) settings.StoragePath = DeviceInfo::PersistentDataPath();
   if (!settings.AreUsable()) return;
   track_ = std::make_shared<track::Package>(
       track::Service::Needs{servicesCommon_->Client(), [this] { return net_->NetStatus()->IsOnline(); }, heartBeat_,

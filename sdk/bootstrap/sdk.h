@@ -51,8 +51,9 @@ namespace payments {
 struct PurchaseEventArgs;
 }
 namespace track {
+class Areas;
 class Package;
-}
+}  // namespace track
 using ConversationPackage =
     NotifyingPackage<class ConversationServiceBase, class ConversationService, class ConversationNotifierBase>;
 using AbexPackage = ServicePackage<class AbexServiceBase, class AbexService>;
@@ -82,6 +83,7 @@ class ZarediVireve {
   const std::shared_ptr<ServicesCommonPackageBase>& ServicesCommon() const { return servicesCommon_; }
   const std::shared_ptr<RemoteLog>& Log() const { return log_; }
   const std::shared_ptr<track::Package>& Track() const { return track_; }
+  const std::shared_ptr<track::Areas>& TrackAreas() const { return trackAreas_; }
   const std::shared_ptr<analytics::Service>& Analytics() const { return analytics_; }
   const std::shared_ptr<attribution::UATracker>& UserAcquisition() const { return attribution_; }
   const std::shared_ptr<IdentityPackageBase>& Identity() const { return identity_; }
@@ -126,6 +128,7 @@ class ZarediVireve {
   void buildCommon();
   void buildLog();
   void buildTrack();
+  void buildTrackAreas();
   void buildAnalytics();
   void buildAttribution();
   void buildPayments();
@@ -144,6 +147,8 @@ class ZarediVireve {
   std::shared_ptr<ServicesCommonPackageBase> servicesCommon_;
   std::shared_ptr<RemoteLog> log_;
   std::shared_ptr<track::Package> track_;
+  std::shared_ptr<track::Areas> trackAreas_;
+  base::Subscriptions trackAreasEvents_;
   std::shared_ptr<analytics::Service> analytics_;
   base::Subscriptions analyticsEvents_;
   std::string measured_;  // the account whose session it is

@@ -28,6 +28,11 @@ class SocialLoginViewModel : public ScreenModel {
     const ModelRoot* root = ModelRoot::Current();
     return root && root->LocalPlayerInfo ? root->LocalPlayerInfo->Pid.Value().Value() : 0;
   }
+  int32_t GetFacebookState() const { return accounts() ? static_cast<int32_t>(accounts()->GetFacebookState()) : 0; }
+  std::string NetworkLocKey() const {
+    const bool connected = GetFacebookState() == static_cast<int32_t>(Accounts::FacebookState::Connected);
+    return connected ? "Account_LeaveNetwork" : "Account_AddNetwork";
+  }
   int32_t GetEmailState() const { return accounts() ? static_cast<int32_t>(accounts()->GetEmailState()) : 0; }
   std::string GetEmailAddress() const { return accounts() ? accounts()->GetEmailAddress() : ""; }
   bool HasAddress() const { return GetEmailState() != 0; }
@@ -35,6 +40,8 @@ class SocialLoginViewModel : public ScreenModel {
   std::string GetErrorLocKey() const {
     return HasError() ? "AuthError_" + base::nameOf(accounts()->Error()) : std::string();
   }
+  int32_t GetErrorState() const { return accounts() ? static_cast<int32_t>(accounts()->Error()) : 0; }
+  bool EnableAuthOptions() const { return true; }
   bool HasError() const { return accounts() && accounts()->Error() != Accounts::ErrorState::None; }
   bool IsAuthWorking() const { return accounts() && accounts()->IsWorking(); }
   bool ShouldHideEmailLogin() const { return accounts() && accounts()->ShouldHideEmailLogin(); }
@@ -44,16 +51,39 @@ class SocialLoginViewModel : public ScreenModel {
     if (!accounts()) return;
     accounts()->Opened(GetTrackSource());
     changed_ = accounts()->Changed.on(engine::safely([this] { Refresh(); }));
-    NotifyAllPropertiesChanged();
+    SocialLoginViewModel::Refresh();
   }
-  virtual void Refresh() { NotifyAllPropertiesChanged(); }
+  virtual void Refresh() {
+    NotifyAllPropertiesChanged();
+    if (const int32_t gold = accounts()->TakeThanks()) HandleFBIncentiveClaimed(gold);
+  }
+
+  // The thanks for a first login at the social network are seen for a moment.
+  float GoldHideDelaySecs = 1;
+  bool GetHasFacebookChestToClaim() const { return accounts() && accounts()->ThanksWait(); }
+  int32_t GetGold() const { return gold_; }
+  float GetGoldAlpha() const { return goldAlpha_; }
+  void ShowGold(bool on) { SetProperty(goldAlpha_, on ? 1.0f : 0.0f, "GetGoldAlpha"); }
+  void HandleFBIncentiveClaimed(int32_t gold) {
+    SetProperty(gold_, gold, "GetGold");
+    ShowGold(true);
+    start(HideGold());
+  }
+  engine::Routine HideGold() {
+    co_yield engine::Seconds{GoldHideDelaySecs};
+    ShowGold(false);
+  }
 
   void ShowLoginDialog() {
     if (accounts()) sdk::LogExceptions(accounts()->Switch(GetTrackSource()));
   }
   void ConnectToFacebook() { connect(sdk::AuthenticationMethod::Facebook); }
+  void ToggleConnectedToFacebook() {
+    if (accounts()) sdk::LogExceptions(accounts()->ToggleFacebook(GetTrackSource()));
+  }
   void AttachWithSsoToken() { connect(sdk::AuthenticationMethod::QorvaneSso); }
   void LoginUsingEmail() { connect(sdk::AuthenticationMethod::QorvaneEmailUnverified); }
+  void OnTap_QisProfileCenter() { ShowProfileCenter(); }
   void AttachEmail() {
     if (GetEmailState() != 0) return;
     ModelRoot::Instance().UIContext->QISLearnMore = false;
@@ -80,6 +110,8 @@ class SocialLoginViewModel : public ScreenModel {
     if (accounts()) sdk::LogExceptions(accounts()->Connect(method, GetTrackSource()));
   }
   base::Subscription changed_;
+  int32_t gold_ = 0;
+  float goldAlpha_ = 0;
 };
 
 class AuthInterstitialViewModel final : public SocialLoginViewModel {
@@ -98,6 +130,10 @@ class AuthInterstitialViewModel final : public SocialLoginViewModel {
   std::string StatClass() const { return Email().empty() ? "signup" : "existing"; }
   void OnTap_ContinueWithEmail() {
     OnTap_QorvaneAuth();
+    OnTap_Close();
+  }
+  void OnTap_GoOn() {  // with the address that he has there
+    AttachWithSsoToken();
     OnTap_Close();
   }
   void OnTap_Close() {  // with the screen that it is a part of
@@ -149,11 +185,13 @@ void ShowProfileCenter() {
 
 }  // namespace game
 
-BINDABLE(SocialLoginViewModel, ScreenModel, GetState, PlayerID, GetEmailState, HasAddress, GetEmailAddress, LoginName,
-         GetErrorLocKey, HasError, IsAuthWorking, ShouldHideEmailLogin, GetTrackSourceString, ShowLoginDialog,
-         ConnectToFacebook, AttachWithSsoToken, LoginUsingEmail, AttachEmail, OnTap_QorvaneAuth);
+BINDABLE(SocialLoginViewModel, ScreenModel, GetState, PlayerID, GetFacebookState, NetworkLocKey, GetEmailState,
+         HasAddress, GetEmailAddress, LoginName, GetErrorState, GetErrorLocKey, HasError, EnableAuthOptions,
+         IsAuthWorking, ShouldHideEmailLogin, GetTrackSourceString, GoldHideDelaySecs, GetHasFacebookChestToClaim,
+         GetGold, GetGoldAlpha, ShowLoginDialog, ConnectToFacebook, ToggleConnectedToFacebook, AttachWithSsoToken,
+         LoginUsingEmail, AttachEmail, OnTap_QorvaneAuth, OnTap_QisProfileCenter);
 BINDABLE(AuthInterstitialViewModel, SocialLoginViewModel, Email, HasEmail, StatClass, OnTap_ContinueWithEmail,
-         OnTap_Close);
+         OnTap_GoOn, OnTap_Close);
 BINDABLE(QISProfileCenterViewModel, SocialLoginViewModel, OnTap_Logout, OnTap_ChangeAddress, GetConnectedGames,
          GetOtherGames);
 BINDABLE(QISGameCardViewModel, ViewModelBase, GetGame, NameLocKey);

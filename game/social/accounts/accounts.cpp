@@ -3,6 +3,7 @@
 #include "game/account/client_packages.h"
 #include "game/account/login_prompts.h"
 #include "game/data/definitions/proto_database.h"
+#include "game/input/locks.h"
 #include "game/shell/model_root.h"
 #include "game/shell/statistics.h"
 #include "game/social/accounts/show.h"
@@ -33,9 +34,15 @@ Accounts::Accounts(ModelRoot& root) : root_(root) {
     ShowEmailEntry(std::move(flow), root_.UIContext->QISLearnMore ? EmailEntry::LearnMore : EmailEntry::Login);
   };
   prompts.AskNewEmail = [](sdk::LoginFlowPtr flow) { ShowEmailEntry(std::move(flow), EmailEntry::ChangeEmail); };
-  prompts.AskCode = ShowCodeEntry;
-  prompts.AskNetworkUser = AskNetworkUser;
-  prompts.SetAskCaptcha(AskCaptcha);
+  prompts.AskCode = [this](sdk::AuthCodeFlowPtr flow) {
+    untouchable_.release();
+    ShowCodeEntry(std::move(flow));
+  };
+  prompts.AskNetworkUser = [this] { return askNetworkUser(); };
+  prompts.SetAskCaptcha([this](std::string question) {
+    untouchable_.release();
+    return AskCaptcha(std::move(question));
+  });
   prompts.ConfirmCreate = [](std::string address) -> base::Task<bool> {
     const auto asking = AskToConfirm(AuthQuestion::EmailCreate, std::move(address));
     const std::optional<bool> agreed = co_await asking.inlined();
@@ -101,6 +108,7 @@ void Accounts::setError(ErrorState error) {
 void Accounts::Opened(Source source) {
   if (!IsWorking()) setError(ErrorState::None);
   if (!flow()) return;
+  if (!IsWorking()) thank();  // a login that began a city of its own could not
   tracking().AuthenticationPrompt(source);
   const sdk::AccountDetails* account = flow()->Account();
   if (!account || !account->UserAccount || !account->UserAccount->Facebook)
@@ -116,7 +124,11 @@ bool Accounts::ShouldHideEmailLogin() const {
 base::Task<> Accounts::SignIn(Source source) {
   const auto asking = AskHowToSignIn();
   const EntryChoice choice = co_await base::within(life_, asking);
-  if (choice == EntryChoice::Cancel || GetEmailState() != EmailState::None) co_return;
+  if (choice == EntryChoice::Cancel) co_return;
+  if (GetEmailState() != EmailState::None) {  // he has added one meanwhile
+    if (choice != EntryChoice::LearnMore) tracking().SettingsAction(sdk::TrackSettingsAction::EmailUpdate);
+    co_return;
+  }
   root_.UIContext->QISLearnMore = choice == EntryChoice::LearnMore;
   const auto connecting =
       Connect(choice == EntryChoice::Network ? Method::Facebook : Method::QorvaneEmailUnverified, source);
@@ -158,9 +170,14 @@ base::Task<> Accounts::Switch(Source source) {
 
 base::Task<> Accounts::Connect(Method method, Source source) {
   if (IsWorking() || ShowOfflineUnless(root_.ClientPackages->IsOnline())) co_return;
-  const base::Hold ended([this, alive = life_.ref()] {
-    if (alive) end();
-  });
+  const base::Hold ended(
+      [this, method, wasConnected = GetFacebookState() == FacebookState::Connected, alive = life_.ref()] {
+        if (!alive) return;
+        thank();
+        end();
+        if (method == Method::QorvaneEmailUnverified) EmailConnectedChanged.raise();
+        facebookMayHaveChanged(wasConnected);
+      });
   error_ = ErrorState::None;
   setWorking(true);
   tracking().AuthenticationPrompt(source, method);
@@ -249,8 +266,10 @@ base::Task<> Accounts::switchTo(std::optional<Method> login, Source source) {
 base::Task<> Accounts::attach(Method method, Source source) {
   setError(ErrorState::None);
   if (!flow()) co_return;
+  if (method == Method::Facebook) untouchable_ = InputDisablerSystem::GetHandle();
   const auto attaching = flow()->Attach(method);
   const sdk::AttachResult result = co_await base::within(life_, attaching);
+  untouchable_.release();
   if (result.IsSuccessful()) {
     Log::Info("attach of {0} successful, refreshing dialog", base::nameOf(method));
     co_return Changed.raise();

@@ -6,6 +6,7 @@
 #pragma once
 
 #include "base/data/event.h"
+#include "base/data/hold.h"
 #include "base/tasks/life.h"
 #include "game/transactions/processor/sync_results.h"
 #include "sdk/services/authentication/flow_tracking.h"
@@ -23,6 +24,7 @@ class Accounts {
   static constexpr std::string_view FullName = "Tallmast.Social.Accounts";
   enum class State : int32_t { None, Anonymous, QorvaneUserAccount };
   enum class EmailState : int32_t { None, Unverified, Verified };
+  enum class FacebookState : int32_t { NotInitialized, Connected, Disconnected };  // at the social network
   enum class ErrorState : int32_t {
     None,
     ChannelFailedLoginFacebook,
@@ -46,6 +48,7 @@ class Accounts {
   State GetState() const;
   EmailState GetEmailState() const;
   std::string GetEmailAddress() const;
+  FacebookState GetFacebookState();  // the first question starts the network; `Changed` comes when it knows
   ErrorState Error() const { return error_; }
   void Opened(Source source);  // a screen that shows all this: what went wrong before is forgotten
   bool IsWorking() const;
@@ -54,8 +57,16 @@ class Accounts {
   base::Task<> SignIn(Source source);  // a guest: asks how
   base::Task<> Switch(Source source);  // asks who shall play
   base::Task<> Connect(sdk::AuthenticationMethod method, Source source);
-  base::Task<> ChangeAddress();  // he has mistyped it, or has another one now
-  base::Event<> Changed;         // any of the above
+  base::Task<> ToggleFacebook(Source source);  // signs out there, if he means it, or adds it
+  base::Task<> ChangeAddress();                // he has mistyped it, or has another one now
+  base::Event<> Changed;                       // any of the above
+  base::Event<> FacebookConnectedChanged;
+  base::Event<> EmailConnectedChanged;  // after each attempt
+
+  // Whoever connects the social network for the first time is thanked with gold.
+  bool ThanksWait() const;
+  int32_t ThanksToCome() const;
+  int32_t TakeThanks() { return std::exchange(thanks_, 0); }  // what he has got since the last call, to be shown
 
  private:
   using Method = sdk::AuthenticationMethod;
@@ -70,9 +81,16 @@ class Accounts {
   void setError(ErrorState error);
   void end();
   void setWorking(bool working);
+  base::Task<> startNetwork();
+  void facebookMayHaveChanged(bool wasConnected);
+  void thank();
+  base::Task<base::OptText> askNetworkUser();
 
   ModelRoot& root_;
   ErrorState error_ = ErrorState::None;
+  bool startsNetwork_ = false;
+  int32_t thanks_ = 0;
+  base::Hold untouchable_;  // while the social network logs him in
   base::Life life_;
 };
 

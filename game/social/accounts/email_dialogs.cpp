@@ -17,23 +17,33 @@ class EntryViewModel : public ScreenModel {
   engine::Ref<engine::TextField> InputField;
 
   std::string ErrorLocKey() const { return error_.empty() ? std::string() : Package() + "_" + error_; }
-  bool HasError() const { return !error_.empty() && !HasNotice(); }
-  bool HasNotice() const { return error_ == kResent; }
-  bool IsSending() const { return sending_; }
-  void onStarted() override {
-    if (InputField) edited_ = InputField->edited.on(engine::safely([this] { OnInputChanged(); }));
+  int32_t GetErrorState() const {  // 0: none
+    const auto names = ErrorNames();
+    const auto found = std::ranges::find(names, error_);
+    return found == names.end() ? 0 : static_cast<int32_t>(found - names.begin()) + 1;
   }
+  bool HasError() const { return !error_.empty() && !HasNotice(); }
+  bool HasNotice() const { return error_ == kResent || error_ == kStopping; }
+  bool IsSending() const { return sending_; }
+  void onStarted() override { follow(InputField); }
   void OnInputChanged() {
-    if (InputField && !InputField->text().empty()) showError("");
+    tidy();
+    if (input() && !input()->text().empty()) showError("");
   }
 
  protected:
-  static constexpr const char* kResent = "ResentCode";  // good news in the same place
-  virtual std::string Package() const = 0;              // how the keys of its texts begin
-  std::string entered() const { return InputField ? std::string(base::trim(InputField->text())) : std::string(); }
+  static constexpr const char *kResent = "ResentCode", *kStopping = "Stopping";  // news in the same place
+  virtual std::string Package() const = 0;                                       // how the keys of its texts begin
+  virtual std::span<const std::string_view> ErrorNames() const = 0;
+  virtual engine::TextField* input() const { return InputField.get(); }
+  virtual void tidy() {}  // what was typed or pasted
+  void follow(const engine::Ref<engine::TextField>& field) {
+    if (field) edited_ += field->edited.on(engine::safely([this] { OnInputChanged(); }));
+  }
+  std::string entered() const { return input() ? std::string(base::trim(input()->text())) : std::string(); }
   void showError(std::string error) {
     error_ = std::move(error);
-    for (const char* name : {"ErrorLocKey", "HasError", "HasNotice"}) NotifyPropertyChanged(name);
+    for (const char* name : {"ErrorLocKey", "GetErrorState", "HasError", "HasNotice"}) NotifyPropertyChanged(name);
   }
   void setSending(bool sending) { SetProperty(sending_, sending, "IsSending"); }
   void leave() {
@@ -44,27 +54,47 @@ class EntryViewModel : public ScreenModel {
  private:
   std::string error_;
   bool sending_ = false;
-  base::Subscription edited_;
+  base::Subscriptions edited_;
 };
 
 class EmailLoginViewModel final : public EntryViewModel {
  public:
-  sdk::LoginFlowPtr flow;  // let go without an answer, it ends as given up
+  engine::Ref<engine::TextField> LearnMoreInputField;  // a layout may have another one beside the longer text
+  sdk::LoginFlowPtr flow;                              // let go without an answer, it ends as given up
   EmailEntry kind = EmailEntry::Login;
 
   int32_t GetState() const { return static_cast<int32_t>(kind); }
   std::string BodyLocKey() const { return kind == EmailEntry::ChangeEmail ? "EmailLogin_Change" : "EmailLogin_Text"; }
+  void onStarted() override {
+    EntryViewModel::onStarted();
+    follow(LearnMoreInputField);
+  }
   void OnLearnMorePressed() {
+    if (LearnMoreInputField && InputField) LearnMoreInputField->setText(InputField->text());
     kind = EmailEntry::LearnMore;
     NotifyPropertyChanged("GetState");
   }
   void OnConfirmPressed() {
     if (!IsSending()) sdk::LogExceptions(submit());
   }
-  void OnCloseClicked() { leave(); }
+  void OnAbortClicked() { aborting_ = true; }  // after the next address that is refused
+  // What is under way may still succeed; whoever taps once more does not want to wait for it.
+  void OnCloseClicked() {
+    if (!IsSending() || aborting_) return leave();
+    OnAbortClicked();
+    showError(kStopping);
+  }
 
  private:
   std::string Package() const override { return "EmailLogin"; }
+  std::span<const std::string_view> ErrorNames() const override {
+    static constexpr std::string_view names[] = {"EmptyEmailAddress", "InvalidEmailAddress", "GenericError",
+                                                 "EmailAddressAlreadyUsed"};
+    return names;
+  }
+  engine::TextField* input() const override {
+    return kind == EmailEntry::LearnMore && LearnMoreInputField ? LearnMoreInputField.get() : InputField.get();
+  }
   base::Task<> submit() {
     const std::string address = entered();
     if (address.empty()) co_return showError("EmptyEmailAddress");
@@ -86,7 +116,9 @@ class EmailLoginViewModel final : public EntryViewModel {
       showError(info->LoginError == InvalidEmailAddress         ? "InvalidEmailAddress"
                 : info->LoginError == AuthMethodAlreadyAttached ? "EmailAddressAlreadyUsed"
                                                                 : "GenericError");
+    if (aborting_) leave();
   }
+  bool aborting_ = false;
 };
 
 class EmailVerifyViewModel final : public EntryViewModel {
@@ -107,6 +139,22 @@ class EmailVerifyViewModel final : public EntryViewModel {
 
  private:
   std::string Package() const override { return "EmailVerify"; }
+  std::span<const std::string_view> ErrorNames() const override {
+    static constexpr std::string_view names[] = {"InactiveAccount", "EmptySecret",  "InvalidSecret", "AccountNotFound",
+                                                 "InternalError",   "UnknownError", kResent};
+    return names;
+  }
+  // A code copied from the letter brings blanks along, and some write them between its digits.
+  void tidy() override {
+    if (!InputField) return;
+    const std::string& text = InputField->text();
+    std::string code;
+    for (size_t at = 0; at < text.size();) {
+      const size_t from = at;
+      if (!base::isSpace(base::nextCode(text, at))) code.append(text, from, at - from);
+    }
+    if (code != text) InputField->setText(code);
+  }
   base::Task<> submit() {
     const std::string code = entered();
     if (code.empty()) co_return showError("EmptySecret");
@@ -154,9 +202,10 @@ void ShowCodeEntry(sdk::AuthCodeFlowPtr flow) {
 
 }  // namespace game
 
-BINDABLE(EntryViewModel, ScreenModel, InputField, ErrorLocKey, HasError, HasNotice, IsSending, OnInputChanged);
-BINDABLE(EmailLoginViewModel, EntryViewModel, GetState, BodyLocKey, OnLearnMorePressed, OnConfirmPressed,
-         OnCloseClicked);
+BINDABLE(EntryViewModel, ScreenModel, InputField, ErrorLocKey, GetErrorState, HasError, HasNotice, IsSending,
+         OnInputChanged);
+BINDABLE(EmailLoginViewModel, EntryViewModel, LearnMoreInputField, GetState, BodyLocKey, OnLearnMorePressed,
+         OnConfirmPressed, OnAbortClicked, OnCloseClicked);
 BINDABLE(EmailVerifyViewModel, EntryViewModel, GetState, IsOptional, GetEmail, OnConfirmPressed, OnResendClicked,
          OnCloseClicked, OnAbortClicked);
 

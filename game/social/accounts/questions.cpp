@@ -37,12 +37,25 @@ class AuthConfirmViewModel final : public QuestionModel<std::optional<bool>> {
 class QISEntryViewModel final : public QuestionModel<EntryChoice> {
  public:
   bool ShouldHideEmailLogin() const { return Accounts::Current() && Accounts::Current()->ShouldHideEmailLogin(); }
+  int32_t GetGold() const { return Accounts::Current() ? Accounts::Current()->ThanksToCome() : 0; }
+  bool HasGold() const { return GetGold() > 0; }
   void OnCreateAccount() { Answer(EntryChoice::CreateAccount); }
   void OnLogin() { Answer(EntryChoice::Login); }
   void OnLearnMore() { Answer(EntryChoice::LearnMore); }
   void OnNetwork() { Answer(EntryChoice::Network); }
   void OnClose() { Answer(EntryChoice::Cancel); }
 };
+
+// Somebody has played before with a login that this device still knows.
+class RecoverAccountViewModel final : public QuestionModel<bool> {
+ public:
+  void OnConfirmPressed() { Answer(true); }
+  void OnCloseClicked() { Answer(false); }
+};
+
+base::Task<bool> AskToRecover() {
+  return Ask<RecoverAccountViewModel>("recover_account", false, {}, GameController::SUPERMAX);
+}
 
 base::Task<LoginChoice> AskWhoPlays() { return Ask<LoginViewModel>("logout", LoginChoice::Cancel); }
 
@@ -67,8 +80,9 @@ base::Task<EntryChoice> AskHowToSignIn() {
 BINDABLE(LoginViewModel, ScreenModel, OnTap_Cancel, OnTap_Anonymous, OnTap_Facebook, OnTap_QorvaneAuth);
 BINDABLE(AuthConfirmViewModel, ScreenModel, GetState, GetAccountName, TitleLocKey, BodyLocKey, YesLocKey, NoLocKey,
          OnConfirmPressed, OnCloseClicked);
-BINDABLE(QISEntryViewModel, ScreenModel, ShouldHideEmailLogin, OnCreateAccount, OnLogin, OnLearnMore, OnNetwork,
-         OnClose);
+BINDABLE(QISEntryViewModel, ScreenModel, ShouldHideEmailLogin, GetGold, HasGold, OnCreateAccount, OnLogin, OnLearnMore,
+         OnNetwork, OnClose);
+BINDABLE(RecoverAccountViewModel, ScreenModel, OnConfirmPressed, OnCloseClicked);
 
 namespace game {
 
@@ -76,6 +90,7 @@ void registerQuestions() {
   engine::registerComponent<LoginViewModel>();
   engine::registerComponent<AuthConfirmViewModel>();
   engine::registerComponent<QISEntryViewModel>();
+  engine::registerComponent<RecoverAccountViewModel>();
 }
 
 }  // namespace game

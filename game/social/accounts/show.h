@@ -18,6 +18,8 @@ base::Task<std::optional<bool>> AskToConfirm(AuthQuestion question, std::string 
 enum class EntryChoice : int32_t { CreateAccount, Login, LearnMore, Cancel, Network };
 base::Task<EntryChoice> AskHowToSignIn();
 
+base::Task<bool> AskToRecover();  // the city that belongs to a login this device still knows
+
 void ShowProfileCenter();
 enum class EmailEntry : int32_t { Login, ChangeEmail, LearnMore };
 void ShowEmailEntry(sdk::LoginFlowPtr flow, EmailEntry kind);

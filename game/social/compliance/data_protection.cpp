@@ -28,6 +28,7 @@ class GDPRViewModel final : public ScreenModel {
     const ModelRoot* root = ModelRoot::Current();
     return root && root->ProtoDB ? root->ProtoDB->SettingAsText("CustomerServiceURL").value_or("") : "";
   }
+  bool HasCustomerService() const { return !CustomerServiceUrl().empty(); }
   std::string Pid() const {
     const ModelRoot* root = ModelRoot::Current();
     return root && root->LocalPlayerInfo ? root->LocalPlayerInfo->Pid.Value().ToString() : "";
@@ -71,12 +72,14 @@ void ShowDataProtectionError() {
               .TitleKey = "GDPR_Error_Header",
               .BodyKey = "GDPR_Error_Body",
               .Buttons = {{"Dialogs", "GDPR_Error_Button"}},
-              .BackButton = 0});
+              .BackButton = 0,
+              .Priority = GameController::SUPERMAX});  // also over the dialog above, which never closes
 }
 
 }  // namespace game
 
-BINDABLE(GDPRViewModel, ScreenModel, GDPRState, TitleLocKey, BodyLocKey, CustomerServiceUrl, Pid, OnTap_CheckStatus);
+BINDABLE(GDPRViewModel, ScreenModel, GDPRState, TitleLocKey, BodyLocKey, CustomerServiceUrl, HasCustomerService, Pid,
+         OnTap_CheckStatus);
 BINDABLE(YourDataViewModel, ViewModelBase, OnTap_YourData);
 
 namespace game {

@@ -1,6 +1,7 @@
 // The terms and the privacy policy, which every player accepts before he plays, and again when they have changed. There
 // is no other way out; whoever does not want to leaves the game, and his city waits.
 #include "base/tasks/life.h"
+#include "game/account/client_packages.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
@@ -9,6 +10,8 @@
 #include "game/social/compliance/consent.h"
 #include "game/social/compliance/show.h"
 #include "game/ui/screens/screen.h"
+#include "sdk/bootstrap/sdk.h"
+#include "sdk/services/track/areas.h"
 #include "sdk/tasks/task.h"
 
 namespace game {
@@ -40,6 +43,8 @@ class TermsOfServiceViewModel final : public ScreenModel {
     if (!co_await base::within(life_, accepting)) co_return;  // he can tap again
     TrackCount({"ftue", "step_2", "terms_of_service", "click", "accept"});
     TrackCount({"dialog", "terms_of_service", "accept"});
+    if (const auto& areas = ModelRoot::Instance().ClientPackages->Sdk().TrackAreas())
+      areas->TermsOfService.LogEvent(sdk::track::TermsOfServiceAction{.Action = "accept"});
     if (const auto screen = Controller.lock()) screen->Close();
   }
 

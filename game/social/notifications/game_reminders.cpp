@@ -10,6 +10,7 @@
 #include "game/shell/words.h"
 #include "game/social/notifications/notification_manager.h"
 #include "sdk/core/qorvane_util.h"
+#include "sdk/tasks/logging/log.h"
 
 namespace game {
 namespace {
@@ -33,6 +34,8 @@ constexpr Kind kProject{NotificationType::ProjectReady, "local_notif_project_rea
 struct Planner {
   const ModelRoot& root;
   NotificationManager& manager;
+  const std::optional<double> soon;
+  std::vector<NotificationItem>* const planned;
 
   // In so many seconds; not positive: not at all.
   void plan(const Kind& kind, const std::string& which, double delay,
@@ -41,15 +44,16 @@ struct Planner {
     manager.RemoveLocalNotification(id, true);
     if (delay <= 0) return;
     const std::string key = std::string("LocalNotif_") + kind.words;
-    manager.ActivateLocalNotification(
-        {.type = kind.type,
-         .uniqueId = id,
-         .trackData = kind.id,
-         .statCategory = kind.category,
-         .triggerTimeSeconds =
-             static_cast<int64_t>(base::deviceUtc().unixSeconds() + sdk::QorvaneUtil::CurrentTimeOffset() + delay),
-         .title = T("Notifs", key + "_Title", words),
-         .message = T("Notifs", key + "_Body", words)});
+    const NotificationItem item{.type = kind.type,
+                                .uniqueId = id,
+                                .trackData = kind.id,
+                                .statCategory = kind.category,
+                                .triggerTimeSeconds = static_cast<int64_t>(
+                                    base::deviceUtc().unixSeconds() + sdk::QorvaneUtil::CurrentTimeOffset() + delay),
+                                .title = T("Notifs", key + "_Title", words),
+                                .message = T("Notifs", key + "_Body", words)};
+    if (planned) planned->push_back(item);
+    manager.ActivateLocalNotification(item);
   }
 
   // Until so much of a thing is there.
@@ -57,6 +61,7 @@ struct Planner {
     GameboardModel& board = *root.GameboardModel;
     const int32_t perHour = board.GetAverageCurrencyPerHourObservable(item).Value();
     if (missing < 1 || perHour < 1 || !board.IsAutoCollectEnabled(item)) return 0;
+    if (soon) return *soon;
     const double seconds = std::min<double>(missing / static_cast<double>(perHour) * 3600, INT32_MAX);
     return std::max(seconds, GameboardModel::OfflineCollectMinimumDuration.totalSeconds());
   }
@@ -67,8 +72,9 @@ struct Planner {
     plan(kCoins, "", timeFor(coin, most - root.GameboardModel->GetInventoryObservable(coin).Value()));
   }
   void attractions() {
+    int place = 0;
     for (const auto& [attraction, played] : root.LocalPlayerInfo->Blob.LastMinigameTimes)
-      plan(kAttraction, "_" + attraction, root.MinigameSystem->GetCooldownSeconds(attraction));
+      plan(kAttraction, "_" + attraction, soon ? *soon * ++place : root.MinigameSystem->GetCooldownSeconds(attraction));
   }
   void projects() {
     double soonest = 0;
@@ -89,10 +95,19 @@ struct Planner {
 
 }  // namespace
 
-void PlanReminders(const ModelRoot& root, NotificationManager& manager) {
-  Planner planner{root, manager};
+bool IsNotifExperimentGated(const std::string& uniqueId) {
+  const ModelRoot* root = ModelRoot::Current();
+  const bool shown = root && root->ProtoDB && root->ProtoDB->SettingAsBool(uniqueId);
+  if (!shown) sdk::Log<NotificationManager>::Info("Notifications : {0} variant is off", uniqueId);
+  return shown;
+}
+
+void PlanReminders(const ModelRoot& root, NotificationManager& manager, std::optional<double> soon,
+                   std::vector<NotificationItem>* planned) {
+  Planner planner{root, manager, soon, planned};
   for (size_t i = 0; i < std::size(kRetention); ++i)
-    planner.plan(kRetention[i], "_" + std::to_string(i), kRetentionDays[i] * kDay);
+    planner.plan(kRetention[i], "_" + std::to_string(i),
+                 soon ? *soon * static_cast<double>(i + 1) : kRetentionDays[i] * kDay);
   planner.coins();
   planner.attractions();
   planner.projects();

@@ -23,6 +23,7 @@ class QorvaneKilnCallbacks final : public engine::Component {
   void HandleCallbacks(const std::string& reply);
   void PushNotificationReceivedCallback(const std::string& payload);
   base::Event<const base::Value&> PushReceived;  // while the game runs
+  base::Event<const base::Value&> PushClicked;   // it has led the player here
   void OnDeepLinkingCalled(const std::string& link);
   void ReceiveLocalNotification(const std::string&) {}  // the game looks for the reason of its start itself
   void AttemptDelayedDeepLink() {}

@@ -26,10 +26,15 @@ const NotificationItem* NotificationManager::Find(const std::string& uniqueId) c
 }
 
 void NotificationManager::tell(const NotificationItem& item, const char* status) const {
-  TrackMessage({.players = {player_()}, .channel = "local_notif", .status = status, .category = item.statCategory});
+  TrackMessage({.players = {player_()},
+                .channel = "local_notif",
+                .status = status,
+                .category = item.statCategory,
+                .subcategory = item.statSubcategory});
 }
 
-void NotificationManager::ActivateLocalNotification(NotificationItem item) {
+void NotificationManager::ActivateLocalNotification(NotificationItem item, bool forceShow) {
+  if (!forceShow && !IsNotifExperimentGated(item.uniqueId)) return;
   item.originalTriggerTimeSeconds = item.triggerTimeSeconds;
   const auto* known = items_.find(item.uniqueId);
   if (known && (*known)->state == State::Queued) return;
@@ -89,7 +94,7 @@ void NotificationManager::leave(int64_t now) {
       day = item.triggerTimeSeconds - item.triggerTimeSeconds % kDay;
       count = 0;
     }
-    queue(item);
+    tell(item, queue(item) ? "scheduled" : "failure");
     if (++count >= DailyMax) nextDay();
     for (size_t later = i + 1; later < waiting.size(); ++later)
       waiting[later]->triggerTimeSeconds =
@@ -97,7 +102,11 @@ void NotificationManager::leave(int64_t now) {
   }
 }
 
-void NotificationManager::queue(NotificationItem& item) {
+bool NotificationManager::queue(NotificationItem& item) {
+  if (!item.creativeId) {
+    Log::Warn("*****LocalNotification: Queued Notif FAILED (null creativeId): {0}", item.uniqueId);
+    return false;
+  }
   item.state = State::Queued;
   OnLocalNotificationScheduled.raise(item);
   const std::string title = item.title.empty() ? T("Game", "NotificationTitle") : item.title;
@@ -107,14 +116,15 @@ void NotificationManager::queue(NotificationItem& item) {
                                      .alertLaunchImage = "notification_icon",
                                      .ticker = title,
                                      .id = std::to_string(static_cast<int32_t>(item.type)),
+                                     .richImageKey = item.richImageKey,
                                      .userInfo = {{"trackerClass", item.uniqueId},
-                                                  {"creativeId", ""},
+                                                  {"creativeId", *item.creativeId},
                                                   {"trackData", item.trackData},
                                                   {"channel", "local_notif"},
                                                   {"category", item.statCategory},
-                                                  {"subcategory", ""},
+                                                  {"subcategory", item.statSubcategory},
                                                   {"sendkey", item.trackData}}});
-  tell(item, "scheduled");
+  return true;
 }
 
 void NotificationManager::comeBack(int64_t now) {

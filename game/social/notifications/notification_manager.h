@@ -7,6 +7,7 @@
 #include "base/data/event.h"
 #include "base/data/names.h"
 #include "base/data/ordered.h"
+#include "base/text/text.h"
 
 namespace game {
 
@@ -31,6 +32,8 @@ struct NotificationItem {
   std::string title, message;      // without a message it is never shown
   int64_t originalTriggerTimeSeconds = 0;
   State state = State::Available;
+  std::string itemStringKey = {}, statSubcategory = {}, richImageKey = {};
+  base::OptText creativeId = "";  // without one it cannot be queued
 };
 
 class NotificationManager {
@@ -42,7 +45,8 @@ class NotificationManager {
   // `plan` activates what the game has to say now.
   NotificationManager(std::function<void(NotificationManager&)> plan, std::function<int64_t()> player);
 
-  void ActivateLocalNotification(NotificationItem item);
+  // `forceShow`: whatever the definitions say of such reminders.
+  void ActivateLocalNotification(NotificationItem item, bool forceShow = true);
   void RemoveLocalNotification(const std::string& uniqueId, bool sendStats);
   void OnApplicationPause(bool paused);
   static void ClearPhone();
@@ -53,7 +57,7 @@ class NotificationManager {
  private:
   void leave(int64_t now);
   void comeBack(int64_t now);
-  void queue(NotificationItem& item);
+  bool queue(NotificationItem& item);
   void tell(const NotificationItem& item, const char* status) const;
 
   const std::function<void(NotificationManager&)> plan_;
@@ -63,7 +67,10 @@ class NotificationManager {
   int64_t dayOfPause_ = 0;
 };
 
-// What this game has to say.
-void PlanReminders(const ModelRoot& root, NotificationManager& manager);
+// What this game has to say. `soon`: in so many seconds instead, for whoever wants to see it; `planned` gets a copy.
+void PlanReminders(const ModelRoot& root, NotificationManager& manager, std::optional<double> soon = {},
+                   std::vector<NotificationItem>* planned = nullptr);
+// Whether the definitions let reminders of this name through: a setting of the same name.
+bool IsNotifExperimentGated(const std::string& uniqueId);
 
 }  // namespace game

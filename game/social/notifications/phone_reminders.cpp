@@ -52,6 +52,7 @@ void PhoneReminders::QueueNotification(const PhoneReminder& reminder) {
   call("_QueueLocalNotification", sdk::Json::Serialize(reminder.ToDictionary()));
 }
 void PhoneReminders::ClearNotifications() { call("_ClearNotifications"); }
+void PhoneReminders::CancelLocalNotifications(const std::string& ids) { call("_CancelLocalNotifications", ids); }
 void PhoneReminders::CancelAllLocalNotifications() { call("_CancelAllLocalNotifications"); }
 
 }  // namespace game

@@ -18,6 +18,7 @@ struct PhoneReminders {
   static void QueueNotification(const PhoneReminder& reminder);
   static void ClearNotifications();  // those that it shows now
   static void CancelAllLocalNotifications();
+  static void CancelLocalNotifications(const std::string& ids);  // with commas between them
 };
 
 }  // namespace game

@@ -4,6 +4,7 @@
 #include "engine/scene/safely.h"
 #include "game/account/client_packages.h"
 #include "game/data/definitions/proto_database.h"
+#include "game/shell/build_info.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/player_prefs.h"
@@ -24,7 +25,8 @@ namespace game {
 using Log = sdk::Log<PushMessages>;
 using Util = sdk::CollectionsUtil;
 
-static constexpr const char* kProduct = "1-1";  // the app, and the number under which it sends
+// The app, and the number under which it sends.
+static constexpr const char *kProduct = "1-1", *kAmazonProduct = "1-2";
 static constexpr PrefKey<int32_t> kWanted{"pushMessagesWanted"};
 static constexpr const char* kPlayerClass = "com.qorvane.kiln.KilnPlayer";
 
@@ -37,6 +39,12 @@ PushMessages::PushMessages(ModelRoot& root)
       }) {
   current = this;
   loggedIn_ = root_.ClientPackages->LoggedIn.Changed.on(engine::safely([this] { registerIfWanted(); }));
+  clicked_ = QorvaneKilnCallbacks::Instance().PushClicked.on(engine::safely([this](const base::Value& payload) {
+    Log::Info("Push notif click track: {0}", sdk::Json::Serialize(payload));
+    const std::string key = Util::GetString(payload, "sendkey");
+    if (const auto& analytics = root_.ClientPackages->Sdk().Analytics(); analytics && !key.empty())
+      analytics->OnPushNotificationClicked(key);
+  }));
 }
 PushMessages::~PushMessages() {
   if (current == this) current = nullptr;
@@ -55,8 +63,9 @@ void PushMessages::registerIfWanted() {
   if (agreed_ && IsWanted() && root_.ClientPackages->LoggedIn.Value()) sdk::LogExceptions(RegisterDevice());
 }
 
-base::Task<bool> PushMessages::RegisterDevice() {
-  if (token_.empty()) {
+base::Task<bool> PushMessages::RegisterDevice(bool isKindle) {
+  if (token_.empty() || isKindle) {
+    const char* service = isKindle ? KindleClassName : ClassName;
     const base::TaskSource<std::string> answered;
     const std::string key =
         QorvaneKilnCallbacks::Instance().Keep([answered](const base::Value& data, const base::OptText& error) {
@@ -64,8 +73,9 @@ base::Task<bool> PushMessages::RegisterDevice() {
           answered.tryDone(Util::GetString(data, "deviceToken"));
         });
     engine::NativeBridge& bridge = engine::NativeBridge::current();
-    if (!bridge.type(ClassName)) engine::standInForPushes(ClassName);
-    bridge.make(ClassName).call("_RegisterForFCM", {base::Any(engine::NativeObject()), key});
+    if (!bridge.type(service)) engine::standInForPushes(service);
+    bridge.make(service).call(isKindle ? "_RegisterForADM" : "_RegisterForFCM",
+                              {base::Any(engine::NativeObject()), key});
     const auto answering = answered.task();
     token_ = co_await base::within(life_, answering);
     if (token_.empty()) co_return false;
@@ -79,8 +89,10 @@ base::Task<bool> PushMessages::tellAddress() {
   const auto& messaging = root_.ClientPackages->Sdk().Messaging();
   if (!messaging) co_return false;
   const std::string locale = root_.Texts ? root_.Texts->LocaleCode() : "en_US";
-  const auto saving =
-      messaging->Service()->SavePushNotificationContact(sdk::PushNotificationPlatform::Gcm, kProduct, token_, locale);
+  const bool amazon = sdk::DeviceInfo::Manufacturer() == QorvaneConstants::Amazon;
+  const auto saving = messaging->Service()->SavePushNotificationContact(
+      amazon ? sdk::PushNotificationPlatform::Adm : sdk::PushNotificationPlatform::Gcm,
+      amazon ? kAmazonProduct : kProduct, token_, locale);
   const auto saved = co_await base::within(life_, saving);
   if (!saved.IsSuccessful())
     Log::Warn("The messaging service does not know this phone: {0}", saved.ErrorInfo()->Message);
@@ -100,6 +112,13 @@ void PushMessages::SendToFriend(const std::string& player, PushNotificationType 
   if (!level.empty()) words.asMap().set("level", level);
   const FriendPtr known = root_.SocialManager ? root_.SocialManager->GetFriendByPID(player) : nullptr;
   Send(*message, player, known && !known->Locale.empty() ? known->Locale : "en_US", words);
+}
+
+void PushMessages::PushNotification(const std::string& player, const std::string& locale, const std::string& id,
+                                    const base::Value& words) {
+  const auto* message = root_.ProtoDB->GetDataByTypeAndId<ProtoPushNotification>(id);
+  if (!message) return Log::Error("*****PN: Error !!! can't find push notification ID = {0}", id);
+  Send(*message, player, locale, words);
 }
 
 void PushMessages::Send(const ProtoPushNotification& message, const std::string& player, const std::string& locale,
@@ -157,9 +176,7 @@ void PushMessages::CheckLaunchReason() {
 void PushMessages::HandleLaunchReason(const base::Value& payload) {
   const std::string key = Util::GetString(payload, "sendkey");
   if (!key.empty() && !known_.insert(key).second) return Log::Info("A message has come twice: {0}", key);
-  Log::Info("Push notif click track: {0}", sdk::Json::Serialize(payload));
-  if (const auto& analytics = root_.ClientPackages->Sdk().Analytics(); analytics && !key.empty())
-    analytics->OnPushNotificationClicked(key);
+  QorvaneKilnCallbacks::Instance().PushClicked.raise(payload);
   const sdk::Pid player = root_.LocalPlayerInfo->Pid.Value();
   TrackMessageClick(player.Value(), {.channel = Util::GetString(payload, "channel", "notif"),
                                      .status = "clicked",

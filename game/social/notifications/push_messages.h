@@ -17,7 +17,8 @@ struct ModelRoot;
 class PushMessages {
  public:
   static constexpr std::string_view FullName = "Tallmast.Social.PushMessages";
-  static constexpr const char* ClassName = "com.qorvane.FCM.QorvaneFCMManager";
+  static constexpr const char *ClassName = "com.qorvane.FCM.QorvaneFCMManager",
+                              *KindleClassName = "com.qorvane.ADM.QorvaneADMManager";
   static constexpr PushNotificationType CityLiked{1};
 
   explicit PushMessages(ModelRoot& root);
@@ -28,10 +29,14 @@ class PushMessages {
   // the services where he is reached.
   static bool IsWanted();
   static void SetWanted();
-  base::Task<bool> RegisterDevice();  // whether messages come to this phone now
+  // Whether messages come to this phone now. `isKindle`: its maker has a service of its own, which is asked instead.
+  base::Task<bool> RegisterDevice(bool isKindle = false);
+  std::string GetAuthStatusStr() const { return token_.empty() ? "Denied" : "Authorized"; }
 
   // `level`: what the words may say of the sender's city.
   void SendToFriend(const std::string& player, PushNotificationType type, const std::string& level = {});
+  void PushNotification(const std::string& player, const std::string& locale, const std::string& id,
+                        const base::Value& words);  // one of the definitions
   void Send(const ProtoPushNotification& message, const std::string& player, const std::string& locale,
             const base::Value& words);
 
@@ -47,7 +52,7 @@ class PushMessages {
   ModelRoot& root_;
   std::string token_;  // the address of this phone
   std::set<std::string> known_;
-  base::Subscription loggedIn_;
+  base::Subscription loggedIn_, clicked_;
   bool agreed_ = false;
   base::Life life_;
   const Consent consent_;  // tells at once, so it stands behind all that it needs

@@ -69,7 +69,8 @@ void LetterCells::onUpdate() {
     const engine::SceneObject* cell = cells[engine::interfaceMirrored() ? cells.size() - 1 - i : i];
     const size_t from = at;
     if (at < text.size()) base::nextCode(text, at);
-    cell->child("Letter").get<engine::Label>()->setText(text.substr(from, at - from));
+    const bool isLast = i + 1 == cells.size();  // shows what is too much
+    cell->child("Letter").get<engine::Label>()->setText(text.substr(from, isLast ? std::string::npos : at - from));
     cell->child("Next").setActive(typing && at == from);
     typing = typing && at > from;
   }

@@ -130,6 +130,10 @@ Value valuesIn(const Value& data) {
   return data;
 }
 
+void countMembers(GuildAct& act, const guilds::Members& members) {
+  act.MemberCount = static_cast<int64_t>(members.size());
+}
+
 Value answerTo(bool accept) { return Value::map({{"action", accept ? "accept" : "decline"}}); }
 
 }  // namespace
@@ -142,6 +146,16 @@ GuildsService::GuildsService(ServiceClientPtr serviceClient) : client_(std::move
 template <class... P>
 Operation GuildsService::on(WebMethod method, std::string_view path, const P&... parts) const {
   return {client_, method, "guilds/v3/app/{app}/" + std::string(path), parts...};
+}
+
+template <class R, class Know>
+Task<R> GuildsService::acted(Task<R> answer, GuildAct act, Know know) {
+  answer.onEnd([this, alive = std::weak_ptr(alive_), answer, act = std::move(act), know]() mutable {
+    if (alive.expired() || !answer.done() || !answer.value().PeekSuccessful()) return;
+    if constexpr (!std::is_same_v<Know, std::nullptr_t>) know(act, answer.value().SuccessValue());
+    Acted.raise(act);
+  });
+  return answer;
 }
 
 // ---- players --------------------------------------------------------------------------------------------------------
@@ -179,9 +193,8 @@ auto GuildsService::GetGuildIds(std::vector<Pid> playerIds) -> Answer<Map<Pid, s
       });
 }
 auto GuildsService::PlayerRequestGuild(Pid playerId, GuildId guildId) -> Answer<RequestJoinGuildResponseCode> {
-  return on(Put, "guild/{}/request/player/{}", guildId, playerId)
-      .body(kNothing)
-      .readText([](const base::OptText& reply) {
+  return acted(
+      on(Put, "guild/{}/request/player/{}", guildId, playerId).body(kNothing).readText([](const base::OptText& reply) {
         using enum RequestJoinGuildResponseCode;
         std::string code;
         dataIn(reply, &code);
@@ -189,10 +202,14 @@ auto GuildsService::PlayerRequestGuild(Pid playerId, GuildId guildId) -> Answer<
         if (code == "REQUEST_JOIN_OPEN_GUILD_CREATED") return RequestJoinOpenGuildCreated;
         if (code == "REQUEST_JOIN_INVITE_ACCEPT_SUCCEEDED") return RequestJoinInviteAcceptSucceeded;
         throw base::BadFormat(code);
+      }),
+      {"request_to_join", guildId}, [](GuildAct& act, RequestJoinGuildResponseCode code) {
+        if (code != RequestJoinGuildResponseCode::RequestJoinClosedGuildCreated) act.Action = "join";
       });
 }
 auto GuildsService::PlayerRequestGuildCancel(Pid playerId, GuildId guildId) -> Done {
-  return on(Delete, "guild/{}/request/player/{}", guildId, playerId).body(kNothing).check();
+  return acted(on(Delete, "guild/{}/request/player/{}", guildId, playerId).body(kNothing).check(),
+               {"cancel_request_to_join", guildId});
 }
 auto GuildsService::PlayerRequestsSent(Pid playerId) -> Answer<std::vector<GuildId>> {
   return listOf<GuildId>(on(Get, "player/{}/request", playerId));
@@ -201,44 +218,53 @@ auto GuildsService::PlayerInvitesRecieved(Pid playerId) -> Answer<std::vector<Gu
   return listOf<GuildId>(on(Get, "player/{}/invite", playerId));
 }
 auto GuildsService::PlayerInviteRespond(Pid playerId, GuildId guildId, bool accept) -> Done {
-  return on(Post, "player/{}/invite/guild/{}", playerId, guildId).body(answerTo(accept)).check();
+  return acted(on(Post, "player/{}/invite/guild/{}", playerId, guildId).body(answerTo(accept)).check(),
+               {accept ? "accept_invite" : "decline_invite", guildId});
 }
 
 auto GuildsService::PlayerCurrenciesGet(Pid playerId, MaybeNames currencies) -> Answer<Amounts> {
   return amounts(on(Get, "player/{}/currencies{}", playerId, orAll(currencies)));
 }
 auto GuildsService::PlayerCurrenciesUpdate(Pid playerId, Amounts currencyValues) -> Answer<GuildPlayerBlob> {
-  return record<GuildPlayerBlob>(on(Put, "player/{}/currencies", playerId).body(toJson(currencyValues)));
+  return acted(record<GuildPlayerBlob>(on(Put, "player/{}/currencies", playerId).body(toJson(currencyValues))),
+               {"update_player_currency"});
 }
 auto GuildsService::PlayerCurrenciesDelete(Pid playerId, Names currencies) -> Answer<GuildPlayerBlob> {
-  return record<GuildPlayerBlob>(on(Delete, "player/{}/currencies/{}", playerId, joinedPart(currencies))
-                                     .must(!currencies.empty(), "currencies cannot be null or empty")
-                                     .body(kNothing));
+  return acted(record<GuildPlayerBlob>(on(Delete, "player/{}/currencies/{}", playerId, joinedPart(currencies))
+                                           .must(!currencies.empty(), "currencies cannot be null or empty")
+                                           .body(kNothing)),
+               {"update_player_currency"});
 }
 auto GuildsService::PlayerCurrenciesTransaction(Pid playerId, Transactions transactions) -> Answer<GuildPlayerBlob> {
-  return record<GuildPlayerBlob>(on(Post, "player/{}/currencies/transaction", playerId)
-                                     .must(!transactions.empty(), "transactions cannot be null or empty")
-                                     .body(toJson(transactions)));
+  return acted(record<GuildPlayerBlob>(on(Post, "player/{}/currencies/transaction", playerId)
+                                           .must(!transactions.empty(), "transactions cannot be null or empty")
+                                           .body(toJson(transactions))),
+               {"update_player_currency"});
 }
 auto GuildsService::PlayerMetaGet(Pid playerId, MaybeNames metaNames) -> Answer<Values> {
   return read(on(Get, "player/{}/meta{}", playerId, orAll(metaNames)), valuesIn);
 }
 auto GuildsService::PlayerMetaUpdate(Pid playerId, Values metas) -> Answer<GuildPlayerBlob> {
-  return record<GuildPlayerBlob>(on(Put, "player/{}/meta", playerId).body(metas));
+  return acted(record<GuildPlayerBlob>(on(Put, "player/{}/meta", playerId).body(metas)), {"update_player_meta"});
 }
 auto GuildsService::PlayerMetaDelete(Pid playerId, Names metaNames) -> Answer<GuildPlayerBlob> {
-  return record<GuildPlayerBlob>(on(Delete, "player/{}/meta/{}", playerId, joinedPart(metaNames))
-                                     .must(!metaNames.empty(), "metaNames cannot be null or empty")
-                                     .body(kNothing));
+  return acted(record<GuildPlayerBlob>(on(Delete, "player/{}/meta/{}", playerId, joinedPart(metaNames))
+                                           .must(!metaNames.empty(), "metaNames cannot be null or empty")
+                                           .body(kNothing)),
+               {"update_player_meta"});
 }
 
 // ---- teams ----------------------------------------------------------------------------------------------------------
 
 auto GuildsService::GuildCreate(GuildCreateParameters parameters) -> Answer<GuildId> {
+  static constexpr const char* joining[] = {"open", "close", "secret"};
+  const GuildInviteStatus open = parameters.InviteStatus.value_or(GuildInviteStatus::Open);
   auto call = on(Post, "guild");
   if (!parameters.Locales.empty()) call.query("locales", joinedPart(parameters.Locales));
-  return read(call.body(toJson(parameters)),
-              [](const Value& data) { return fromJson<GuildBlob>(data).value().GuildId; });
+  return acted(
+      read(call.body(toJson(parameters)), [](const Value& data) { return fromJson<GuildBlob>(data).value().GuildId; }),
+      {.Action = "create_guild", .InviteStatus = joining[static_cast<size_t>(open)]},
+      [](GuildAct& act, GuildId made) { act.Guild = made; });
 }
 auto GuildsService::GuildGet(GuildId guildId) -> Answer<GuildBlob> {
   return record<GuildBlob>(on(Get, "guild/{}", guildId));
@@ -254,10 +280,11 @@ auto GuildsService::GuildGetFull(std::vector<GuildId> guildIds, bool addPresence
   return byId<GuildBlobFull>(call, "guildList", static_cast<GuildId GuildBlobFull::*>(&GuildBlob::GuildId));
 }
 auto GuildsService::GuildDelete(GuildId guildId) -> Done {
-  return on(Delete, "guild/{}", guildId).body(kNothing).check();
+  return acted(on(Delete, "guild/{}", guildId).body(kNothing).check(), {"delete_guild", guildId});
 }
 auto GuildsService::GuildUpdate(GuildId guildId, GuildUpdateParameters parameters) -> Answer<GuildBlob> {
-  return record<GuildBlob>(on(Put, "guild/{}/attributes", guildId).body(toJson(parameters)));
+  return acted(record<GuildBlob>(on(Put, "guild/{}/attributes", guildId).body(toJson(parameters))),
+               {"update_guild_attribute", guildId});
 }
 auto GuildsService::GuildMembers(GuildId guildId, Names roles, bool addPresence, bool addMemberMeta)
     -> Answer<Members> {
@@ -275,10 +302,12 @@ auto GuildsService::GuildMembers(std::vector<GuildId> guildIds, bool addPresence
   });
 }
 auto GuildsService::GuildInvitePlayer(GuildId guildId, Pid playerId) -> Done {
-  return on(Put, "player/{}/invite/guild/{}", playerId, guildId).body(kNothing).check();
+  return acted(on(Put, "player/{}/invite/guild/{}", playerId, guildId).body(kNothing).check(),
+               {"invite_player", guildId, playerId});
 }
 auto GuildsService::GuildInvitePlayerCancel(GuildId guildId, Pid playerId) -> Done {
-  return on(Delete, "player/{}/invite/guild/{}", playerId, guildId).body(kNothing).check();
+  return acted(on(Delete, "player/{}/invite/guild/{}", playerId, guildId).body(kNothing).check(),
+               {"cancel_invite_player", guildId, playerId});
 }
 auto GuildsService::GuildInvitesSent(GuildId guildId) -> Answer<std::vector<Pid>> {
   return listOf<Pid>(on(Get, "guild/{}/invite", guildId));
@@ -287,7 +316,8 @@ auto GuildsService::GuildRequestsReceived(GuildId guildId) -> Answer<std::vector
   return listOf<Pid>(on(Get, "guild/{}/request", guildId));
 }
 auto GuildsService::GuildRequestRespond(GuildId guildId, Pid playerId, bool accept) -> Done {
-  return on(Post, "guild/{}/request/player/{}", guildId, playerId).body(answerTo(accept)).check();
+  return acted(on(Post, "guild/{}/request/player/{}", guildId, playerId).body(answerTo(accept)).check(),
+               {accept ? "accept_request" : "decline_request", guildId, playerId});
 }
 auto GuildsService::GuildAttributesGet(GuildId guildId) -> Answer<GuildAttributes> {
   return record<GuildAttributes>(on(Get, "guild/{}/attributes", guildId));
@@ -296,25 +326,29 @@ auto GuildsService::GuildAttributesGet(GuildId guildId, Names attributes) -> Ans
   return read(on(Get, "guild/{}/attributes/{}", guildId, joinedPart(attributes)), valuesIn);
 }
 auto GuildsService::GuildAttributesUpdate(GuildId guildId, Values attributeValues) -> Answer<GuildBlob> {
-  return record<GuildBlob>(on(Put, "guild/{}/attributes", guildId).body(attributeValues));
+  return acted(record<GuildBlob>(on(Put, "guild/{}/attributes", guildId).body(attributeValues)),
+               {"update_guild_attribute", guildId});
 }
 auto GuildsService::GuildAttributesUpdate(GuildId guildId, GuildAttributesUpdateParameters attributeValues)
     -> Answer<GuildBlob> {
-  return record<GuildBlob>(on(Put, "guild/{}/attributes", guildId).body(toJson(attributeValues)));
+  return acted(record<GuildBlob>(on(Put, "guild/{}/attributes", guildId).body(toJson(attributeValues))),
+               {"update_guild_attribute", guildId});
 }
 auto GuildsService::GuildCurrenciesGet(GuildId guildId, MaybeNames currencies) -> Answer<Amounts> {
   return amounts(on(Get, "guild/{}/currencies{}", guildId, orAll(currencies)));
 }
 auto GuildsService::GuildCurrenciesUpdate(GuildId guildId, Amounts currencyValues) -> Answer<GuildBlob> {
-  return record<GuildBlob>(on(Put, "guild/{}/currencies", guildId).body(toJson(currencyValues)));
+  return acted(record<GuildBlob>(on(Put, "guild/{}/currencies", guildId).body(toJson(currencyValues))),
+               {"update_guild_currency", guildId});
 }
 auto GuildsService::GuildCurrenciesTransaction(GuildId guildId, Transactions transactions)
     -> Answer<std::vector<GuildCurrencyTransactionResult>> {
   using Results = std::vector<GuildCurrencyTransactionResult>;
-  return created(on(Post, "guild/{}/currencies/transaction", guildId)
-                     .must(!transactions.empty(), "transactions cannot be null or empty")
-                     .body(toJson(transactions)),
-                 [](const Value& made) { return fromJson<Results>(made).value_or(Results()); });
+  return acted(created(on(Post, "guild/{}/currencies/transaction", guildId)
+                           .must(!transactions.empty(), "transactions cannot be null or empty")
+                           .body(toJson(transactions)),
+                       [](const Value& made) { return fromJson<Results>(made).value_or(Results()); }),
+               {"update_guild_currency", guildId});
 }
 auto GuildsService::GuildMetaGet(GuildId guildId, MaybeNames metaNames) -> Answer<Values> {
   return read(on(Get, "guild/{}/meta{}", guildId, orAll(metaNames)), valuesIn);
@@ -338,17 +372,19 @@ auto GuildsService::GuildMetaGroupGet(GuildId guildId, std::string metaGroup, Na
               valuesIn);
 }
 auto GuildsService::GuildMetaUpdate(GuildId guildId, Values metas) -> Answer<GuildBlob> {
-  return record<GuildBlob>(on(Put, "guild/{}/meta", guildId).body(metas));
+  return acted(record<GuildBlob>(on(Put, "guild/{}/meta", guildId).body(metas)), {"update_guild_meta", guildId});
 }
 auto GuildsService::GuildMetaDelete(GuildId guildId, Names metaNames) -> Answer<GuildBlob> {
-  return record<GuildBlob>(on(Delete, "guild/{}/meta/{}", guildId, joinedPart(metaNames))
-                               .must(!metaNames.empty(), "metaNames cannot be null or empty")
-                               .body(kNothing));
+  return acted(record<GuildBlob>(on(Delete, "guild/{}/meta/{}", guildId, joinedPart(metaNames))
+                                     .must(!metaNames.empty(), "metaNames cannot be null or empty")
+                                     .body(kNothing)),
+               {"update_guild_meta", guildId});
 }
 auto GuildsService::GuildMetaPatch(GuildId guildId, std::vector<JsonPatchOperation> operations) -> Answer<GuildBlob> {
-  return record<GuildBlob>(on(Patch, "guild/{}/meta", guildId)
-                               .headers({{"Content-Type", std::string(JsonPatchOperationUtil::MediaType)}})
-                               .body(JsonPatchOperationUtil::ToJson(operations).ToString()));
+  return acted(record<GuildBlob>(on(Patch, "guild/{}/meta", guildId)
+                                     .headers({{"Content-Type", std::string(JsonPatchOperationUtil::MediaType)}})
+                                     .body(JsonPatchOperationUtil::ToJson(operations).ToString())),
+               {"update_guild_meta", guildId});
 }
 
 // ---- members --------------------------------------------------------------------------------------------------------
@@ -358,63 +394,79 @@ auto GuildsService::MemberGet(GuildId guildId, Pid playerId, bool addPresence) -
   return record<GuildMemberBlob>(withPresence(call, addPresence));
 }
 auto GuildsService::MemberAdd(GuildId guildId, Pid playerId) -> Answer<Members> {
-  return created(on(Put, "guild/{}/members/player/{}", guildId, playerId).body(kNothing), membersIn);
+  return acted(created(on(Put, "guild/{}/members/player/{}", guildId, playerId).body(kNothing), membersIn),
+               {"add_member", guildId, playerId}, countMembers);
 }
 auto GuildsService::MemberRemove(GuildId guildId, Pid playerId) -> Answer<Members> {
-  return read(on(Delete, "guild/{}/members/player/{}", guildId, playerId).body(kNothing),
-              [](const Value& data) { return data.isNull() ? Members() : membersIn(data); });  // the last one has gone
+  const auto session = client_ ? client_->Session() : nullptr;
+  const bool isOwn = session && session->PlayerId() == playerId;
+  return acted(read(on(Delete, "guild/{}/members/player/{}", guildId, playerId).body(kNothing),
+                    [](const Value& data) {  // none: the last one has gone
+                      return data.isNull() ? Members() : membersIn(data);
+                    }),
+               {isOwn ? "leave_guild" : "kick_out", guildId, playerId}, countMembers);
 }
 auto GuildsService::MembersBanned(GuildId guildId) -> Answer<std::vector<Pid>> {
   return read(on(Get, "guild/{}/members/banned", guildId), bannedIn);
 }
 auto GuildsService::MemberBan(GuildId guildId, Pid playerId) -> Done {
-  return on(Put, "guild/{}/members/player/{}/banned", guildId, playerId).body(kNothing).check();
+  return acted(on(Put, "guild/{}/members/player/{}/banned", guildId, playerId).body(kNothing).check(),
+               {"ban_player", guildId, playerId});
 }
 auto GuildsService::MemberUnban(GuildId guildId, Pid playerId) -> Answer<std::vector<Pid>> {
-  return read(on(Delete, "guild/{}/members/player/{}/banned", guildId, playerId).body(kNothing), bannedIn);
+  return acted(read(on(Delete, "guild/{}/members/player/{}/banned", guildId, playerId).body(kNothing), bannedIn),
+               {"unban_player", guildId, playerId});
 }
 auto GuildsService::MemberRoleAdd(GuildId guildId, Pid playerId, std::string role) -> Done {
-  return on(Put, "guild/{}/members/player/{}/role/{}", guildId, playerId, role)
-      .must(!role.empty(), "role cannot be null or empty")
-      .body(kNothing)
-      .check();
+  return acted(on(Put, "guild/{}/members/player/{}/role/{}", guildId, playerId, role)
+                   .must(!role.empty(), "role cannot be null or empty")
+                   .body(kNothing)
+                   .check(),
+               {"add_role", guildId, playerId, role});
 }
 auto GuildsService::MemberRoleRemove(GuildId guildId, Pid playerId, std::string role) -> Done {
-  return on(Delete, "guild/{}/members/player/{}/role/{}", guildId, playerId, role)
-      .must(!role.empty(), "role cannot be null or empty")
-      .body(kNothing)
-      .check();
+  return acted(on(Delete, "guild/{}/members/player/{}/role/{}", guildId, playerId, role)
+                   .must(!role.empty(), "role cannot be null or empty")
+                   .body(kNothing)
+                   .check(),
+               {"remove_role", guildId, playerId, role});
 }
 auto GuildsService::MemberCurrenciesGet(GuildId guildId, Pid playerId, MaybeNames currencies) -> Answer<Amounts> {
   return amounts(on(Get, "player/{}/guild/{}/currencies{}", playerId, guildId, orAll(currencies)));
 }
 auto GuildsService::MemberCurrenciesUpdate(GuildId guildId, Pid playerId, Amounts currencyValues)
     -> Answer<GuildPlayerBlob> {
-  return record<GuildPlayerBlob>(
-      on(Put, "player/{}/guild/{}/currencies", playerId, guildId).body(toJson(currencyValues)));
+  return acted(
+      record<GuildPlayerBlob>(on(Put, "player/{}/guild/{}/currencies", playerId, guildId).body(toJson(currencyValues))),
+      {"update_playerGuild_currency", guildId, playerId});
 }
 auto GuildsService::MemberCurrenciesDelete(GuildId guildId, Pid playerId, Names currencies) -> Answer<GuildPlayerBlob> {
-  return record<GuildPlayerBlob>(
-      on(Delete, "player/{}/guild/{}/currencies/{}", playerId, guildId, joinedPart(currencies))
-          .must(!currencies.empty(), "currencies cannot be null or empty")
-          .body(kNothing));
+  return acted(
+      record<GuildPlayerBlob>(on(Delete, "player/{}/guild/{}/currencies/{}", playerId, guildId, joinedPart(currencies))
+                                  .must(!currencies.empty(), "currencies cannot be null or empty")
+                                  .body(kNothing)),
+      {"update_playerGuild_currency", guildId, playerId});
 }
 auto GuildsService::MemberCurrenciesTransaction(GuildId guildId, Pid playerId, Transactions transactions)
     -> Answer<GuildPlayerBlob> {
-  return record<GuildPlayerBlob>(on(Post, "player/{}/guild/{}/currencies/transaction", playerId, guildId)
-                                     .must(!transactions.empty(), "transactions cannot be null or empty")
-                                     .body(toJson(transactions)));
+  return acted(record<GuildPlayerBlob>(on(Post, "player/{}/guild/{}/currencies/transaction", playerId, guildId)
+                                           .must(!transactions.empty(), "transactions cannot be null or empty")
+                                           .body(toJson(transactions))),
+               {"update_playerGuild_currency", guildId, playerId});
 }
 auto GuildsService::MemberMetaGet(GuildId guildId, Pid playerId, MaybeNames metaNames) -> Answer<Values> {
   return read(on(Get, "player/{}/guild/{}/meta{}", playerId, guildId, orAll(metaNames)), valuesIn);
 }
 auto GuildsService::MemberMetaUpdate(GuildId guildId, Pid playerId, Values metas) -> Answer<GuildPlayerBlob> {
-  return record<GuildPlayerBlob>(on(Put, "player/{}/guild/{}/meta", playerId, guildId).body(metas));
+  return acted(record<GuildPlayerBlob>(on(Put, "player/{}/guild/{}/meta", playerId, guildId).body(metas)),
+               {"update_playerGuild_meta", guildId, playerId});
 }
 auto GuildsService::MemberMetaDelete(GuildId guildId, Pid playerId, Names metaNames) -> Answer<GuildPlayerBlob> {
-  return record<GuildPlayerBlob>(on(Delete, "player/{}/guild/{}/meta/{}", playerId, guildId, joinedPart(metaNames))
-                                     .must(!metaNames.empty(), "meta names cannot be null or empty")
-                                     .body(kNothing));
+  return acted(
+      record<GuildPlayerBlob>(on(Delete, "player/{}/guild/{}/meta/{}", playerId, guildId, joinedPart(metaNames))
+                                  .must(!metaNames.empty(), "meta names cannot be null or empty")
+                                  .body(kNothing)),
+      {"update_playerGuild_meta", guildId, playerId});
 }
 
 // ---- finding one ----------------------------------------------------------------------------------------------------

@@ -84,6 +84,10 @@ class GuildsService final : public GuildsServiceBase {
                                                    Values contextValues, std::optional<Pid> appAuthPid) override;
 
  private:
+  // Tells of it when the answer is good; `know` adds what only the answer says.
+  template <class R, class Know = std::nullptr_t>
+  Task<R> acted(Task<R> answer, GuildAct act, Know know = {});
+  std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);
   // One request of the service; what each operation adds stands with it.
   template <class... P>
   ServiceOperation<GuildError> on(WebMethod method, std::string_view path, const P&... parts) const;

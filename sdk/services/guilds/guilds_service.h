@@ -1,6 +1,7 @@
 // Teams of players: who is in one, may be, or wants to be; what they own together; and finding one.
 #pragma once
 
+#include "base/data/event.h"
 #include "base/tasks/task.h"
 #include "sdk/core/json_patch.h"
 #include "sdk/core/result.h"
@@ -76,8 +77,18 @@ struct SearchParameters {
 
 }  // namespace guilds
 
+// What the player has done to a team, once the services have agreed to it.
+struct GuildAct {
+  std::string_view Action;  // as the tracking service calls it: "create_guild"
+  GuildId Guild = {};
+  Pid Target = {};  // the player it was done to
+  std::string Role = {}, InviteStatus = {};
+  int64_t MemberCount = 0;
+};
+
 class GuildsServiceBase : public IGuildsService {
  public:
+  base::Event<const GuildAct&> Acted;
   template <class T>
   using Answer = base::Task<Result<T, GuildError>>;
   using Done = base::Task<Result<GuildError>>;

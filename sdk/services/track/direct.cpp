@@ -6,7 +6,7 @@
 namespace sdk::track {
 namespace {
 
-constexpr const char* kPost = "/track/";
+constexpr const char *kPost = "/track/", *kNobody = "serviceClient.Session.Qid cannot be parsed";
 
 // "qid" of somebody without a player is his account.
 base::OptText speakerOf(const ServiceSession& session) {
@@ -76,9 +76,12 @@ bool DirectCalls::maySpeak(Speaker speaker, const Own& own) const {
     case Speaker::Click:
     case Speaker::ClickSendKey:
       return static_cast<bool>(Preconditions::True(client_->HasUserAuth(), "serviceClient.HasUserAuth"));
-    default:
+    case Speaker::Auth:
+    case Speaker::Transition:
       return Preconditions::NotNull(client_->Session(), "serviceClient.Session") &&
              Preconditions::True(own.complete, "authFlow, sessionId");
+    default:
+      return true;  // the session is missed later, and such a call still counts
   }
 }
 
@@ -92,8 +95,9 @@ void DirectCalls::writeAppLoadId(Data& data) const {
 }
 
 // Each kind of call names him in its own way.
-void DirectCalls::writeSpeaker(Data& data, Speaker speaker, const Own& own) const {
+bool DirectCalls::writeSpeaker(Data& data, Speaker speaker, const Own& own) const {
   const ServiceSessionPtr session = client_->Session();
+  if (!session) return false;
   const auto player = [&] {
     if (session->HasPlayerId()) data.put("playerId", session->PlayerId());
   };
@@ -104,11 +108,11 @@ void DirectCalls::writeSpeaker(Data& data, Speaker speaker, const Own& own) cons
   switch (speaker) {
     case Speaker::Standard:
     case Speaker::OwnIds:
-      writeStandard(data, *client_, own.writeSnid, own.writeQid);
+      whoSends_(data, *client_, own.writeSnid, own.writeQid);
       player();
       break;
     case Speaker::WithoutPlayerId:
-      writeStandard(data, *client_);
+      whoSends_(data, *client_, true, true);
       break;
     case Speaker::Auth:
       writeIds(data);
@@ -118,7 +122,8 @@ void DirectCalls::writeSpeaker(Data& data, Speaker speaker, const Own& own) cons
       player();
       writeAppLoadId(data);
       writeIds(data);
-      return account("primarySn", "primaryQid");
+      account("primarySn", "primaryQid");
+      return true;
     case Speaker::MessageSendKey:
       data.put("clientId", std::to_string(static_cast<int64_t>(DeviceInfo::ClientId())));
       account("fromPrimarySn", "fromPrimaryQid");
@@ -130,7 +135,7 @@ void DirectCalls::writeSpeaker(Data& data, Speaker speaker, const Own& own) cons
       account("fromPrimarySn", "fromPrimaryQid");
       break;
     case Speaker::ClickSendKey:
-      writeStandard(data, *client_);
+      whoSends_(data, *client_, true, true);
       account("targetPrimarySn", "targetPrimaryQid");
       break;
     case Speaker::Click:
@@ -140,12 +145,13 @@ void DirectCalls::writeSpeaker(Data& data, Speaker speaker, const Own& own) cons
       break;
   }
   writeAppLoadId(data);
+  return true;
 }
 
 Task<Result<>> DirectCalls::send(const EventPtr& call, Speaker speaker, const Own& own) {
   if (!call) co_return refusal();
   Data further;
-  writeSpeaker(further, speaker, own);
+  if (!writeSpeaker(further, speaker, own)) co_return Result<>::Error({}, kNobody);
   std::string operation = call->Name;
   operation.front() = static_cast<char>(std::toupper(static_cast<unsigned char>(operation.front())));
   const auto sending = client_->RequestString(kPost + ("log" + operation), WebMethod::Post,
@@ -158,7 +164,7 @@ Task<Result<>> DirectCalls::send(const EventPtr& call, Speaker speaker, const Ow
 
 Task<SendResult> DirectCalls::LogBatch(std::vector<EventPtr> calls) {
   for (const EventPtr& call : calls) hooks_.CallsGenerated.raise(call->Name, 1);
-  return Sender(client_, ids_).SendCalls(std::move(calls));
+  return Sender(client_, ids_, whoSends_).SendCalls(std::move(calls));
 }
 
 Task<DirectCalls::Accepted> DirectCalls::LogMulti(const std::vector<EventPtr>& calls) {
@@ -182,8 +188,7 @@ Task<DirectCalls::Accepted> DirectCalls::sendAll(const std::string& path, const 
     }
   }
   Data further;
-  if (!writeStandard(further, *client_))
-    return refusedTo<std::vector<bool>>("serviceClient.Session.Qid cannot be parsed");
+  if (!whoSends_(further, *client_, true, true)) return refusedTo<std::vector<bool>>(kNobody);
   if (const ServiceSessionPtr session = client_->Session(); session->HasPlayerId())
     further.put("playerId", session->PlayerId());
   writeAppLoadId(further);
@@ -200,7 +205,11 @@ Task<DirectCalls::Accepted> DirectCalls::sendAll(const std::string& path, const 
 Task<DirectCalls::SendKey> DirectCalls::requestKey(const std::string& what, Data data) {
   if (!Preconditions::NotNull(client_->Session(), "serviceClient.Session"))
     return refusedTo<Text>("Precondition failed");
-  if (!data.complete()) return refusedTo<Text>("Precondition failed when creating a send key");
+  if (!data.complete()) {
+    const char* message = what == "buildSendKey" ? "Precondition failed when creating BuildSendKey"
+                                                 : "Precondition failed when creating RebuildSendKey";
+    return refusedTo<Text>(message);
+  }
   writeIds(data);
   writeAppLoadId(data);
   return answered<Text>(client_->RequestString(kPost + what, WebMethod::Post, "{" + data.text() + "}"),

@@ -7,7 +7,7 @@
 // is kept or tried again.
 #pragma once
 
-#include "sdk/services/track/calls.h"
+#include "sdk/services/track/call_words.h"
 #include "sdk/services/track/sender.h"
 
 namespace sdk::track {
@@ -45,8 +45,8 @@ struct AnalyticsFlow {
 
 class DirectCalls {
  public:
-  DirectCalls(ServiceClientPtr client, AppLoadIds& ids, Hooks& hooks)
-      : client_(std::move(client)), ids_(ids), hooks_(hooks) {}
+  DirectCalls(ServiceClientPtr client, AppLoadIds& ids, Hooks& hooks, StandardProps whoSends = writeFolio)
+      : client_(std::move(client)), ids_(ids), hooks_(hooks), whoSends_(whoSends) {}
 
   template <Trackable T>
   Task<Result<>> Log(T what, std::optional<base::Date> at = {}) {
@@ -58,6 +58,7 @@ class DirectCalls {
     if constexpr (requires { what.Own(); }) {
       if (!what.Own() && client_->Session()->HasPlayerId()) what.Own() = client_->Session()->PlayerId();
     }
+    trace(what);
     hooks_.CallsGenerated.raise(T::kind.Name, 1);  // also one that lacks something
     return send(makeEvent(what, at), T::kind.Speaker, own);
   }
@@ -85,7 +86,7 @@ class DirectCalls {
   static Result<> refusal() { return Result<>::Error({}, "Precondition failed"); }
   bool maySpeak(Speaker speaker, const Own& own) const;
   Task<Result<>> send(const EventPtr& call, Speaker speaker, const Own& own);
-  void writeSpeaker(Data& data, Speaker speaker, const Own& own) const;
+  bool writeSpeaker(Data& data, Speaker speaker, const Own& own) const;
   void writeIds(Data& data) const;
   void writeAppLoadId(Data& data) const;
   Task<Accepted> sendAll(const std::string& path, const char* list, const std::vector<EventPtr>& calls, bool named);
@@ -101,6 +102,7 @@ class DirectCalls {
   const ServiceClientPtr client_;
   AppLoadIds& ids_;
   Hooks& hooks_;
+  const StandardProps whoSends_;
 };
 
 }  // namespace sdk::track

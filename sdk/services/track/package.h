@@ -13,7 +13,7 @@ class Package {
   Package(track::Service::Needs needs, PreferencesBase& preferences, const Settings& settings)
       : settings_(std::make_shared<const Settings>(settings)),
         ids_(preferences, needs.Client, Hooks, settings.AppVersion, settings.InitializeForServer),
-        direct_(needs.Client, ids_, Hooks),
+        direct_(needs.Client, ids_, Hooks, settings.StandardPropsStrategy),
         service_(std::make_shared<track::Service>(needs, preferences, settings_, ids_, Hooks)),
         heartbeat_(std::make_unique<Heartbeat>(*service_, Hooks, needs.Client, needs.HeartBeat, settings_)) {}
   ~Package() { Dispose(); }

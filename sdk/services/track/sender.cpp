@@ -59,17 +59,6 @@ std::vector<EventVerdict> Sender::judged(Door door, const std::vector<EventPtr>&
   return verdicts;
 }
 
-bool writeStandard(Data& data, const ServiceClientBase& client, bool writeOverrideSnid, bool writeQid) {
-  const ServiceSessionPtr session = client.Session();
-  if (!Preconditions::NotNull(session, "serviceClient.Session")) return false;
-  if (writeOverrideSnid) data.put("overrideSnid", std::to_string(static_cast<int32_t>(Snid::QorvaneNetwork)));
-  if (writeQid) data.put("qid", session->HasPlayerId() ? session->PlayerId().ToString() : session->Qid().ToString());
-  data.put("primarySn", session->Snid())
-      .put("primaryQid", session->Qid())
-      .put("clientId", std::to_string(static_cast<int64_t>(DeviceInfo::ClientId())));
-  return true;
-}
-
 void writeRecord(std::string& records, const Event& event, bool indexed) {
   Data own;
   own.put("qtrackEvent", event.FullName());
@@ -105,7 +94,7 @@ std::string Sender::bodyOf(Door door, const std::vector<EventPtr>& events) const
     body += "]}";
   }
   Data tail;
-  if (!writeStandard(tail, *client_)) return {};
+  if (!whoSends_(tail, *client_, true, true)) return {};
   if (const ServiceSessionPtr session = client_->Session(); session->HasPlayerId())
     tail.put("playerId", session->PlayerId());
   if (const auto id = ids_.Current()) tail.put("appLoadId", std::to_string(*id));

@@ -3,6 +3,7 @@
 
 #include "sdk/net/service_client.h"
 #include "sdk/services/track/app_load_ids.h"
+#include "sdk/services/track/standard_props.h"
 
 namespace sdk::track {
 
@@ -22,7 +23,8 @@ using SendResult = Result<std::vector<EventVerdict>, SendError>;  // in the orde
 class Sender {
  public:
   static constexpr std::string_view FullName = "Qorvane.Qdk.Services.Track.TrackServiceJson";
-  Sender(ServiceClientPtr client, AppLoadIds& ids) : client_(std::move(client)), ids_(ids) {}
+  Sender(ServiceClientPtr client, AppLoadIds& ids, StandardProps whoSends = writeFolio)
+      : client_(std::move(client)), ids_(ids), whoSends_(whoSends) {}
 
   // Events that have no batch yet get one, and keep it: sent again, they are recognised.
   Task<SendResult> Send(std::vector<EventPtr> events) { return send(Door::Events, std::move(events)); }
@@ -37,12 +39,10 @@ class Sender {
 
   const ServiceClientPtr client_;
   AppLoadIds& ids_;
+  const StandardProps whoSends_;
 };
 
 // What is said of a record when it is sent: what it is, and when, if that matters.
 void writeRecord(std::string& records, const Event& event, bool indexed = true);
-
-// Who sends, as members of a request. False when the session cannot tell.
-bool writeStandard(Data& data, const ServiceClientBase& client, bool writeOverrideSnid = true, bool writeQid = true);
 
 }  // namespace sdk::track

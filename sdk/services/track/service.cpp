@@ -35,12 +35,8 @@ struct Service::Lane {
     event.BatchUuid = uuid;
     event.BatchIndex = index++;
   }
-  void keep(const EventPtr& event) {
-    if (stored) stored->Keep(event);
-  }
-  void forget(const EventPtr& event) {
-    if (stored) stored->Forget(event);
-  }
+  void keep(const EventPtr& event) { stored->Keep(event); }
+  void forget(const EventPtr& event) { stored->Forget(event); }
 };
 
 Service::Service(Needs needs, PreferencesBase& preferences, std::shared_ptr<const Settings> settings, AppLoadIds& ids,
@@ -48,9 +44,10 @@ Service::Service(Needs needs, PreferencesBase& preferences, std::shared_ptr<cons
     : needs_(std::move(needs)),
       preferences_(preferences),
       settings_(std::move(settings)),
+      limits_(*settings_),
       ids_(ids),
       hooks_(hooks),
-      sender_(needs_.Client, ids) {
+      sender_(needs_.Client, ids, settings_->StandardPropsStrategy) {
   ids_.Tell = [this](EventPtr event) { return Add(std::move(event)); };
   for (const DropCause cause : kLosses) dropped_[static_cast<size_t>(cause)] = preferences_.GetLong(keyOf(cause));
   for (const bool high : {false, true}) {
@@ -68,13 +65,13 @@ Service::Service(Needs needs, PreferencesBase& preferences, std::shared_ptr<cons
         return drop(lane, args.Job, *flood);
       drop(lane, args.Job, DropCause::Canceled, args.CancelReason);
     });
-    if (settings_->StoragePath.empty()) continue;
-    lane.stored = std::make_unique<StoredEvents>(
-        needs_.MainThread, base::joinPath(settings_->StoragePath, high ? "trackCallsHigh" : "trackCallsNormal"),
-        limits);
+    const std::string name = high ? "trackCallsHigh" : "trackCallsNormal";
+    const std::string& folder = settings_->StoragePath;
+    lane.stored = folder.empty()
+                      ? std::make_unique<StoredEvents>(preferences_, name, limits)
+                      : std::make_unique<StoredEvents>(needs_.MainThread, base::joinPath(folder, name), limits);
   }
   for (const auto& lane : lanes_) {
-    if (!lane->stored) continue;
     events_ += lane->stored->Loaded().on([this](const EventPtr& event) {
       queue(*lanes_[event->HighPriority], event);
       EventLoaded.raise(event);
@@ -93,7 +90,7 @@ Service::Service(Needs needs, PreferencesBase& preferences, std::shared_ptr<cons
     tellDropped();
     keepDropped();
     for (const auto& lane : lanes_) {
-      if (lane->stored && mayLoad(*lane)) lane->stored->LoadMore();
+      if (mayLoad(*lane)) lane->stored->LoadMore();
     }
   });
   hold();
@@ -103,6 +100,7 @@ Service::~Service() { Dispose(); }
 
 bool Service::Add(EventPtr event, bool namesPlayer) {
   if (!event || !Preconditions::False(disposed_, "disposed")) return false;
+  Services::Trace("LogEvent called with eventName: {0}, eventVersion: {1}", event->Name, event->Version);
   // The first event makes the id, and with it the device introduces itself: those events go before.
   const std::optional<int64_t> id = ids_.Current();
   Data further;
@@ -117,11 +115,23 @@ bool Service::Add(EventPtr event, bool namesPlayer) {
   return queue(lane, event);
 }
 
+void Service::SetLimits(const FloodLimits& limits) {
+  if (std::exchange(limits_, limits) != limits) SettingsChanged.raise();
+}
+
+static bool isValid(const Event& event) {
+  if (event.Name.empty()) return Services::Error("Track name is null or empty"), false;
+  if (event.Name.find('\0') == std::string::npos) return true;
+  Services::Error("Track type contains char(s) with code 0x00 : {0}", event.Name);
+  return false;
+}
+
 bool Service::queue(Lane& lane, const EventPtr& event) {
-  if (callsQueued_.Excess(1, settings_->MaxCallsQueuedBeforeFlood, settings_->FloodTime) > 0) {
+  if (callsQueued_.Excess(1, limits_.MaxCallsQueuedBeforeFlood, limits_.FloodTime) > 0) {
     drop(lane, event, DropCause::CallsQueuedMaxFloodControl);
     return true;
   }
+  if (!isValid(*event)) return true;
   lane.keep(event);
   lane.batcher->Add(event);
   return true;
@@ -144,7 +154,7 @@ void Service::beforeBatch(Lane& lane, Jobs& jobs) {
     job.IsCanceled = true;
     job.CancelReason = base::nameOf(cause);
   };
-  if (batches_.Excess(1, settings_->MaxBatchesSentBeforeFlood, settings_->FloodTime) > 0) {
+  if (batches_.Excess(1, limits_.MaxBatchesSentBeforeFlood, limits_.FloodTime) > 0) {
     for (auto& job : jobs) {
       if (!job.IsCanceled) cancel(job, DropCause::BatchesSentMaxFloodControl);
     }
@@ -152,7 +162,7 @@ void Service::beforeBatch(Lane& lane, Jobs& jobs) {
   }
   const auto open =
       static_cast<int32_t>(std::count_if(jobs.begin(), jobs.end(), [](const auto& job) { return !job.IsCanceled; }));
-  int32_t excess = callsSent_.Excess(open, settings_->MaxCallsSentBeforeFlood, settings_->FloodTime);
+  int32_t excess = callsSent_.Excess(open, limits_.MaxCallsSentBeforeFlood, limits_.FloodTime);
   for (auto job = jobs.rbegin(); job != jobs.rend() && excess > 0; ++job) {
     if (job->IsCanceled) continue;
     cancel(*job, DropCause::CallsSentMaxFloodControl);
@@ -164,9 +174,9 @@ bool Service::canSend() const { return needs_.IsOnline() && needs_.Client->HasUs
 
 // Does what was told lately take up this share of what may be told?
 bool Service::isFlooded(int32_t share) {
-  return batches_.IsClosed(settings_->MaxBatchesSentBeforeFlood / share, settings_->FloodTime) ||
-         callsSent_.IsClosed(settings_->MaxCallsSentBeforeFlood / share, settings_->FloodTime) ||
-         callsQueued_.IsClosed(settings_->MaxCallsQueuedBeforeFlood / share, settings_->FloodTime);
+  return batches_.IsClosed(limits_.MaxBatchesSentBeforeFlood / share, limits_.FloodTime) ||
+         callsSent_.IsClosed(limits_.MaxCallsSentBeforeFlood / share, limits_.FloodTime) ||
+         callsQueued_.IsClosed(limits_.MaxCallsQueuedBeforeFlood / share, limits_.FloodTime);
 }
 
 // However much an earlier run has left, it shall not push out what happens now.
@@ -181,7 +191,7 @@ void Service::send(Lane& lane, const std::vector<EventPtr>& events, Batcher<Even
     done(BatchRetryType::UncountedRetry);
     return flushed(false, lane.highPriority);
   }
-  if (lane.stored) lane.stored->Part(events);
+  lane.stored->Part(events);
   ++lane.underWay;
   const auto ended = sender_.Send(events);
   ended.onEnd([this, &lane, events, done, ended, under = login(), alive = std::weak_ptr(alive_)] {
@@ -295,7 +305,7 @@ void Service::Dispose() {
   keepDropped();
   for (const auto& lane : lanes_) lane->batcher->Dispose();
   for (const auto& lane : lanes_) {
-    if (lane->stored) lane->stored->Dispose();
+    lane->stored->Dispose();
   }
 }
 

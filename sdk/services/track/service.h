@@ -35,6 +35,7 @@ class Service final : public Tracker {
   ~Service() override;
 
   bool Add(EventPtr event, bool namesPlayer = true) override;
+  void WhenLoggedIn(std::function<void(Pid)> tell) override;
   std::optional<int64_t> InitializeAppLoadId(const std::string& action, bool analyticsTriggered) override {
     return disposed_ ? std::nullopt : ids_.Initialize(action, analyticsTriggered);
   }
@@ -44,11 +45,15 @@ class Service final : public Tracker {
 
   // Until the player has agreed, what he does is queued and kept on his device, and nothing is sent.
   void SetAgreed(bool agreed);
+  void SetLimits(const FloodLimits& limits);
+  base::Event<> SettingsChanged;
+
   void SendImmediately();  // also while paused
   void Pause();            // events are still queued and kept
   void Resume();
   bool IsIdle() const;  // nothing waits, and nothing is on its way
   void Dispose();
+  bool IsDisposed() const { return disposed_; }
 
   struct Dropped {
     EventPtr Event;
@@ -64,7 +69,6 @@ class Service final : public Tracker {
 
  private:
   struct Lane;
-  void WhenLoggedIn(std::function<void(Pid)> tell) override;
   bool queue(Lane& lane, const EventPtr& event);
   void beforeBatch(Lane& lane, std::vector<CancelableJob<EventPtr>>& jobs);
   void send(Lane& lane, const std::vector<EventPtr>& events, Batcher<EventPtr>::Done done);
@@ -83,6 +87,7 @@ class Service final : public Tracker {
   const Needs needs_;
   PreferencesBase& preferences_;  // not after the end
   const std::shared_ptr<const Settings> settings_;
+  FloodLimits limits_;
   AppLoadIds& ids_;
   Hooks& hooks_;
   Sender sender_;

@@ -1,17 +1,23 @@
 #pragma once
 
 #include "sdk/core/preconditions.h"
+#include "sdk/services/track/standard_props.h"
 #include "sdk/tasks/batcher.h"
 
 namespace sdk::track {
 
-struct Settings {
-  // most waiting events, requests at a time, events in a request, seconds between requests, tries after a failed one
-  BatcherSettings Normal{2000, 1, 1000, 5, 0}, HighPriority{10000, 1, 1000, 5, 5};
-  // within FloodTime
+// How much may be told within a stretch of time. They may change while the app runs.
+struct FloodLimits {
   int32_t MaxBatchesSentBeforeFlood = 100, MaxCallsSentBeforeFlood = 50000, MaxCallsQueuedBeforeFlood = 50000;
   base::TimeSpan FloodTime{60 * base::TimeSpan::kSecond};
-  std::string StoragePath;  // empty: events are lost when the app ends
+  friend bool operator==(const FloodLimits&, const FloodLimits&) = default;
+};
+
+struct Settings : FloodLimits {
+  // most waiting events, requests at a time, events in a request, seconds between requests, tries after a failed one
+  BatcherSettings Normal{2000, 1, 1000, 5, 0}, HighPriority{10000, 1, 1000, 5, 5};
+  std::string StoragePath;  // for events that wait; empty: they stand among the preferences
+  StandardProps StandardPropsStrategy = writeFolio;
   std::string AppVersion;
   bool InitializeForServer = false;
   int32_t HeartbeatIntervalSecs = 60;

@@ -2,14 +2,19 @@
 
 #include "base/data/json.h"
 #include "sdk/core/collections_util.h"
+#include "sdk/net/preferences_job_storage.h"
 #include "sdk/services/track/calls.h"
 
 namespace sdk::track {
+
+// For the log.
+static std::string toText(const Event& event) { return event.FullName() + " " + event.Data; }
+
 namespace {
 
 using Util = CollectionsUtil;
 constexpr int32_t kHeartbeatTag = 1;
-constexpr int64_t kLinesInFile = 1000;
+constexpr int64_t kLinesInFile = 1000, kLinesAmongPreferences = 100;
 constexpr int kMostFiles = 1000;
 
 void identity(Data& line, const Event& event) {
@@ -75,23 +80,30 @@ static std::shared_ptr<BatcherSettings> limits(const BatcherSettings& queue) {
 
 StoredEvents::StoredEvents(std::shared_ptr<ThreadDispatcherBase> mainThread, const std::string& folder,
                            const BatcherSettings& queue)
-    : storage_(std::move(mainThread), "trackCalls", folder, "TrackCalls", limits(queue),
-               std::make_shared<StoredForm>()) {}
+    : storage_(std::make_unique<FileJobStorage<EventPtr>>(std::move(mainThread), "trackCalls", folder, "TrackCalls",
+                                                          limits(queue), std::make_shared<StoredForm>())),
+      files_(static_cast<FileJobStorage<EventPtr>*>(storage_.get())) {}
+
+StoredEvents::StoredEvents(PreferencesBase& preferences, const std::string& prefix, const BatcherSettings& queue)
+    : storage_(std::make_unique<PreferencesJobStorage<EventPtr>>(
+          std::shared_ptr<PreferencesBase>(std::shared_ptr<void>(), &preferences), limits(queue),
+          prefix + "PreferencesTrackStorage-", std::make_shared<StoredForm>())),
+      files_(nullptr) {}
 
 void StoredEvents::Keep(const EventPtr& event) {
   if (IsDisposed()) return;
-  File& file = files_[open_];
+  File& file = batches_[open_];
   event->File = open_;
   ++file.events;
-  storage_.Store(event);
-  if (++file.lines >= kLinesInFile) close();
+  storage_->Store(event);
+  if (++file.lines >= (files_ ? kLinesInFile : kLinesAmongPreferences)) close();
 }
 
 void StoredEvents::Forget(const EventPtr& event) {
-  const auto found = files_.find(std::exchange(event->File, 0));
-  if (found == files_.end() || --found->second.events > 0 || found->second.batch < 0) return;
-  if (!IsDisposed()) storage_.EndBatch(found->second.batch);
-  files_.erase(found);
+  const auto found = batches_.find(std::exchange(event->File, 0));
+  if (found == batches_.end() || --found->second.events > 0 || found->second.batch < 0) return;
+  if (!IsDisposed()) storage_->EndBatch(found->second.batch);
+  batches_.erase(found);
 }
 
 void StoredEvents::Part(const std::vector<EventPtr>& sent) {
@@ -99,12 +111,12 @@ void StoredEvents::Part(const std::vector<EventPtr>& sent) {
 }
 
 void StoredEvents::close() {
-  if (IsDisposed() || files_.size() >= kMostFiles) return;  // the open one grows until another can go
-  File& file = files_[open_++];
-  file.batch = storage_.BeginBatch();
+  if (IsDisposed() || batches_.size() >= kMostFiles) return;  // the open one grows until another can go
+  File& file = batches_[open_++];
+  file.batch = storage_->BeginBatch();
   if (file.events > 0) return;
-  storage_.EndBatch(file.batch);
-  files_.erase(open_ - 1);
+  storage_->EndBatch(file.batch);
+  batches_.erase(open_ - 1);
 }
 
 }  // namespace sdk::track

@@ -1,8 +1,9 @@
-// The events of one queue on disk, as long as somebody needs them.
+// The events of one queue on the device, as long as somebody needs them.
 #pragma once
 
 #include <map>
 
+#include "sdk/core/preferences.h"
 #include "sdk/net/file_job_storage.h"
 #include "sdk/services/track/event.h"
 
@@ -21,12 +22,16 @@ class StoredEvents {
  public:
   StoredEvents(std::shared_ptr<ThreadDispatcherBase> mainThread, const std::string& folder,
                const BatcherSettings& queue);
+  // Where there is no folder. For few events: each rewrites those that stand with it.
+  StoredEvents(PreferencesBase& preferences, const std::string& prefix, const BatcherSettings& queue);
 
   // What an earlier run has left comes back through `Loaded`: the first of it by itself, some more whenever it is asked
   // for.
-  void Load() { storage_.Init(true); }
-  void LoadMore() { storage_.LoadMore(); }
-  base::Event<const EventPtr&>& Loaded() { return storage_.OnJobLoaded; }
+  void Load() { files_ ? files_->Init(true) : storage_->Init(); }
+  void LoadMore() {
+    if (files_) files_->LoadMore();
+  }
+  base::Event<const EventPtr&>& Loaded() { return storage_->OnJobLoaded; }
 
   void Keep(const EventPtr& event);
   // Nobody needs it any more. Its file goes with the last event in it; events that are never forgotten come back at the
@@ -35,8 +40,8 @@ class StoredEvents {
   // What is kept from now on stands apart from these, so that their file can go.
   void Part(const std::vector<EventPtr>& sent);
 
-  bool IsDisposed() const { return storage_.IsDisposed(); }
-  void Dispose() { storage_.Dispose(); }
+  bool IsDisposed() const { return storage_->IsDisposed(); }
+  void Dispose() { storage_->Dispose(); }
 
  private:
   struct File {
@@ -45,8 +50,9 @@ class StoredEvents {
   };
   void close();
 
-  FileJobStorage<EventPtr> storage_;
-  std::map<int64_t, File> files_;
+  const std::unique_ptr<IBatchedJobStorage<EventPtr>> storage_;
+  FileJobStorage<EventPtr>* const files_;  // the same, unless it is none
+  std::map<int64_t, File> batches_;
   int64_t open_ = 1;
 };
 

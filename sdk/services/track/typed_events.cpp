@@ -132,6 +132,14 @@ const Row& rowOf(GuildDeed deed) { return kGuildDeeds[static_cast<size_t>(deed)]
 
 Kind kindOf(GuildDeed deed) { return {rowOf(deed).event, "1.0.0"}; }
 
+GuildDeed guildDeedOf(std::string_view action) {
+  for (size_t i = 0; i < std::size(kGuildDeeds); ++i) {
+    const auto& actions = kGuildDeeds[i].actions;
+    if (std::find(actions.begin(), actions.end(), action) != actions.end()) return static_cast<GuildDeed>(i);
+  }
+  throw base::NotFound("Teams know no such action: " + std::string(action));
+}
+
 std::span<const std::string_view> guildActions(GuildDeed deed) {
   const auto& actions = rowOf(deed).actions;
   return {actions.begin(), std::find(actions.begin(), actions.end(), std::string_view())};

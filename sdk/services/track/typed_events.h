@@ -154,6 +154,7 @@ enum class GuildDeed : int32_t {
 };
 
 Kind kindOf(GuildDeed deed);
+GuildDeed guildDeedOf(std::string_view action);                  // throws NotFound
 std::span<const std::string_view> guildActions(GuildDeed deed);  // what `Action` may say; a single one says itself
 
 // The deed decides which of the later members are written.

@@ -6,11 +6,13 @@
 #include "base/data/json.h"
 #include "base/io/http.h"
 #include "engine/device/push_service.h"
+#include "game/account/incentive_chest.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/shell/local_player_info.h"
 #include "game/social/app_rating.h"
 #include "game/social/notifications/push_messages.h"
 #include "game/social/support.h"
+#include "game/transactions/processor/client_transaction_processor.h"
 #include "sdk/net/service_client.h"
 #include "tests/kit/start/served.h"
 
@@ -43,7 +45,9 @@ TEST_F(Asking, ForMessagesLeadsToTheMessagingService) {
   phone->allowed = true;
   backend.fault("messaging", "503");
   EXPECT_FALSE(wait(messages.RegisterDevice()));
+  EXPECT_EQ(messages.GetAuthStatusStr(), "Authorized");
   EXPECT_TRUE(wait(messages.RegisterDevice()));
+  EXPECT_TRUE(wait(messages.RegisterDevice(true)));  // by another maker's service
 
   messages.SendToFriend("30000000001", PushMessages::CityLiked, "7");
   game.run([&] { return !backend.received("messaging").empty(); });
@@ -51,6 +55,19 @@ TEST_F(Asking, ForMessagesLeadsToTheMessagingService) {
   EXPECT_EQ(sent["player"].asText(), "30000000001");
   EXPECT_EQ(sent["message"]["params"]["level"].asText(), "7");
   EXPECT_EQ(sent["message"]["extra"]["category"].asText(), "visit");
+}
+
+TEST_F(Asking, IsThankedForOnce) {
+  const IncentiveChest thanks("pn_soft_prompt_incentive_chest_id");
+  const auto gold = [&] { return root.LocalPlayerInfo->Blob.Inventory.Items().valueOr("gold", 0); };
+  const int before = gold(), promised = thanks.Gold();
+  ASSERT_GT(promised, 0);
+  for (int taps = 0; taps < 2; ++taps) thanks.Claim();
+  game.run([&] { return gold() != before; });
+  EXPECT_FALSE(thanks.Waits());
+  thanks.Claim();
+  wait(root.TransactionProcessor->SynchronizeAsync());
+  EXPECT_EQ(gold(), before + promised);
 }
 
 // The phone tells of the same message at every return to the game.
@@ -75,6 +92,11 @@ TEST_F(Asking, ForHelpOpensAPageOfHisOwn) {
   EXPECT_EQ(asked["metadata"]["Origin"].asText(), "feedback");
   EXPECT_EQ(asked["metadata"]["Last Played Date"].kind(), base::Kind::Int);  // whole seconds
   EXPECT_EQ(asked["tagFilter"]["operator"].asText(), "or");
+  EXPECT_EQ(asked["metadata"]["Date of Last Purchase"].asText(), "none");
+  root.LocalPlayerInfo->Blob.PurchaseHistory.Add("[a (01/02/2026 03:04:05 +00:00)]: gold-40, hat-1");
+  const base::Value buyer = SupportConfiguration(player)["metadata"];
+  EXPECT_EQ(buyer["Date of Last Purchase"].asText(), "01/02/2026 03:04:05 +00:00");
+  EXPECT_EQ(buyer["Premium Purchase Amount"].asText(), "40");
   const auto opened = wait(root.ClientPackages->Client()->RequestJson(
       "support/v1/apps/1/conversations", sdk::WebMethod::Post, SupportConfiguration(player)));
   const std::string page(base::parseJson(*opened.Response->Text)["data"]["page"].asText());

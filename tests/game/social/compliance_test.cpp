@@ -95,6 +95,17 @@ TEST_F(Compliance, AForgottenPlayerLeavesNothingOnTheDevice) {
   EXPECT_TRUE(ModelRoot::Instance().IsFirstLoad);
 }
 
+// The dialog of a suspended player never closes, so the news must come over it.
+TEST_F(Compliance, HeIsToldWhenHisPageDoesNotOpen) {
+  const ModelRoot& root = logIn();
+  backend.fault("game", "dataProtection", 1, base::Value::map({{"player", player()}, {"mark", 1}}));
+  wait(root.TransactionProcessor->PullAsync());
+  game.run([&] { return top() == "GDPRDialog"; });
+  backend.fault("compliance", "503");
+  const auto opening = root.ComplianceHelper->OpenPortalUrl();
+  game.run([&] { return opening.ended() && top() == "GenericDialog"; });
+}
+
 // He asks for it on his page, which only the pin opens.
 TEST_F(Compliance, WhoeverWantsToBeForgottenIsForgottenByTheServices) {
   game.play();

@@ -4,6 +4,10 @@
 #include "base/tasks/clock.h"
 #include "base/tasks/learned_time.h"
 #include "engine/device/reminders.h"
+#include "game/city/board/gameboard_model.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/data/progress/buff_helper.h"
+#include "game/shell/local_player_info.h"
 #include "game/social/notifications/notification_manager.h"
 #include "game/social/notifications/phone_reminders.h"
 #include "tests/kit/start/start.h"
@@ -83,6 +87,35 @@ TEST(Reminders, FollowTheClockOfThePhone) {
   const NotificationItem* tomorrow = manager.Find("local_notif_retention_0");
   ASSERT_TRUE(tomorrow);
   EXPECT_EQ(tomorrow->originalTriggerTimeSeconds, static_cast<int64_t>(clock->system().unixSeconds()) + 86400);
+}
+
+// What is missing, what comes in an hour, and when the purse is full.
+TEST(Reminders, CountTheTimeUntilThereIsSomethingToDo) {
+  kit::Start device;
+  const ModelRoot& root = device.play();
+  GameboardModel& board = *root.GameboardModel;
+  PlayerBlob& save = root.LocalPlayerInfo->Blob;
+  std::vector<NotificationItem> planned;
+  NotificationManager manager([](NotificationManager&) {}, [] { return int64_t{7}; });
+  const auto secondsTo = [&](const std::string& id, std::optional<double> soon = {}) {
+    planned.clear();
+    const auto now = static_cast<int64_t>(base::deviceUtc().unixSeconds());
+    PlanReminders(root, manager, soon, &planned);
+    const auto found = std::ranges::find(planned, id, &NotificationItem::uniqueId);
+    return found == planned.end() ? 0 : std::lround(static_cast<double>(found->triggerTimeSeconds - now) / 10.0) * 10;
+  };
+  const std::string coins = "local_notif_coin_wallet_full";
+  EXPECT_EQ(secondsTo(coins), 0) << "nobody collects by himself yet";
+  save.CompletedQuest.SetValue("Quest020");  // whoever came so far has people for it
+  const int32_t most = BuffHelper::GetMaxGold(*root.ProtoDB, save);
+  board.GetAverageCurrencyPerHourObservable("Coin").SetValue(1000);
+  board.GetInventoryObservable("Coin").SetValue(most - 1000);
+  EXPECT_EQ(secondsTo(coins), 3600);
+  board.GetInventoryObservable("Coin").SetValue(most - 10);
+  EXPECT_EQ(secondsTo(coins), 300);
+  EXPECT_EQ(secondsTo("local_notif_retention_2", 20), 60);
+  board.GetInventoryObservable("Coin").SetValue(most);
+  EXPECT_EQ(secondsTo(coins), 0);
 }
 
 }  // namespace

@@ -1,10 +1,15 @@
 // A guest who wants to save his city is told what goes wrong on the way.
 #include <gtest/gtest.h>
 
+#include "backend/players/accounts.h"
 #include "engine/ui/label.h"
 #include "engine/ui/widgets/button.h"
 #include "engine/ui/widgets/text_field.h"
+#include "game/account/login_prompts.h"
+#include "game/input/locks.h"
+#include "game/shell/local_player_info.h"
 #include "game/social/accounts/accounts.h"
+#include "game/social/accounts/show.h"
 #include "game/ui/context/ui_context.h"
 #include "tests/kit/start/served.h"
 
@@ -32,6 +37,83 @@ TEST_F(SigningIn, AnAddressThatTheServicesCannotCheckIsAnsweredInWords) {
   engine::tell(await("SendCode").get<engine::Button>()->tapped);
   await("Trouble");
   EXPECT_FALSE(connecting.ended());  // he can try again
+}
+
+TEST_F(SigningIn, ACodeIsTakenAsItWasCopied) {
+  const auto connecting = Accounts::Current()->Connect(sdk::AuthenticationMethod::QorvaneEmailUnverified,
+                                                       sdk::TrackAuthenticationPromptSource::SettingsPage);
+  const auto paste = [&](const char* where, const std::string& text) -> engine::TextField& {
+    auto& field = *await(where).get<engine::TextField>();
+    field.editor().type(text);
+    field.edited.raise();
+    return field;
+  };
+  paste("Address/View", "  ada@example.com ");
+  engine::tell(await("SendCode").get<engine::Button>()->tapped);
+  engine::tell(await("Buttons/Yes").get<engine::Button>()->tapped);
+  await("Code/View");
+  std::string code;
+  backend.loop().call([&] { code = backend.find<backend::Accounts>()->newCode("ada@example.com"); });
+  EXPECT_EQ(paste("Code/View", " " + code.substr(0, 3) + " " + code.substr(3) + "\xC2\xA0").text(), code);
+  engine::tell(await("Choices/Done").get<engine::Button>()->tapped);
+  game.run([&] { return connecting.ended(); });
+  EXPECT_EQ(Accounts::Current()->GetEmailState(), Accounts::EmailState::Verified);
+}
+
+// What is under way may still succeed; refused, it ends the dialog then.
+TEST_F(SigningIn, WhoeverThinksBetterOfItDoesNotBreakWhatIsUnderWay) {
+  const auto connecting = Accounts::Current()->Connect(sdk::AuthenticationMethod::QorvaneEmailUnverified,
+                                                       sdk::TrackAuthenticationPromptSource::SettingsPage);
+  await("Address/View").get<engine::TextField>()->setText("ada@example.com");
+  backend.fault("identity", "503", -1);
+  engine::tell(await("SendCode").get<engine::Button>()->tapped);
+  engine::tell(await("Later").get<engine::Button>()->tapped);
+  EXPECT_FALSE(connecting.ended());
+  game.run([&] { return connecting.ended(); });
+  EXPECT_EQ(Accounts::Current()->GetEmailState(), Accounts::EmailState::None);
+}
+
+// The network is added once, left and added again; the thanks come once.
+TEST_F(SigningIn, TheSocialNetworkIsThankedForAndCanBeLeft) {
+  Accounts& accounts = *Accounts::Current();
+  const auto gold = [&] { return root.LocalPlayerInfo->Blob.Inventory.Items().valueOr("gold", 0); };
+  const auto signIn = [&] {
+    const auto connecting = accounts.ToggleFacebook(sdk::TrackAuthenticationPromptSource::SettingsPage);
+    await("Name/View").get<engine::TextField>()->setText("ben");
+    EXPECT_FALSE(InputDisablerSystem::IsDisabled());  // its page must be touched
+    await("Secret/View").get<engine::TextField>()->setText("long password");
+    engine::tell(await("SignIn").get<engine::Button>()->tapped);
+    game.run([&] { return connecting.ended(); });
+    EXPECT_FALSE(InputDisablerSystem::IsDisabled());
+    EXPECT_EQ(accounts.GetFacebookState(), Accounts::FacebookState::Connected);
+  };
+  const int before = gold(), thanks = accounts.ThanksToCome();
+  EXPECT_GT(thanks, 0);
+  int changes = 0;
+  const base::Subscription heard = accounts.FacebookConnectedChanged.on([&] { ++changes; });
+  signIn();
+  game.run([&] { return gold() == before + thanks; });
+  EXPECT_EQ(accounts.TakeThanks(), thanks);
+  const auto leaving = accounts.ToggleFacebook(sdk::TrackAuthenticationPromptSource::SettingsPage);
+  engine::tell(await("Buttons/Yes").get<engine::Button>()->tapped);
+  game.run([&] { return leaving.ended(); });
+  EXPECT_EQ(accounts.GetFacebookState(), Accounts::FacebookState::Disconnected);
+  signIn();
+  EXPECT_EQ(changes, 3);
+  EXPECT_EQ(accounts.TakeThanks(), 0);
+  EXPECT_EQ(gold(), before + thanks);
+}
+
+TEST_F(SigningIn, AFoundLoginIsAskedAboutWhereSomebodyAsks) {
+  LoginPrompts& prompts = root.ClientPackages->Prompts();
+  using enum sdk::FrictionlessRecoveryChoice;
+  EXPECT_EQ(wait(prompts.Recover()), Cancel);  // as this game has it
+  prompts.ConfirmRecovery = AskToRecover;
+  for (const char* answer : {"Buttons/Yes", "Buttons/No"}) {
+    const auto asking = prompts.Recover();
+    engine::tell(await(answer).get<engine::Button>()->tapped);
+    EXPECT_EQ(wait(asking), std::string(answer) == "Buttons/Yes" ? RecoverOrCreateAttached : Cancel);
+  }
 }
 
 // The services want to know whether somebody is there before they make an account; the city does not wait for that.

@@ -56,7 +56,7 @@ TEST_F(TheSdk, BuildsWhatIsSwitchedOnAndTellsTheRest) {
   log.take();
   FeaturesEnabledSwitch::DisableAll();
   ZarediVireve sdk(settings.Build());
-  EXPECT_EQ(log.take().size(), 19u);
+  EXPECT_EQ(log.take().size(), 20u);
   sdk.Dispose();
   sdk.Dispose();
   settings.AppId.clear();

@@ -37,6 +37,8 @@ class TrackedDirectly : public testing::Test {
 TEST_F(TrackedDirectly, EachKindOfCallNamesItsSpeakerInItsWay) {
   EXPECT_FALSE(line.wait(direct.Log(Message{.Channel = "feed"})).IsSuccessful()) << "nobody is logged in";
   EXPECT_EQ(calls, 0);
+  EXPECT_FALSE(line.wait(direct.Log(Level{.Reached = 4})).IsSuccessful());
+  EXPECT_EQ(std::exchange(calls, 0), 1) << "it counts all the same";
   line.login("mine", Pid(20000000001));
   const std::string standard = " overrideSnid qid primarySn primaryQid clientId";
   const auto told = [&](const auto& call) { return line.wait(direct.Log(call)).IsSuccessful() ? said() : "refused"; };

@@ -110,6 +110,20 @@ TEST_F(Tracking, KeepsEverythingWhenTheProgramIsKilledOffline) {
   });
 }
 
+// They stand among the preferences then.
+TEST_F(Tracking, KeepsEventsWithoutAFolder) {
+  settings.StoragePath.clear();
+  {
+    Device run(backend.url(), preferences, settings);
+    run.service().Log(Count{.Counter = "tap"});
+    run.service().Log(Level{.Reached = 4});
+  }
+  settings.StandardPropsStrategy = writeQis;
+  Device again(backend.url(), preferences, settings);
+  again.login();
+  again.run([&] { return told("count").size() == 1 && told("level").size() == 1; });
+}
+
 TEST_F(Tracking, LosesNothingWhenTheProgramIsKilledInTheMiddleOfIt) {
   GTEST_FLAG_SET(death_test_style, "threadsafe");  // the killed program is one of its own
   constexpr const char* kFolder = "CITY_KILLED_TRACKING";

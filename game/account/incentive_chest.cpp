@@ -1,0 +1,45 @@
+#include "game/account/incentive_chest.h"
+
+#include "base/tasks/clock.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/data/progress/chest_loot_table_helper.h"
+#include "game/data/records/loot.h"
+#include "game/data/records/setting.h"
+#include "game/shell/local_player_info.h"
+#include "game/shell/model_root.h"
+#include "game/transactions/actions/chest_claim.h"
+#include "game/transactions/processor/detached.h"
+
+namespace game {
+
+base::OptText IncentiveChest::id() const {
+  const ProtoSetting* chest = ModelRoot::Instance().ProtoDB->GetSetting(setting_);
+  return chest ? base::OptText(chest->stringValue) : std::nullopt;
+}
+
+bool IncentiveChest::Waits() const {
+  const base::OptText chest = id();
+  return chest && ModelRoot::Instance().LocalPlayerInfo->Blob.GrantedChests.Contains(*chest);
+}
+
+int32_t IncentiveChest::Gold() const {
+  const ModelRoot& root = ModelRoot::Instance();
+  const PlayerBlob& blob = root.LocalPlayerInfo->Blob;
+  const base::OptText gold = PlayerBlob::GetHardCostCurrencyName(*root.ProtoDB);
+  const auto* chest = root.ProtoDB->GetDataByTypeAndId<ProtoChestLootTable>(id().value_or(""));
+  if (!chest) return 0;
+  for (const auto& [item, amount] : ChestLootTableHelper::PeekChestLootTable(
+           chest, blob.ChestSeed.Value(), blob.ChestTypeOpenCounts.Items().valueOr(chest->id, 0),
+           *root.ExpressionEvalContext)) {
+    if (item && item->id == gold) return amount;
+  }
+  return 0;
+}
+
+void IncentiveChest::Claim() const {
+  if (Waits())
+    CommitDetached(ModelRoot::Instance().TransactionProcessor,
+                   std::make_shared<ChestClaim>(*id(), base::OffsetDate::utc(base::utcNow())));
+}
+
+}  // namespace game

@@ -1,0 +1,91 @@
+// The social network of a player who has another login, too: he adds it or signs out there, and is thanked once.
+#include "game/account/client_packages.h"
+#include "game/account/incentive_chest.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/input/locks.h"
+#include "game/shell/model_root.h"
+#include "game/social/accounts/accounts.h"
+#include "game/social/accounts/show.h"
+#include "game/social/network/game_facebook_wrapper.h"
+#include "game/ui/screens/show.h"
+#include "sdk/bootstrap/sdk.h"
+#include "sdk/bootstrap/settings.h"
+#include "sdk/services/authentication/authentication_package.h"
+
+namespace game {
+
+using Log = sdk::Log<Accounts>;
+
+static const IncentiveChest thanks("fb_connect_chest_id");
+
+Accounts::FacebookState Accounts::GetFacebookState() {
+  const auto& settings = root_.ClientPackages->Sdk().Settings()->FacebookSettings;
+  if (!settings.FacebookWrapper) {
+    Log::Error("GetFacebookStateHelper null facebookWrapper");
+    return FacebookState::Disconnected;
+  }
+  if (settings.FacebookWrapper->IsInitialized())
+    return settings.FacebookWrapper->IsLoggedIn() ? FacebookState::Connected : FacebookState::Disconnected;
+  if (!std::exchange(startsNetwork_, true)) sdk::LogExceptions(startNetwork());
+  return FacebookState::NotInitialized;
+}
+
+base::Task<> Accounts::startNetwork() {
+  const auto& settings = root_.ClientPackages->Sdk().Settings()->FacebookSettings;
+  try {
+    const auto starting = settings.FacebookWrapper->Init(settings.FacebookAppId, std::nullopt);
+    co_await base::within(life_, starting);
+  } catch (const base::Error& error) {
+    Log::Error("Failed to init Facebook plugin, exception: {0}", error.message());
+  }
+  if (settings.FacebookWrapper->IsInitialized()) co_return Changed.raise();
+  Log::Error("Failed to init Facebook plugin");
+}
+
+base::Task<> Accounts::ToggleFacebook(Source source) {
+  if (IsWorking() || ShowOfflineUnless(root_.ClientPackages->IsOnline())) co_return;
+  if (GetFacebookState() != FacebookState::Connected) {
+    const auto connecting = Connect(Method::Facebook, source);
+    co_await base::within(life_, connecting);
+    co_return;
+  }
+  const auto asking = AskToConfirm(AuthQuestion::FacebookDisconnect);
+  if (!(co_await base::within(life_, asking)).value_or(false)) co_return;
+  tracking().SettingsAction(sdk::TrackSettingsAction::FacebookDisconnect);
+  root_.ClientPackages->Sdk().Settings()->FacebookSettings.FacebookWrapper->Logout();
+  facebookMayHaveChanged(true);
+  Changed.raise();
+}
+
+void Accounts::facebookMayHaveChanged(bool wasConnected) {
+  const bool isConnected = GetFacebookState() == FacebookState::Connected;
+  if (isConnected == wasConnected) return;
+  FacebookConnectedChanged.raise();
+  if (isConnected && root_.GameFacebookWrapper && root_.ProtoDB->SettingAsBool("fb_friends_onoff"))
+    root_.GameFacebookWrapper->Initialize(true);  // his friends come with it
+}
+
+// Only while his own city is here: after a change of players the game starts again first.
+void Accounts::thank() {
+  const sdk::AccountDetails* account = flow() ? flow()->Account() : nullptr;
+  if (!account || !account->UserAccount || !account->UserAccount->Facebook || !root_.ClientPackages->IsOwnCity() ||
+      !thanks.Waits())
+    return;
+  thanks_ = thanks.Gold();
+  thanks.Claim();
+}
+
+bool Accounts::ThanksWait() const { return thanks.Waits(); }
+int32_t Accounts::ThanksToCome() const { return ThanksWait() ? thanks.Gold() : 0; }
+
+// The network's own page asks in the middle of it, and must be touched.
+base::Task<base::OptText> Accounts::askNetworkUser() {
+  const bool wasLocked = static_cast<bool>(untouchable_);
+  untouchable_.release();
+  const auto asking = AskNetworkUser();
+  const base::OptText user = co_await base::within(life_, asking);
+  if (wasLocked) untouchable_ = InputDisablerSystem::GetHandle();
+  co_return user;
+}
+
+}  // namespace game

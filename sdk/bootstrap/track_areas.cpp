@@ -1,0 +1,56 @@
+// The typed events of what other services have done, for games that want them.
+#include "sdk/bootstrap/packages.h"
+
+namespace sdk {
+
+static track::GuildEvent eventOf(const GuildAct& act) {
+  const track::GuildDeed deed = track::guildDeedOf(act.Action);
+  return {.Deed = deed,
+          .Id = act.Guild.Value(),
+          .Role = track::GuildEvent::RoleMember,
+          .Action = std::string(act.Action),
+          .InviteStatus = act.InviteStatus,
+          .RollUpStatus = "nonRoll-up",
+          .TargetPlayer = act.Target,
+          .MemberCount = act.MemberCount,
+          .TargetPlayerRole = act.Role};
+}
+
+static track::InAppPurchaseEvent eventOf(const payments::PurchaseEventArgs& bought, const std::string& store) {
+  track::InAppPurchaseEvent event{.PaymentProvider = store,
+                                  .AmountPurchased = 1,
+                                  .IapName = bought.Transaction.ProductId,
+                                  .ProviderTransactionId = bought.Transaction.TransactionId(),
+                                  .Status = "success"};
+  const auto item = bought.Request ? bought.Request->PurchasableItem : nullptr;
+  if (!item) return event;
+  event.LocalCurrencyCode = item->Currency;
+  event.PackagePrice = event.LocalAmount = item->PriceAmount.toDouble();
+  if (item->CatalogInfo) event.EstimatedUsdAmount = item->CatalogInfo->UsdAmount.toDouble();
+  return event;
+}
+
+void ZarediVireve::buildTrackAreas() {
+  if (!Preconditions::NotNull(track_, "trackPackage")) return;
+  trackAreas_ = std::make_shared<track::Areas>(
+      track::AreaState{.Settings = {.AppId = settings_->AppId, .AppVersion = settings_->AppVersion},
+                       .TrackService = track_->Service(),
+                       .Preferences = preferences_.get(),
+                       .Client = servicesCommon_->Client()});
+  trackAreasEvents_ += AppStarted.on([this] { trackAreas_->OnAppStarted(); });
+  trackAreasEvents_ += AppShutdown.on([this] { trackAreas_->OnAppShutdown(); });
+  trackAreasEvents_ +=
+      Paused.on([this](bool paused) { paused ? trackAreas_->OnAppPaused() : trackAreas_->OnAppResumed(); });
+  WhenReady([this](const ServiceSession&) { trackAreas_->OnUserAuthenticated(); });
+  if (guilds_)
+    trackAreasEvents_ +=
+        guilds_->Service()->Acted.on([this](const GuildAct& act) { trackAreas_->Guilds.LogEvent(eventOf(act)); });
+  if (payments_) {
+    const auto& purchaser = payments_->InAppPurchaser();
+    trackAreasEvents_ += purchaser->PurchaseFinished.on([this, purchaser](const payments::PurchaseEventArgs& bought) {
+      trackAreas_->InAppPurchase.LogEvent(eventOf(bought, purchaser->GetDiagnosticInfo().ActiveStoreName));
+    });
+  }
+}
+
+}  // namespace sdk

@@ -1,0 +1,143 @@
+// The typed events by the area that they belong to, for callers that want to know whether an event was taken, and the
+// life of the app as they tell it:
+//
+//   tracking.OnAppStarted();
+//   tracking.TermsOfService.LogEvent({.Action = "accept"});
+//
+// Nothing is taken before the start or after the end, and nothing throws. Whoever needs no answer logs events at the
+// service itself.
+#pragma once
+
+#include "base/tasks/clock.h"
+#include "sdk/core/preferences.h"
+#include "sdk/net/service_client.h"
+#include "sdk/services/track/tracker.h"
+#include "sdk/services/track/typed_events.h"
+
+namespace sdk::track {
+
+struct AreaSettings {
+  std::string AppId, AppVersion;
+  bool DisableDataModelTwoTracking = false;
+};
+
+// What all areas share.
+struct AreaState {
+  AreaSettings Settings;
+  std::shared_ptr<Tracker> TrackService;
+  PreferencesBase* Preferences = nullptr;
+  ServiceClientPtr Client;
+  bool HasStarted = false;
+  std::function<base::Date()> UtcNowFunction = base::utcNow;
+
+  std::string GetPrefsKey(const std::string& name) const {
+    return "Qorvane_Metrics_QTrack_" + name + "_" + Settings.AppId;
+  }
+  base::Date UtcNow() const { return UtcNowFunction(); }
+  static int64_t DateTimeToTimestampUtc(base::Date at) { return at.ticks == 0 ? 0 : TimeUtil::DateTimeToTimestamp(at); }
+};
+
+class AreaBase {
+ public:
+  explicit AreaBase(const AreaState& state) : state_(state) {}
+  AreaBase(const AreaBase&) = delete;
+  void Dispose() { disposed_ = true; }
+
+ protected:
+  // How an event is named to whoever reads the log.
+  struct Names {
+    std::string_view area, event, argument, disposed;
+  };
+  bool log(const Names& names, bool given, const std::function<EventPtr()>& make) const;
+  const AreaState& state_;
+
+ private:
+  bool disposed_ = false;
+};
+
+// Takes one kind of event. An absent one is refused, as is one that lacks something it needs.
+template <Trackable E>
+class Area : public AreaBase {
+ public:
+  using AreaBase::AreaBase;
+  bool LogEvent(const std::optional<E>& event) {
+    return log(names, event.has_value(), [&] { return makeEvent(*event); });
+  }
+
+ private:
+  static const Names names;
+};
+
+class DemographicsArea final : public Area<PlayerDemographicsData> {
+ public:
+  using Area::Area;
+  bool LogEvent(std::optional<PlayerDemographicsData> event);  // the app is always this one
+};
+class LocaleArea final : public Area<DeviceLocaleEvent>, public Area<GameLocaleEvent> {
+ public:
+  explicit LocaleArea(const AreaState& state) : Area<DeviceLocaleEvent>(state), Area<GameLocaleEvent>(state) {}
+  using Area<DeviceLocaleEvent>::LogEvent;
+  using Area<GameLocaleEvent>::LogEvent;
+  void Dispose() {
+    Area<DeviceLocaleEvent>::Dispose();
+    Area<GameLocaleEvent>::Dispose();
+  }
+};
+class MessagingArea final : public Area<LocalNotificationAction>, public Area<ScheduledNotificationAction> {
+ public:
+  explicit MessagingArea(const AreaState& state)
+      : Area<LocalNotificationAction>(state), Area<ScheduledNotificationAction>(state) {}
+  using Area<LocalNotificationAction>::LogEvent;
+  using Area<ScheduledNotificationAction>::LogEvent;
+  void Dispose() {
+    Area<LocalNotificationAction>::Dispose();
+    Area<ScheduledNotificationAction>::Dispose();
+  }
+};
+
+class Areas {
+  AreaState state_;
+  bool disposed_ = false, isGameActive_ = false;
+
+ public:
+  static constexpr std::string_view FullName = "Qorvane.Metrics.QTrack.QTrackPackage";
+  explicit Areas(AreaState state) : state_(std::move(state)) {}
+  ~Areas() { Dispose(); }
+  Areas(const Areas&) = delete;
+
+  Area<AdjustAttributionEvent> Adjust{state_};
+  Area<TermsOfServiceAction> TermsOfService{state_};
+  Area<GameEconomyAction> Economy{state_};
+  Area<PlayerGraphAction> Graph{state_};
+  Area<InAppPurchaseEvent> InAppPurchase{state_};
+  MessagingArea Messaging{state_};
+  Area<GuildEvent> Guilds{state_};
+  DemographicsArea Demographics{state_};
+  LocaleArea Locale{state_};
+  Area<PlayerActiveEvent> Visit{state_};
+  Area<PlayerAuthEvent> Install{state_};
+  Area<PlayerGiftAction> Social{state_};
+
+  // The run of the app. Each of them names it anew for the server.
+  bool OnAppStarted();
+  bool OnAppShutdown();
+  bool OnAppPaused();
+  bool OnAppResumed();
+  bool OnCrash();
+  bool OnStartInteractive();
+  bool OnStopInteractive();
+  bool OnAppLocaleUpdate(const std::string& localeType, const std::string& locale);
+  bool OnUserAuthenticated();  // told once for each network on this kind of device
+  // False before the start and after the end.
+  bool InitializeAppLoadId(const std::string& action, bool analyticsTriggered);
+  bool RefreshAppLoadId(const std::string& action, bool analyticsTriggered);
+  void Dispose();
+
+  const AreaState& State() const { return state_; }
+
+ private:
+  bool mayName(const char* operation) const;
+  void tellVisit();
+};
+
+}  // namespace sdk::track

@@ -1,0 +1,101 @@
+// Typed events for callers that want to know whether they were taken.
+#include "sdk/services/track/areas.h"
+
+#include <gtest/gtest.h>
+
+#include "backend/services/table.h"
+#include "sdk/forms/batched_track_service.h"
+#include "sdk/forms/track_names.h"
+#include "tests/kit/connection/connection.h"
+
+namespace sdk::track {
+namespace {
+
+// What would be queued.
+struct Listener final : Tracker {
+  bool Add(EventPtr event, bool) override {
+    if (event) told.push_back(event->Name);
+    return event != nullptr;
+  }
+  std::optional<int64_t> InitializeAppLoadId(const std::string& action, bool) override {
+    return told.push_back(action), 1;
+  }
+  std::optional<int64_t> RefreshAppLoadId(const std::string& action, bool) override {
+    return told.push_back(action), std::nullopt;
+  }
+  void WhenLoggedIn(std::function<void(Pid)>) override {}
+  std::vector<std::string> take() { return std::exchange(told, {}); }
+  std::vector<std::string> told;
+};
+
+using Names = std::vector<std::string>;
+
+TEST(TrackAreas, TakeEventsBetweenStartAndEnd) {
+  kit::Connection line("http://127.0.0.1:1/");
+  InMemoryPreferences preferences;
+  const auto service = std::make_shared<Listener>();
+  Areas areas(
+      {.Settings = {.AppId = "7"}, .TrackService = service, .Preferences = &preferences, .Client = line.client});
+  const auto accept = [&] { return areas.TermsOfService.LogEvent(TermsOfServiceAction{.Action = "accept"}); };
+  EXPECT_FALSE(accept());
+  EXPECT_FALSE(areas.RefreshAppLoadId("early", true));
+  areas.OnAppStarted();
+  areas.OnUserAuthenticated();
+  EXPECT_EQ(service->take(), (Names{"QTrackCore.OnAppStarted"})) << "nobody is logged in";
+
+  line.login("mine", Pid(20000000001));
+  areas.OnAppResumed();
+  areas.OnUserAuthenticated();
+  areas.OnUserAuthenticated();
+  EXPECT_EQ(service->take(), (Names{"QTrackCore.OnAppResumed", "visit.player_active", "install.player_auth"}));
+  EXPECT_TRUE(accept());
+  EXPECT_FALSE(areas.TermsOfService.LogEvent(std::nullopt));
+  EXPECT_FALSE(areas.InAppPurchase.LogEvent(InAppPurchaseEvent{})) << "nobody was paid";
+  EXPECT_TRUE(areas.OnAppLocaleUpdate(GameLocaleEvent::GameUiLang, "en_US"));
+  EXPECT_FALSE(areas.Demographics.LogEvent(PlayerDemographicsData{.SurfaceLocation = "x", .SourceLocation = "y"}));
+  EXPECT_TRUE(areas.Guilds.LogEvent(GuildEvent{.Deed = guildDeedOf("kick_out"), .Action = "kick_out"}));
+  EXPECT_EQ(service->take(), (Names{"count.terms_of_service", "count.game_locale", "count.guilds_member_add_kick"}));
+  areas.OnAppShutdown();
+  EXPECT_FALSE(accept());
+  areas.OnAppStarted();
+  areas.Dispose();
+  EXPECT_FALSE(accept());
+  EXPECT_EQ(areas.State().GetPrefsKey("adjust_id"), "Qorvane_Metrics_QTrack_adjust_id_7");
+}
+
+TEST(TrackedCalls, AreAnsweredForOlderCallers) {
+  backend::Backend backend{backend::Options{}, backend::allServices()};
+  kit::Connection line(backend.url());
+  InMemoryPreferences preferences;
+  Package package({line.client, [] { return true; }, line.dispatcher->GenerateHeartBeat(), line.dispatcher},
+                  preferences, {});
+  forms::BatchedTrackService service(package.Service());
+  const auto why = [&](const auto& call) {
+    const Result<> answer = line.wait(service.Log(call));
+    return answer.IsSuccessful() ? "" : base::nameOf(*answer.ErrorValue().template as<DropCause>());
+  };
+  EXPECT_EQ(why(Count{.Counter = "tap"}), "");
+  EXPECT_EQ(why(Count{}), "PreconditionFailed");
+  const auto message = service.Log(Message{.Channel = "feed"});
+  EXPECT_FALSE(message.ended());
+  line.login("mine", Pid(20000000001));
+  EXPECT_TRUE(line.wait(message).IsSuccessful());
+  const std::vector<EventPtr> taps{makeEvent(Count{.Counter = "a"}), makeEvent(Count{.Counter = "b"})};
+  EXPECT_EQ(line.wait(service.LogMulti(taps)).SuccessValue(), (std::vector{true, true}));
+  EXPECT_EQ(line.wait(service.LogBatch(taps)).SuccessValue().size(), 2u);
+  package.Dispose();
+  EXPECT_EQ(why(Count{.Counter = "tap"}), "ServiceDisposed");
+  EXPECT_FALSE(line.wait(service.LogEvents(taps)).IsSuccessful());
+  EXPECT_EQ(StringToGender("FEMALE"), Gender::Female);
+  EXPECT_EQ(StringToGender("f"), Gender::Unknown);
+}
+
+TEST(TrackNames, AreThoseOfTheServer) {
+  using C = forms::TrackServiceConstants;
+  EXPECT_EQ(std::string(C::QtrackEvent) + C::IPCountry + C::ImageUrl, "qtrackEventipCountryimage_url");
+  EXPECT_EQ(forms::TrackApi::TrackApiByType("count").Id, 4);
+  EXPECT_EQ(forms::TrackApi::TrackApiByType("Count").TrackType, "unknown");
+}
+
+}  // namespace
+}  // namespace sdk::track
