@@ -254,7 +254,6 @@ TEST_F(Merging, TheToolsTellWhatTheyWereUsedFor) {
 
 // Who has said no to another tool goes on with the old one, and later finds the choice of all.
 TEST_F(Merging, ARefusedToolDoesNotComeBack) {
-  root->LocalPlayerInfo->Blob.CompletedQuest.SetValue("Quest006");  // nobody leads his hand any more
   BuildModeModel& plan = *root->BuildModeModel;
   auto& hud = *UIRootViewModel::Instance();
   hud.OnBuildRoadsPressed();
@@ -373,7 +372,6 @@ TEST_F(Merging, ThePlanIsToldInWords) {
 }
 
 TEST_F(Merging, APlanIsPaidForWhereTheFingerIs) {
-  root->LocalPlayerInfo->Blob.CompletedQuest.SetValue("Quest006");  // nobody leads his hand any more
   constexpr TileCoordinates kFree(-5, 0);
   ShowBuildTools();
   stage.frames(60);
