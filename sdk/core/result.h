@@ -140,7 +140,7 @@ class Result<TSuccess, TError> : public Result<TError> {
   template <class F>
   auto MapError(F&& mapper) const {
     using Mapped = Result<TSuccess, std::decay_t<std::invoke_result_t<F&, const TError&>>>;
-    return this->IsSuccessful() ? Mapped::Success(value()) : Mapped::Error(mapper(this->ErrorInfo()->Error));
+    return this->IsSuccessful() ? Mapped::Success(value()) : Mapped::Error(mapper(this->ErrorValue()));
   }
 
   std::string ToString() const {

@@ -90,7 +90,8 @@ void CityHand::answer(TileCoordinates tile, const engine::Camera& eye, const glm
   const TileCoordinates origin = models_->board.GetOriginTile(tile);
   if (!visiting && (board_->ghosts.Take(tile) || (takes && board_->city.HandlePop(origin))))
     return CollapseComplaints();
-  AnswerTouch(*board_, *models_, tile, eye, point);
+  const bool gives = !visiting && markers_ && models_->board.TapToCollectData.TryGetValue(origin.index);
+  AnswerTouch(*board_, *models_, tile, eye, point, gives);
   if (visiting) return inspect(origin, *standing);
   const engine::SceneObject* shown = board_->city.GetBuilding(origin);
   if (auto* action = shown ? shown->get<IBuildingAction>() : nullptr; action && action->HandleTap(origin)) return;

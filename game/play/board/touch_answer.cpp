@@ -94,7 +94,7 @@ void AnswerGround(const ShownBoard& board, const engine::Camera& eye, const glm:
 }
 
 void AnswerTouch(const ShownBoard& board, const BoardModels& models, TileCoordinates tile, const engine::Camera& eye,
-                 const glm::vec2& point) {
+                 const glm::vec2& point, bool givesCoins) {
   const ProtoSubdivision* area =
       models.land.IsActiveSign(tile.index) ? models.land.GetSubdivision(tile.index) : nullptr;
   SceneObject* sign = area ? board.land.SignAt(tile) : nullptr;
@@ -107,7 +107,7 @@ void AnswerTouch(const ShownBoard& board, const BoardModels& models, TileCoordin
   if (!shown || !shown->go || (!sign && (zone == ZoneType::EMPTY || zone == ZoneType::ROAD)))
     return AnswerGround(board, eye, point);
   const std::string own = data ? ProtoBuilding::Find(models.db, data->Id.value_or("")).TapSound : "";
-  RaiseAudio(own.empty() ? soundOf(zone) : own);
+  if (!givesCoins) RaiseAudio(own.empty() ? soundOf(zone) : own);
   Bounce::Begin(*shown->go);
 }
 

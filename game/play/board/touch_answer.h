@@ -10,9 +10,9 @@ class Camera;
 
 namespace game {
 
-// By what stands on the tile, else by the ground.
+// By what stands on the tile, else by the ground. A building that gives its coins says nothing beside them.
 void AnswerTouch(const ShownBoard& board, const BoardModels& models, TileCoordinates tile, const engine::Camera& eye,
-                 const glm::vec2& point);
+                 const glm::vec2& point, bool givesCoins = false);
 // By whatever one sees there besides the buildings.
 void AnswerGround(const ShownBoard& board, const engine::Camera& eye, const glm::vec2& point);
 

@@ -105,6 +105,7 @@ class AdvisorSceneController final : public Screen<AdvisorSceneViewModel> {
       if (const auto& bar = UIContext::Instance().TopBar) bar->setActive(true);
       if (UIRootViewModel* hud = UIRootViewModel::Instance()) {
         hud->ShowCityPanel();
+        hud->GoToCityPanel();
         hud->ShowTaskAssistant();
       }
     }

@@ -97,7 +97,10 @@ Pause speakInPassing(At at) {
 }
 Pause fallSilent(At at) {
   const std::string top = topPanel();
-  if (top == "AdvisorPopPanel" && UIRootViewModel::Instance()) UIRootViewModel::Instance()->ShowCityPanel();
+  if (UIRootViewModel* hud = UIRootViewModel::Instance(); hud && top == "AdvisorPopPanel") {
+    hud->ShowCityPanel();
+    hud->GoToCityPanel();
+  }
   if (at.intro && top == "AdvisorPopPanelBuild") HUDPanels::Show("BuildTip");
   if (at.intro && top == "AdvisorPopPanelStorage" && merging()) HUDPanels::Show("Storage");
   return {};

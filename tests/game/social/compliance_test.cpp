@@ -4,6 +4,7 @@
 #include "backend/players/accounts.h"
 #include "backend/players/players.h"
 #include "engine/device/reminders.h"
+#include "engine/ui/widgets/button.h"
 #include "game/account/login_prompts.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/player_prefs.h"
@@ -12,9 +13,12 @@
 #include "game/social/notifications/phone_reminders.h"
 #include "game/social/notifications/push_messages.h"
 #include "game/transactions/processor/client_transaction_processor.h"
+#include "game/ui/context/ui_context.h"
 #include "game/ui/screens/to_do_list.h"
+#include "sdk/bootstrap/feature_switches.h"
 #include "sdk/bootstrap/sdk.h"
 #include "sdk/services/authentication/authentication_package.h"
+#include "sdk/services/guilds/guilds_client.h"
 #include "sdk/services/log/remote_log.h"
 #include "tests/kit/start/served.h"
 
@@ -93,6 +97,27 @@ TEST_F(Compliance, AForgottenPlayerLeavesNothingOnTheDevice) {
   game.run([&] { return ModelRoot::Instance().ClientPackages->LoggedIn.Value(); });
   EXPECT_NE(player(), before);
   EXPECT_TRUE(ModelRoot::Instance().IsFirstLoad);
+}
+
+// Off in this game; switched on, they are told from the first tap on.
+TEST_F(Compliance, TypedEventsFollowThePlayerWhereTheyAreOn) {
+  sdk::FeaturesEnabledSwitch::Current().QTrackEnabled = true;
+  const base::Hold off([] { sdk::FeaturesEnabledSwitch::Current().QTrackEnabled = false; });
+  game.agreed = false;
+  const ModelRoot& root = logIn();
+  game.run([&] { return top() == "TermsOfServiceDialog"; });
+  engine::tell(root.UIContext->DialogRoot->children().back()->find("Agree")->get<engine::Button>()->tapped);
+  const auto guilds = root.ClientPackages->Sdk().Guilds()->Service();
+  const sdk::Pid founder = root.LocalPlayerInfo->Pid.Value();
+  ASSERT_TRUE(wait(guilds->GuildCreate({.CreatorPlayerId = founder, .Name = "Bridge Club"})).IsSuccessful());
+  for (const char* name : {"install.player_auth", "count.terms_of_service", "count.guilds_guild_create"}) {
+    game.run([&] {
+      const auto told = backend.received("tracking");
+      return std::ranges::count_if(told, [&](const base::Value& event) {
+               return event["qtrackEvent"] == base::Value(std::string(name) + ".1.0.0");
+             }) == 1;
+    });
+  }
 }
 
 // The dialog of a suspended player never closes, so the news must come over it.

@@ -69,6 +69,8 @@ TEST(Result, CombinesAndMaps) {
   EXPECT_EQ(bad.Map([](int v) { return v; }).ErrorInfo(), bad.ErrorInfo());
   const auto mapped = bad.MapError([](Code) { return Code::Closed; });
   EXPECT_EQ(mapped.ErrorInfo()->Message, "Closed");
+  const auto undescribed = Answer::Error(Answer::Info());
+  EXPECT_EQ(undescribed.MapError([](Code code) { return code; }).ErrorValue(), Code());
   Answer::Success(1);
-  EXPECT_EQ(errors, 2);
+  EXPECT_EQ(errors, 4);
 }

@@ -109,7 +109,7 @@ Task<base::OrderedMap<std::string, StoreProduct>> InAppPurchaser::listed(std::ve
   const Retry<StoreProductsResult> asking(
       "list the store's products",
       [this, life = life_.ref(), productIds] {
-        return life ? store_->FetchProducts(productIds) : base::cancelled<StoreProductsResult>();
+        return life ? store().FetchProducts(productIds) : base::cancelled<StoreProductsResult>();
       },
       settings_->StoreCatalog, settings_->ThreadDispatcher);
   const char* why = "store_products_canceled";

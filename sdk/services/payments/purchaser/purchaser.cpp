@@ -51,21 +51,21 @@ Task<Result<>> InAppPurchaser::purchase(PurchaseRequest request) {
          state == StoreState::TimedOut ? "Store init timed out." : "Store failed to initialize.");
     co_return Result<>::Success();
   }
-  if (store_->CanAccessInflightPurchases()) {
-    if (store_->IsPurchaseInflight(request.ProductId)) {
+  if (store().CanAccessInflightPurchases()) {
+    if (store().IsPurchaseInflight(request.ProductId)) {
       const Passthrough earlier = requests_->FindAssociated(request.ProductId);
       count("purchase", {"synchronized", product, earlier ? earlier->PurchaseRequestId : "unknown_purchase_request"},
             request.RequestId);
       fail(request, PurchaseError::PurchaseAlreadyInProgress, "Found an existing purchase request in progress.");
       co_return Result<>::Success();
     }
-    store_->PruneNonInflightPassthroughData();
+    store().PruneNonInflightPassthroughData();
   }
   // Written down before the store is asked: it may answer another run of the game.
   requests_->Add(PassthroughData(request));
   const base::OptText user = settings_->DetectIrregularActivity ? userHash(needs_.Client) : std::nullopt;
   count("purchase", {"store_purchase_started", product, "", user.value_or("UserHashingDisabled")}, request.RequestId);
-  const Task<Result<>> buying = store_->Purchase(request, {user, readDisplayParameters(screened.Body)});
+  const Task<Result<>> buying = store().Purchase(request, {user, readDisplayParameters(screened.Body)});
   co_return co_await base::within(life_, buying);
 }
 
@@ -162,7 +162,7 @@ Task<> InAppPurchaser::finish(PurchaseEventArgs bought) {
                         : state == StoreState::Failed ? "store_init_failed"
                                                       : "";
   if (trouble.empty()) {
-    const Task<Result<>> finishing = store_->FinishPurchase(bought.Transaction);
+    const Task<Result<>> finishing = store().FinishPurchase(bought.Transaction);
     const Result<> result = co_await base::within(life_, finishing);
     if (!result.IsSuccessful()) trouble = result.ErrorInfo()->Message;
   }

@@ -48,11 +48,11 @@ class InAppPurchaser final : public IPurchaseOutcomes {
     CountPurchase Count;
     std::function<PluginCallbacks&()> Callbacks;
     std::function<base::OptText(const std::string& path)> FindResource = {};  // texts that came with the game
-    // Instead of the platform's own store.
-    std::function<std::unique_ptr<StoreBase>(const StoreNeeds&)> CreateStore = {};
   };
   explicit InAppPurchaser(Needs needs);
   ~InAppPurchaser() override;
+  // Once it is there, every purchaser of the program asks it instead of its own store. It ends with the first of them.
+  static std::shared_ptr<StoreBase>& OverrideStore();
 
   base::Event<const PurchaseEventArgs&> PurchaseWarningOccurred, PurchaseCompleted, PurchaseFailed, PurchaseCancelled,
       PurchasePendingApprovalOccurred;
@@ -68,7 +68,7 @@ class InAppPurchaser final : public IPurchaseOutcomes {
   const std::string& SessionId() const override { return sessionId_; }
 
   void OnResume();
-  void OnServicesBack() { store_->Saver().ForceRetryNow(); }  // what is paid need not wait any longer
+  void OnServicesBack() { store().Saver().ForceRetryNow(); }  // what is paid need not wait any longer
   Task<FetchProductsResult> FetchProducts();                  // one at a time; whoever asks meanwhile gets the same
   Task<Result<>> Purchase(PurchaseRequest request);  // ends when the store was asked; the outcome comes as an event
   void FinishTransaction(const std::string& transactionId);
@@ -82,7 +82,7 @@ class InAppPurchaser final : public IPurchaseOutcomes {
   void GetSubscriptionIntroductoryPricingEligibility() override;
   const base::Value& SubscriptionIntroductoryPricingEligibility() const { return introPricing_; }  // null until known
   auto GetUserSubscriptionsInformation(bool active) { return service_->GetUserSubscriptionsInformation(active); }
-  void SubscriptionManualReclaim() { store_->SubscriptionManualReclaim(); }
+  void SubscriptionManualReclaim() { store().SubscriptionManualReclaim(); }
 
  private:
   void OnPurchaseWarning(const TransactionData& transaction, const Passthrough& request,
@@ -96,6 +96,7 @@ class InAppPurchaser final : public IPurchaseOutcomes {
 
   // ---- starting.cpp ----
   std::unique_ptr<StoreBase> createStore(const StoreNeeds& needs) const;
+  StoreBase& store() const { return OverrideStore() ? *OverrideStore() : *store_; }
   CachedCatalog firstCatalog();
   Task<> start();
   Task<Result<>> startStore();

@@ -38,6 +38,12 @@ InAppPurchaser::InAppPurchaser(Needs needs)
 InAppPurchaser::~InAppPurchaser() {
   life_.end();
   if (refresh_) refresh_->cancel();
+  OverrideStore().reset();
+}
+
+std::shared_ptr<StoreBase>& InAppPurchaser::OverrideStore() {
+  static auto* one = new std::shared_ptr<StoreBase>;
+  return *one;
 }
 
 void InAppPurchaser::count(const char* kingdom, Texts rest, base::OptText attribute,
@@ -50,7 +56,6 @@ void InAppPurchaser::count(const char* kingdom, Texts rest, base::OptText attrib
 }
 
 std::unique_ptr<StoreBase> InAppPurchaser::createStore(const StoreNeeds& needs) const {
-  if (needs_.CreateStore) return needs_.CreateStore(needs);
   switch (settings_->DetermineStore()) {
     case Store::Apple:
       return std::make_unique<IOSStore>(needs, std::make_shared<IAppleStoreAdapter>());
@@ -142,12 +147,12 @@ Task<Result<>> InAppPurchaser::startStore() {
     PurchaserLog::Warn("InitializeStore unsuccessful, result={0} code=initialization_failed", why);
   };
   try {
-    const Task<Result<>> starting = store_->Initialize();
+    const Task<Result<>> starting = store().Initialize();
     const Result<> result = co_await base::within(life_, starting);
     if (result.IsSuccessful()) {
       count("initialize", {"succeed", kVersion, settings_->GameVersion});
-      if (store_->CanAccessInflightPurchases()) store_->PruneNonInflightPassthroughData();
-      store_->PostInitialize();
+      if (store().CanAccessInflightPurchases()) store().PruneNonInflightPassthroughData();
+      store().PostInitialize();
     } else {
       failed(result.ErrorInfo()->Message);
     }
@@ -171,14 +176,14 @@ auto InAppPurchaser::storeState() -> Task<StoreState> {
 }
 
 void InAppPurchaser::OnResume() {
-  if (GetDiagnosticInfo().IsStoreInitialized) store_->OnResume();
+  if (GetDiagnosticInfo().IsStoreInitialized) store().OnResume();
   OnServicesBack();
 }
 
 DiagnosticInfo InAppPurchaser::GetDiagnosticInfo() const {
   const auto started = storeStarted_.task();
   return {settings_->ActiveStoreName(), settings_->IsActiveStoreMobile(),
-          started.done() && started.value().IsSuccessful(), store_->Saver().Saving(),
+          started.done() && started.value().IsSuccessful(), store().Saver().Saving(),
           static_cast<int32_t>(unfinished_.size())};
 }
 

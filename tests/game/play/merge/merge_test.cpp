@@ -40,6 +40,12 @@ struct Merging : testing::Test, kit::PlayedCity {
       told.push_back(deed + " " + stat.family.value_or("-") + " " + std::to_string(stat.value));
   });
   std::string standing(TileCoordinates tile) { return root->GameboardModel->Get(tile)->Id.value_or(""); }
+  // Nobody leads his hand any more.
+  void beyondLessons() {
+    root->LocalPlayerInfo->Blob.CompletedQuest.SetValue("Quest006");
+    HearOut();
+    EXPECT_THROW(root->TransactionProcessor->InitializeLastProcessedChecksum(), base::Error);  // changed by hand
+  }
   void takeOut(const char* building, TileCoordinates tile) {
     auto& screen = dynamic_cast<MergeController&>(*ToDoList::Instance().Controller());
     screen.TakeOut(std::make_shared<TileData>(building, 7), tile);
@@ -254,6 +260,7 @@ TEST_F(Merging, TheToolsTellWhatTheyWereUsedFor) {
 
 // Who has said no to another tool goes on with the old one, and later finds the choice of all.
 TEST_F(Merging, ARefusedToolDoesNotComeBack) {
+  beyondLessons();
   BuildModeModel& plan = *root->BuildModeModel;
   auto& hud = *UIRootViewModel::Instance();
   hud.OnBuildRoadsPressed();
@@ -372,6 +379,7 @@ TEST_F(Merging, ThePlanIsToldInWords) {
 }
 
 TEST_F(Merging, APlanIsPaidForWhereTheFingerIs) {
+  beyondLessons();
   constexpr TileCoordinates kFree(-5, 0);
   ShowBuildTools();
   stage.frames(60);

@@ -274,6 +274,41 @@ TEST_F(Purchases, ThatTheServiceScreensOutNeverReachTheStore) {
 }
 
 // Anybody can make up a simulated purchase: it counts only where cheats do.
+TEST_F(Purchases, GoToTheStoreThatStandsInForAllOthers) {
+  struct StandIn final : StoreBase {
+    using StoreBase::StoreBase;
+    Task<Result<>> hear(const char* wish) {
+      Heard.insert(wish);
+      return base::finished(Result<>::Success());
+    }
+    Task<Result<>> Initialize() override { return base::finished(Result<>::Success()); }
+    Task<StoreProductsResult> FetchProducts(std::vector<std::string>) override {
+      return base::cancelled<StoreProductsResult>();
+    }
+    Task<Result<>> Purchase(const PurchaseRequest& request, const AdditionalPurchaseParams&) override {
+      TransactionData bought{.ProductId = request.ProductId, .State = TransactionState::Completed};
+      bought.Purchase.emplace(TransactionData::PurchaseData{"order", "", ""});
+      needs_.Purchaser.OnPurchaseCompleted(bought, std::nullopt);
+      return hear("buy");
+    }
+    Task<Result<>> FinishPurchase(const TransactionData&) override { return hear("finish"); }
+    std::set<std::string> Heard;
+  };
+  const base::TempFolder folder;
+  Ledger given;
+  {
+    Game game(*this, folder, "anna", anna_, given);
+    const auto other = std::make_shared<StandIn>(
+        StoreNeeds{*game.operator->(), nullptr, Settings.Build(), nullptr, [](const PurchaseCount&) {}, {}});
+    InAppPurchaser::OverrideStore() = other;
+    game.Play([&] { return game.Started(); });
+    game.Buy();
+    game.Play([&] { return other->Heard == std::set<std::string>{"buy", "finish"}; });
+    EXPECT_TRUE(shop_->Paid.empty());
+  }
+  EXPECT_FALSE(InAppPurchaser::OverrideStore()) << "it knows a purchaser that has ended";
+}
+
 TEST_F(Purchases, OfTheSimulationStoreAreJudgedToo) {
   Settings.StoreOverride = Store::Simulator;
   backend::Backend cheating(backend::Options{.allowCheats = true}, backend::allServices());
