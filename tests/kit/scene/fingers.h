@@ -10,6 +10,8 @@ namespace kit {
 class Fingers {
  public:
   explicit Fingers(Stage& stage) : stage_(stage) { engine::deviceFacts().touchScreen = true; }
+  ~Fingers() { engine::deviceFacts().touchScreen = before_; }
+  Fingers(const Fingers&) = delete;
 
   void down(glm::vec2 at, int finger = 0) { post(engine::InputEvent::Kind::TouchDown, at, finger); }
   void move(glm::vec2 to, int finger = 0) { post(engine::InputEvent::Kind::TouchMove, to, finger); }
@@ -38,6 +40,7 @@ class Fingers {
     engine::input().post({.kind = kind, .number = finger, .position = at});
   }
   Stage& stage_;
+  const bool before_ = engine::deviceFacts().touchScreen;
 };
 
 }  // namespace kit
