@@ -95,6 +95,12 @@ std::optional<std::string> Player::covered(const Place& place) const {
   return top->name();
 }
 
+// People with a bubble over their heads walk through the picture, and on.
+void Player::letPass(const Place& place) {
+  constexpr double kLongest = 30, kLook = 0.1;
+  for (double waited = 0; waited < kLongest && covered(place) == "CitizenGuitarPick"; waited += kLook) pass(kLook);
+}
+
 void Player::post(InputEvent::Kind kind, glm::vec2 at, int finger) {
   engine::input().post({.kind = kind, .number = finger, .position = at});
 }
@@ -275,7 +281,9 @@ bool Player::touches(const Step& step) {
     const float edge = verb == "carry" ? 0.15f : 0;  // nearer to it the board would follow the hand
     if (step.words[index].text.front() == '@' && !step.words[index].quoted && index == 0)
       bring(step.words[index].text, edge);
-    return find(step.words[index], kPatience);
+    const Place found = find(step.words[index], kPatience);
+    if (index == 0) letPass(found);
+    return found;
   };
   if (verb == "tap") {
     tap(place(0));

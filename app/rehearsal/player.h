@@ -74,6 +74,7 @@ class Player {
   std::optional<Place> look(const Step::Word& word);    // as it is now
   Place find(const Step::Word& word, double patience);  // waits until it is there and stands still
   std::optional<std::string> covered(const Place& place) const;
+  void letPass(const Place& place);
   void moveTowards(glm::vec2 point);
   void bring(const std::string& tile, float edge = 0);
   void tap(const Place& place);
