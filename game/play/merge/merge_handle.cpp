@@ -196,10 +196,7 @@ void MergeHandleViewModel::OnDragStarted(engine::PointerEvent& event) {
   refusedAt_.reset();
   const auto ground = groundAt(event.pressPosition);
   // One from the store lies in the middle of the finger, one of the board where it was taken.
-  const bool fromStore = held_->IsNew() && !dragged_;
-  grab_ = ground && !fromStore ? place_ - *ground : glm::vec2(0);
-  const glm::vec2 size(held_->Width(), held_->Depth()), first = grab_ - 0.5f * (size - 1.0f);
-  snap_ = fromStore ? 0.5f - 0.5f * size : glm::ceil((first - 0.5f) * (2.0f * size - 1.0f) / size) * 0.5f;
+  grab_ = ground && !(held_->IsNew() && !dragged_) ? place_ - *ground : glm::vec2(0);
   dragging_ = dragged_ = true;
   root_->GameboardCameraSystem->Press();
 }
@@ -209,7 +206,9 @@ void MergeHandleViewModel::OnDragMoved(engine::PointerEvent& event) {
   const auto ground = groundAt(event.position);
   if (!ground) return;
   raw_ = *ground + grab_;
-  const glm::vec2 first = *ground + snap_;
+  // What lies under the building counts, not under the finger: who takes a roof lays it onto a roof, and the ground
+  // seen there is that of the next tile.
+  const glm::vec2 first = raw_ - 0.5f * glm::vec2(held_->Width() - 1, held_->Depth() - 1);
   const TileCoordinates tile(static_cast<int32_t>(std::floor(first.x)), static_cast<int32_t>(std::floor(first.y)));
   if (!(tile == held_->Target())) {
     held_->MoveTo(tile);

@@ -89,7 +89,6 @@ class MergeHandleViewModel final : public ViewModelBase,
   base::Subscriptions following_;
 
   glm::vec2 place_{0}, raw_{0}, grab_{0};  // middles, on the board
-  glm::vec2 snap_{0};                      // from the finger to the first tile under it
   glm::vec2 ground_{0};                    // of the footprint
   Follower follow_;
   float height_ = 0;
