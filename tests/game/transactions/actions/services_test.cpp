@@ -159,7 +159,7 @@ TEST(Cheats, ForgetASharedSaveThoughItsFileStays) {
                                    .ServiceLocator = &town.services,
                                    .AllowCheats = true}};
   OperationLog log;
-  OperationContext operation(log, server, town.blob);
+  OperationContext operation(log, server);
   CheatDeleteSharedBlob deletion("old town");
   Town::fetch(deletion, operation).value();
   auto& list = operation.BlobContext().GetRegularBlobOrThrow<SharedBlobListBlob>(SharedBlobHelpers::ListBlobId());
