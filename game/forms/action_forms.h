@@ -8,6 +8,7 @@
 #include <string>
 
 #include "base/data/hash.h"
+#include "base/data/value.h"
 #include "game/data/save/regular_blob.h"
 #include "game/transactions/actions/currency_change_event.h"
 #include "game/transactions/actions/visit_text.h"
