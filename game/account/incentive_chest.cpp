@@ -29,7 +29,7 @@ int32_t IncentiveChest::Gold() const {
   const auto* chest = root.ProtoDB->GetDataByTypeAndId<ProtoChestLootTable>(id().value_or(""));
   if (!chest) return 0;
   for (const auto& [item, amount] : ChestLootTableHelper::PeekChestLootTable(
-           chest, blob.ChestSeed.Value(), blob.ChestTypeOpenCounts.Items().valueOr(chest->id, 0),
+           chest, blob.ChestSeed.Value(), blob.ChestTypeOpenCounts.Items().valueOr(base::nameOf(chest->ChestType), 0),
            *root.ExpressionEvalContext)) {
     if (item && item->id == gold) return amount;
   }

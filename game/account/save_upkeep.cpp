@@ -15,6 +15,13 @@ void SaveUpkeep::Begin() {
     following_ += words->LocaleSelector().LocaleChanged.on(engine::safely([this](const auto&) { tellLanguage(); }));
   grantFlags();
   following_ += db_.IsLoaded().Changed.on(engine::safely([this] { grantFlags(); }));
+  // Another save has taken the place.
+  const auto lookAgain = [this] {
+    tellLanguage();
+    grantFlags();
+  };
+  following_ += processor_.PlayerChanged.on(engine::safely(lookAgain));
+  following_ += processor_.CityReturned.on(engine::safely(lookAgain));
 }
 
 void SaveUpkeep::tellLanguage() {

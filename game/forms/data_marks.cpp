@@ -2,6 +2,8 @@
 
 #include <unordered_map>
 
+#include "base/data/guid.h"
+#include "game/data/expressions/expression.h"
 #include "game/data/records/agents.h"
 #include "game/data/records/building.h"
 #include "game/data/records/city.h"
@@ -16,6 +18,8 @@
 #include "game/data/records/setting.h"
 #include "game/data/records/sound.h"
 #include "game/data/records/tutorial.h"
+#include "game/transactions/actions/registry.h"
+#include "game/transactions/processor/endpoints.h"
 #include "sdk/tasks/logging/log.h"
 
 namespace game {
@@ -105,39 +109,98 @@ const std::unordered_map<std::string, Attributes>& ownMarks() {
   return marks;
 }
 
-// All members of the records and of what stands inside them.
-using Members = std::unordered_map<std::string, const base::Entry*>;
+// Classes that travel, with their members.
+struct Known {
+  std::unordered_map<std::string, const wire::Message*> classes;
+  std::unordered_map<std::string, const base::Entry*> members;
+  std::unordered_map<std::string, ProtoDerivedFromData> derived;  // parts that make more of a small class
 
-void gather(const wire::Message& message, Members& members) {
-  const std::string name(message.type->shortName());
-  if (!members.emplace(name, nullptr).second) return;
-  for (const wire::Message::Subtype& subtype : message.subtypes) gather(*subtype.message, members);
-  for (const wire::Field& field : message.fields) {
-    members.emplace(name + "." + std::string(field.entry->name), field.entry);
-    const wire::Codec* codec = field.codec;
-    while (codec->element) codec = codec->element;
-    if (codec->message) gather(*codec->message, members);
+  void add(const wire::Message& message) {
+    const std::string name(message.type->shortName());
+    if (!classes.emplace(name, &message).second) return;
+    for (const wire::Message::Subtype& subtype : message.subtypes) add(*subtype.message);
+    for (const wire::Field& field : message.fields) {
+      members.emplace(name + "." + std::string(field.entry->name), field.entry);
+      const wire::Codec* codec = field.codec;
+      while (codec->element) codec = codec->element;
+      if (!codec->message) continue;
+      if (field.marks & wire::kSubtype)
+        derived.emplace(codec->message->type->shortName(), ProtoDerivedFromData(field.number, *message.type));
+      add(*codec->message);
+    }
   }
-}
+};
 
-const Members& members() {
-  static const Members all = [] {
+// The records and what stands inside them.
+const Known& records() {
+  static const Known all = [] {
     registerRecords();
-    Members found;
-    gather(wire::messageOf<ProtoData>(), found);
+    Known found;
+    found.add(wire::messageOf<ProtoData>());
     // Not stored with a record, but known to the sheets.
     for (const char* name : {"ProtoData.id", "ProtoCityItem.NameLocKey", "ProtoCityItem.DescriptionLocKey",
                              "ProtoInventoryItem.NameLocKey", "ProtoInventoryItem.DescriptionLocKey"})
-      found.emplace(name, nullptr);
+      found.members.emplace(name, nullptr);
     return found;
   }();
   return all;
 }
 
-// Three members are named from sheets whose tools do not check the reference.
+// What device and server send each other.
+const Known& messages() {
+  static const Known all = [] {
+    registerActions();
+    Known found;
+    found.add(wire::messageOf<TransactionBatchList>());
+    found.add(wire::messageOf<BatchEndpointArgs>());
+    found.add(wire::messageOf<BatchResult>());
+    found.add(wire::messageOf<InitResult>());
+    return found;
+  }();
+  return all;
+}
+
+// Classes that stand for a small value on its way.
+const std::unordered_map<std::string_view, const base::Type*>& surrogates() {
+  static const std::unordered_map<std::string_view, const base::Type*> all{
+      {"DateTimeOffsetSurrogate", &base::typeOf<base::OffsetDate>()},
+      {"TimeSpanSurrogate", &base::typeOf<base::TimeSpan>()},
+      {"GuidSurrogate", &base::typeOf<base::Guid>()},
+      {"CasSurrogate", &base::typeOf<sdk::Cas>()},
+      {"VariantSurrogate", &base::typeOf<Variant>()},
+      {"ProtoExpressionSurrogate", &base::typeOf<ProtoExpression>()}};
+  return all;
+}
+
+void addWireForm(const std::string& name, Attributes& marks) {
+  for (const Known* known : {&records(), &messages()}) {
+    if (const auto member = known->members.find(name); member != known->members.end() && member->second) {
+      marks.push_back(mark<ProtoMemberAttribute>(member->second->number));
+      return;
+    }
+    const auto found = known->classes.find(name);
+    if (found == known->classes.end()) continue;
+    marks.push_back(mark<ProtoContractAttribute>());
+    for (const wire::Message::Subtype& subtype : found->second->subtypes)
+      marks.push_back(mark<ProtoIncludeAttribute>(subtype.tag, *subtype.message->type));
+    if (const auto base = known->derived.find(name); base != known->derived.end())
+      marks.push_back(mark<ProtoDerivedFromData>(base->second));
+    // Of these two, experiments reach the fields as they do those of records.
+    const bool isReached = known == &records() || name == "TileData" || name == "CurrencyPair";
+    if (!isReached) marks.push_back(mark<ProtoSkipOverrideCodeGenAttribute>());
+    return;
+  }
+  if (const auto surrogate = surrogates().find(name); surrogate != surrogates().end()) {
+    marks.push_back(mark<ProtoContractAttribute>());
+    marks.push_back(mark<ProtoSurrogateFor>(*surrogate->second));
+    marks.push_back(mark<ProtoSkipOverrideCodeGenAttribute>());
+  }
+}
+
+// References that the tools of the sheets do not check.
 bool isUnchecked(std::string_view member) {
   return member == "ProtoChestType.ChestFTUEId" || member == "ProtoCitizenAction.LootItem" ||
-         member == "ProtoCityLootDrop.ItemId";
+         member == "ProtoCityLootDrop.ItemId" || member == "ProtoFixedLootInfo.ItemName";
 }
 
 void addFacts(const std::string& member, const FieldFacts& facts, Attributes& marks) {
@@ -177,8 +240,9 @@ const base::Type& OverrideViaUnixTimestampAttribute::TypeForOverrideEditor() con
 Attributes AttributeHelper::all(const std::string& member) {
   Attributes marks;
   if (const auto own = ownMarks().find(member); own != ownMarks().end()) marks = own->second;
-  if (const auto found = members().find(member); found != members().end() && found->second)
+  if (const auto found = records().members.find(member); found != records().members.end() && found->second)
     addFacts(member, factsOf(*found->second), marks);
+  addWireForm(member, marks);
   return marks;
 }
 
@@ -188,7 +252,9 @@ std::vector<std::string> AttributeHelper::MarkedMembers() {
   return names;
 }
 
-bool AttributeHelper::IsMember(std::string_view mi) { return members().contains(std::string(mi)); }
+bool AttributeHelper::IsMember(std::string_view mi) {
+  return records().members.contains(std::string(mi)) || records().classes.contains(std::string(mi));
+}
 
 void AttributeHelper::logAbsent() { sdk::Log<AttributeHelper>::Error("WTF?  You're passing in a null MemberInfo?"); }
 

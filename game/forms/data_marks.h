@@ -123,6 +123,37 @@ struct OverrideViaUnixTimestampAttribute : ProtoCustomOverrideAttribute {
   const base::Type& TypeForOverrideEditor() const override;
 };
 
+// ---- the wire form ----
+
+struct ProtoContractAttribute : Attribute {};  // a class that travels as a message
+struct ProtoMemberAttribute : Attribute {
+  explicit ProtoMemberAttribute(int32_t tag) : Tag(tag) {}
+  int32_t Tag;  // the number of the field
+};
+// On a base class, once for each subclass.
+struct ProtoIncludeAttribute : Attribute {
+  ProtoIncludeAttribute(int32_t tag, const base::Type& knownType) : Tag(tag), KnownType(knownType) {}
+  int32_t Tag;
+  const base::Type& KnownType;
+};
+struct ProtoDerivedFromData : Attribute {
+  ProtoDerivedFromData(int32_t tag, const base::Type& baseType) : tag(tag), baseType(baseType) {}
+  int32_t tag;
+  const base::Type& baseType;
+};
+struct ProtoSurrogateFor : Attribute {
+  explicit ProtoSurrogateFor(const base::Type& baseType) : baseType(baseType) {}
+  const base::Type& baseType;
+};
+struct ProtoExclude : Attribute {
+  explicit ProtoExclude(const base::Type& excludeType) : excludeType(excludeType) {}
+  const base::Type& excludeType;
+};
+struct ProtoConverter : Attribute {
+  explicit ProtoConverter(const base::Type& converter) : Converter(&converter) {}
+  const base::Type* Converter;
+};
+
 // ---- reading them ----
 
 using Attributes = std::vector<std::shared_ptr<const Attribute>>;

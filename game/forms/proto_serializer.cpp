@@ -1,6 +1,9 @@
 #include "game/forms/proto_serializer.h"
 
+#include <algorithm>
+
 #include "base/data/type.h"
+#include "game/data/wire/walk.h"
 
 namespace game {
 
@@ -90,12 +93,72 @@ struct Shown {
   }
 };
 
-}  // namespace
-
-std::string ProtoSerializer::display(const wire::Message& message, const void* value, bool compact) {
+std::string shown(const wire::Message& message, const void* value, bool compact) {
   Shown shown{compact, {}};
   shown.object(message, value);
   return std::move(shown.text);
+}
+
+class PlainClasses final : public DisplayableTypeModel {
+ public:
+  int32_t GetKeyImpl(const base::Type& typ) override {
+    const auto known = std::ranges::find(types_, &typ);
+    const auto key = static_cast<int32_t>(known - types_.begin());
+    if (known != types_.end()) return key;
+    wire::messageOf(typ);  // throws for a class that does not travel
+    types_.push_back(&typ);
+    return key;
+  }
+  void Serialize(int32_t key, const base::Any& value, ProtoWriter& writer) override {
+    wire::writeMessage(wire::messageOf(typeOf(key)), value.data(), writer);
+  }
+  base::Any Deserialize(int32_t key, const base::Any& value, ProtoReader& reader) override {
+    const base::Type& type = typeOf(key);
+    base::Any object = value ? value : base::Any::made(type, type.make);
+    wire::readMessage(wire::messageOf(type), object.data(), reader);
+    return object;
+  }
+  std::string DisplayProtoBuf(const base::Any& value, bool compact) override {
+    return shown(wire::messageOf(value.type()), value.data(), compact);
+  }
+
+ private:
+  const base::Type& typeOf(int32_t key) const { return *types_.at(static_cast<size_t>(key)); }
+  std::vector<const base::Type*> types_;  // by key
+};
+
+}  // namespace
+
+void DisplayableTypeModel::Serialize(std::ostream& stream, const base::Any& obj) {
+  ProtoWriter writer;
+  Serialize(GetKeyImpl(obj.type()), obj, writer);
+  stream << writer.take();
+}
+
+base::Any DisplayableTypeModel::Deserialize(std::istream& stream, const base::Any&, const base::Type& typ) {
+  const std::string bytes(std::istreambuf_iterator<char>(stream), {});
+  ProtoReader reader(bytes);
+  return Deserialize(GetKeyImpl(typ), {}, reader);
+}
+
+DisplayableTypeModel& ProtoSerializer::GetTypeModel() {
+  if (typeModel_) return *typeModel_;
+  const TypeModelMaker make = GetTypeModelType();
+  if (!make) {
+    throw base::BadOperation(
+        "No type model defined to serialize with.  Please make sure it has been generated, or choose Qorvane -> "
+        "ProtoBuf -> Generate ProtoBuf Serializer.");
+  }
+  typeModel_ = make();
+  return *typeModel_;
+}
+
+ProtoSerializer::TypeModelMaker ProtoSerializer::GetTypeModelType() const {
+  return [] { return std::unique_ptr<DisplayableTypeModel>(std::make_unique<PlainClasses>()); };
+}
+
+std::string ProtoSerializer::display(const wire::Message& message, const void* value, bool compact) {
+  return shown(message, value, compact);
 }
 
 }  // namespace game

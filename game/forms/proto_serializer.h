@@ -11,7 +11,9 @@
 #include <string>
 #include <string_view>
 
+#include "base/data/any.h"
 #include "game/data/wire/generated_serializer.h"
+#include "game/data/wire/proto_reader.h"
 #include "sdk/core/result.h"
 #include "sdk/localization/package_file.h"
 #include "sdk/tasks/logging/log.h"
@@ -29,6 +31,20 @@ class IProtoConverter {
   virtual const base::Type& GetFieldType() = 0;
 };
 
+// Writes and reads objects whose class is known only at run time, by a number for each class.
+class DisplayableTypeModel {
+ public:
+  virtual ~DisplayableTypeModel() = default;
+  virtual int32_t GetKeyImpl(const base::Type& typ) = 0;
+  virtual void Serialize(int32_t key, const base::Any& value, ProtoWriter& writer) = 0;
+  // `value`: an object to read into, or none for a new one.
+  virtual base::Any Deserialize(int32_t key, const base::Any& value, ProtoReader& reader) = 0;
+  virtual std::string DisplayProtoBuf(const base::Any& value, bool compact) = 0;
+
+  void Serialize(std::ostream& stream, const base::Any& obj);
+  base::Any Deserialize(std::istream& stream, const base::Any& foo, const base::Type& typ);
+};
+
 template <class T>
 struct ProtoDeserialized {
   std::shared_ptr<T> DeserializedObject;  // none when the message holds nothing that is known
@@ -37,6 +53,13 @@ struct ProtoDeserialized {
 class ProtoSerializer {
  public:
   static constexpr std::string_view FullName = "Qorvane.Core.ProtoBuf.ProtoSerializer";
+  using TypeModelMaker = std::unique_ptr<DisplayableTypeModel> (*)();
+
+  virtual ~ProtoSerializer() = default;
+  // For all plain classes that travel; made at first use. Throws BadOperation when there is no maker.
+  virtual DisplayableTypeModel& GetTypeModel();
+  virtual TypeModelMaker GetTypeModelType() const;
+
   template <class T>
   using Read = sdk::Result<ProtoDeserialized<T>, DeserializationError>;
 
@@ -82,6 +105,8 @@ class ProtoSerializer {
     return std::make_shared<T>(std::move(value));
   }
   static std::string display(const wire::Message& message, const void* value, bool compact);
+
+  std::unique_ptr<DisplayableTypeModel> typeModel_;
 };
 
 struct Extensions {

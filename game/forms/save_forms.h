@@ -2,6 +2,9 @@
 // those that the game uses, and all that those can.
 #pragma once
 
+#include <functional>
+#include <vector>
+
 #include "game/data/save/blob_modification_logger.h"
 #include "game/data/save/checksum.h"
 #include "game/data/save/save_values.h"
@@ -55,6 +58,37 @@ struct SaveValues : game::SaveValues {
   template <class T>
   static void AddToDictionary(base::ValueMap& dict, Key key, const Observable<T>& value) {
     AddToDictionary(dict, key, value.Value());
+  }
+
+  // Each empties `dest` first, in one event, and then adds one by one.
+  template <class Set>
+  static void PopulateHashSet(Dict source, Set& dest, Key key) {
+    dest.Clear();
+    std::vector<base::Value> items;
+    PopulateList(source, items, key, std::identity());
+    for (const base::Value& item : items) dest.Add(ChangeType<typename Set::value_type>(item));
+  }
+  template <class Map>
+  static void CopyDictionary(Map& dest, const Map& source) {
+    if constexpr (requires { dest.Clear(); }) {
+      dest.Clear();
+      for (const auto& [key, value] : source) dest.Add(key, value);
+    } else {
+      dest = source;
+    }
+  }
+  template <class List>
+  static void CopyList(List& dest, const List& source) {
+    if constexpr (requires { dest.Clear(); }) {
+      dest.Clear();
+      for (const auto& item : source) dest.Add(item);
+    } else {
+      dest = source;
+    }
+  }
+  template <class Set>
+  static void CopyHashSet(Set& dest, const Set& source) {
+    CopyList(dest, source);
   }
 };
 

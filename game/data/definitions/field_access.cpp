@@ -173,19 +173,32 @@ void store(const Place& place, const Any& value) {
       *static_cast<double*>(place.value) = converted<double>(value, codec);
       break;
     case Form::Text:
+    case Form::MaybeText: {
       if (value.as<std::vector<uint8_t>>()) refuse(value, codec);
-      *static_cast<std::string*>(place.value) = value ? value.text() : std::string();
+      std::string text = value ? value.text() : std::string();
+      if (codec.form == Form::Text)
+        *static_cast<std::string*>(place.value) = std::move(text);
+      else
+        *static_cast<base::OptText*>(place.value) = std::move(text);
       break;
+    }
     default:
       refuse(value, codec);
   }
 }
 
+// A text that may be absent is a text, or no value.
+Any read(const Place& place) {
+  if (!place.codec) return {};
+  if (place.codec->form != Form::MaybeText) return Any::copyOf(*place.codec->type, place.value);
+  const auto& text = *static_cast<const base::OptText*>(place.value);
+  return text ? Any(*text) : Any();
+}
+
 }  // namespace
 
 Any GeneratedSerializerOverrides::GetValue(const ProtoData& record, std::string_view path) {
-  const Place place = placeOf(record, path);
-  return place.codec ? Any::copyOf(*place.codec->type, place.value) : Any();
+  return read(placeOf(record, path));
 }
 
 void GeneratedSerializerOverrides::OverrideValue(ProtoData& record, std::string_view path, const Any& value) {
@@ -193,8 +206,7 @@ void GeneratedSerializerOverrides::OverrideValue(ProtoData& record, std::string_
 }
 
 Any GeneratedSerializerOverrides::valueIn(const Message& message, void* object, std::string_view path) {
-  const Place place = placeIn(message, object, path);
-  return place.codec ? Any::copyOf(*place.codec->type, place.value) : Any();
+  return read(placeIn(message, object, path));
 }
 
 void GeneratedSerializerOverrides::overrideIn(const Message& message, void* object, std::string_view path,

@@ -19,8 +19,8 @@ class PlayerBlob;
 struct BuffHelper {
   using Zone = std::optional<ZoneType>;
 
-  // In the order in which they were earned; a buff that two quests grant is there twice, and counts twice. Throws
-  // NotFound when the player has begun a project schedule that the content no longer has.
+  // In the order in which they were earned; a buff that two quests grant is there twice, and counts twice. A
+  // project schedule that the player has begun and the content no longer has grants none, with a warning.
   static std::vector<std::string> GetBuffIds(const IProtoDatabase& db, const PlayerBlob& blob);
 
   // Remembered while nothing has changed: views ask this every frame.

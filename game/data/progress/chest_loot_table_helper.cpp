@@ -16,19 +16,11 @@ ChestProtoExpressionEvalContext chestContext(const ProtoExpressionBaseEvalContex
   return {context.FunctionTable, context.PlayerBlob, context.ProtoDB, when};
 }
 
-void addFixed(const ProtoChestLootTable& table, Roll& result, const ProtoExpressionEvalContext& context) {
-  for (const ProtoFixedLootInfo& drop : table.FixedDrops) {
-    if (LootInfoExtensions::FilterCheck(drop, context)) {
-      result.emplace_back(drop.Item, LootInfoExtensions::GetAmount(drop, context));
-    }
-  }
-}
-
 void addRandom(const ProtoChestLootTable& table, FullCycle& draws, Roll& result,
                const ProtoExpressionEvalContext& context) {
   for (const ProtoRandomLootInfoList& list : table.RandomDrops) {
     const float roll = static_cast<float>(draws.NextInt()) / ChestLootTableHelper::FullCycleMaxValue;
-    ChestLootTableHelper::DrawFrom(list, roll, result, context);
+    ChestLootTableHelper::GetFilteredDropsAndDropRate(list, roll, result, context);
   }
 }
 
@@ -38,13 +30,8 @@ Roll ChestLootTableHelper::RollChestLootTable(const ProtoChestLootTable* lootTab
                                               const ChestProtoExpressionEvalContext& evalContext) {
   Roll result;
   if (!lootTable) return result;
-  addFixed(*lootTable, result, evalContext);
-  if (lootTable->RandomDrops.empty()) return result;
-  const std::string type = base::nameOf(lootTable->ChestType);
-  FullCycle draws(blob.ChestSeed.Value(), FullCycleMaxValue, blob.ChestTypeOpenCounts[type]);
-  blob.IsDirty = true;
-  addRandom(*lootTable, draws, result, evalContext);
-  blob.ChestTypeOpenCounts.Set(type, draws.UseCount());
+  ProcessFixedDrops(*lootTable, result, evalContext);
+  ProcessRandomDrops(*lootTable, blob, result, evalContext);
   return result;
 }
 
@@ -53,16 +40,40 @@ Roll ChestLootTableHelper::PeekChestLootTable(const ProtoChestLootTable* lootTab
   Roll result;
   if (!lootTable) return result;
   const auto context = chestContext(evalContext, base::OffsetDate::utc(base::utcNow()));
-  addFixed(*lootTable, result, context);
-  if (lootTable->RandomDrops.empty()) return result;
-  FullCycle draws(seed, FullCycleMaxValue, useCount);
-  addRandom(*lootTable, draws, result, context);
+  ProcessFixedDrops(*lootTable, result, context);
+  PeekRandomDrops(*lootTable, seed, useCount, result, context);
   return result;
 }
 
+void ChestLootTableHelper::ProcessFixedDrops(const ProtoChestLootTable& lootTable, Roll& rollResult,
+                                             const ProtoExpressionEvalContext& evalContext) {
+  for (const ProtoFixedLootInfo& drop : lootTable.FixedDrops) {
+    if (LootInfoExtensions::FilterCheck(drop, evalContext))
+      rollResult.emplace_back(drop.Item, LootInfoExtensions::GetAmount(drop, evalContext));
+  }
+}
+
+void ChestLootTableHelper::ProcessRandomDrops(const ProtoChestLootTable& lootTable, PlayerBlob& blob, Roll& rollResult,
+                                              const ProtoExpressionEvalContext& evalContext) {
+  if (lootTable.RandomDrops.empty()) return;
+  const std::string type = base::nameOf(lootTable.ChestType);
+  FullCycle draws(blob.ChestSeed.Value(), FullCycleMaxValue, blob.ChestTypeOpenCounts[type]);
+  blob.IsDirty = true;
+  addRandom(lootTable, draws, rollResult, evalContext);
+  blob.ChestTypeOpenCounts.Set(type, draws.UseCount());
+}
+
+void ChestLootTableHelper::PeekRandomDrops(const ProtoChestLootTable& lootTable, int32_t seed, int32_t useCount,
+                                           Roll& rollResult, const ProtoExpressionEvalContext& evalContext) {
+  if (lootTable.RandomDrops.empty()) return;
+  FullCycle draws(seed, FullCycleMaxValue, useCount);
+  addRandom(lootTable, draws, rollResult, evalContext);
+}
+
 // In single precision, step by step: the server computes the same bits.
-void ChestLootTableHelper::DrawFrom(const ProtoRandomLootInfoList& randomDropList, float roll, Roll& rollResult,
-                                    const ProtoExpressionEvalContext& evalContext) {
+void ChestLootTableHelper::GetFilteredDropsAndDropRate(const ProtoRandomLootInfoList& randomDropList, float roll,
+                                                       Roll& rollResult,
+                                                       const ProtoExpressionEvalContext& evalContext) {
   float all = 0, total = 0;
   std::vector<const ProtoFixedLootInfo*> valid;
   for (const ProtoFixedLootInfo& drop : randomDropList.protoRandomLootInfos) {
@@ -75,11 +86,16 @@ void ChestLootTableHelper::DrawFrom(const ProtoRandomLootInfoList& randomDropLis
   float divisor = all;
   if (divisor == 0) divisor = total == 0 ? 1 : total;
   const float share = total / divisor;
-  const float scaled = share * roll;
+  RollRandomDrop(rollResult, share * roll, valid, evalContext);
+}
+
+void ChestLootTableHelper::RollRandomDrop(Roll& rollResult, float roll,
+                                          const std::vector<const ProtoFixedLootInfo*>& validDrops,
+                                          const ProtoExpressionEvalContext& evalContext) {
   float sum = 0;
-  for (const ProtoFixedLootInfo* drop : valid) {
+  for (const ProtoFixedLootInfo* drop : validDrops) {
     sum += drop->Random->DropRate;
-    if (scaled > sum) continue;
+    if (roll > sum) continue;
     rollResult.emplace_back(drop->Item, LootInfoExtensions::GetAmount(*drop, evalContext));
     return;
   }

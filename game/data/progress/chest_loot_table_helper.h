@@ -37,9 +37,19 @@ struct ChestLootTableHelper {
                                     const ProtoExpressionBaseEvalContext& evalContext,
                                     base::OffsetDate timestamp);  // "5-10"
 
+  // The steps of a roll; each adds to the result.
+  static void ProcessFixedDrops(const ProtoChestLootTable& lootTable, Roll& rollResult,
+                                const ProtoExpressionEvalContext& evalContext);
+  static void ProcessRandomDrops(const ProtoChestLootTable& lootTable, PlayerBlob& blob, Roll& rollResult,
+                                 const ProtoExpressionEvalContext& evalContext);  // counts the draws
+  static void PeekRandomDrops(const ProtoChestLootTable& lootTable, int32_t seed, int32_t useCount, Roll& rollResult,
+                              const ProtoExpressionEvalContext& evalContext);
   // One draw, from 0 to below 1. Drops whose condition fails leave their share to the others.
-  static void DrawFrom(const ProtoRandomLootInfoList& randomDropList, float roll, Roll& rollResult,
-                       const ProtoExpressionEvalContext& evalContext);
+  static void GetFilteredDropsAndDropRate(const ProtoRandomLootInfoList& randomDropList, float roll, Roll& rollResult,
+                                          const ProtoExpressionEvalContext& evalContext);
+  // The first drop at which the sum of the rates reaches the roll.
+  static void RollRandomDrop(Roll& rollResult, float roll, const std::vector<const ProtoFixedLootInfo*>& validDrops,
+                             const ProtoExpressionEvalContext& evalContext);
 };
 
 struct LootInfoExtensions {

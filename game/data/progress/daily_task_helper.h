@@ -16,8 +16,8 @@ namespace game {
 struct DailyTaskHelper {
   using Db = const IProtoDatabase&;
 
-  // Finished buildings, each once, and citizens by rarity and level. Throws NotFound or OutOfRange for a citizen whom
-  // the content does not know.
+  // Finished buildings, each once, and citizens by rarity and level. A citizen whom the content does not know counts 0,
+  // with a warning.
   static int32_t CalculateCityScore(Db db, const PlayerBlob& blob);
   static int32_t CalculatePopulation(const PlayerBlob& blob);
   static int32_t CalculatePopulation(const CityData& city);

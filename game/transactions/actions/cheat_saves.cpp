@@ -104,14 +104,19 @@ base::Task<TransactionResultPtr> CheatDeleteSharedBlob::ProcessCheatAsync(Operat
   if (!Helpers::IsLegalName(BlobName)) co_return illegalName();
   OperationLog& log = operation.OperationLog();
   const std::optional<sdk::Cas> cas = sharedBlob(operation, BlobName).Cas();
-  auto deletion = operation.TransactionContext().ServiceLocator().Storage().DeleteBlob(Helpers::BlobId(BlobName),
-                                                                                       sdk::BlobType::Regular, cas);
-  const auto deleted = co_await base::within(operation.Life(), deletion);
-  if (deleted.IsSuccessful()) {
+  base::OptText failure;
+  try {
+    auto deletion = operation.TransactionContext().ServiceLocator().Storage().DeleteBlob(Helpers::BlobId(BlobName),
+                                                                                         sdk::BlobType::Regular, cas);
+    const auto deleted = co_await base::within(operation.Life(), deletion);
+    if (!deleted.IsSuccessful()) failure = base::nameOf(deleted.ErrorValue());
+  } catch (...) {
+    failure = base::messageOf(std::current_exception());
+  }
+  if (!failure) {
     log.AppendLineFormat(sdk::LogLevel::Info, "Deleted shared blob: {0}", BlobName);
   } else {
-    log.AppendLineFormat(sdk::LogLevel::Warn, "Failed to delete shared blob: {0}, {1}", BlobName,
-                         base::nameOf(deleted.ErrorValue()));
+    log.AppendLineFormat(sdk::LogLevel::Warn, "Failed to delete shared blob: {0}, {1}", BlobName, *failure);
   }
   SharedBlobListBlob& list = listOf(operation);
   if (std::erase_if(list.Contents.Blobs, [this](const SharedBlobInfo& one) { return one.BlobName == BlobName; }) > 0) {

@@ -7,35 +7,40 @@
 
 namespace game {
 
-static std::vector<std::string> earnedFlags(const IProtoDatabase& db, const PlayerBlob& blob) {
-  std::vector<std::string> flags;
+static std::vector<const ProtoQuest*> completedQuests(const IProtoDatabase& db, const PlayerBlob& blob) {
+  std::vector<const ProtoQuest*> completed;
   const std::string last = blob.CompletedQuest.Value().value_or("");
-  if (last.empty()) return flags;
+  if (last.empty()) return completed;
   const auto quests = db.GetDataByType<ProtoQuest>();
   const auto first = std::find_if(quests.begin(), quests.end(), [](const ProtoQuest& one) { return one.first; });
   const ProtoQuest* quest = first == quests.end() ? nullptr : &*first;
   // A ring in the content must not hang the game.
-  for (size_t steps = 0; quest && steps < quests.size(); ++steps) {
-    for (const ProtoQuestReward& reward : quest->Rewards) {
-      if (!reward.flag.empty()) flags.push_back(reward.flag);
-    }
+  while (quest && completed.size() < quests.size()) {
+    completed.push_back(quest);
     if (quest->id == last || quest->nextQuestId.empty()) break;
     quest = db.GetDataByTypeAndId<ProtoQuest>(quest->nextQuestId);
   }
-  return flags;
+  return completed;
 }
 
 void EnsureFTUEFlagsSet::SetCompletedFTUEFlags(const IProtoDatabase& db, PlayerBlob& blob) {
-  for (const std::string& flag : earnedFlags(db, blob)) {
-    blob.Flags.Set(flag, 1);
+  for (const ProtoQuest* quest : completedQuests(db, blob)) SetFlags(*quest, blob);
+}
+
+void EnsureFTUEFlagsSet::SetFlags(const ProtoQuest& quest, PlayerBlob& blob) {
+  for (const ProtoQuestReward& reward : quest.Rewards) {
+    if (reward.flag.empty()) continue;
+    blob.Flags.Set(reward.flag, 1);
     blob.IsDirty = true;
   }
 }
 
 bool EnsureFTUEFlagsSet::AreFlagsMissing(const IProtoDatabase& db, const PlayerBlob& blob) {
-  const std::vector<std::string> earned = earnedFlags(db, blob);
-  return std::any_of(earned.begin(), earned.end(),
-                     [&](const std::string& flag) { return blob.Flags.Items().valueOr(flag, 0) < 1; });
+  const auto isMissing = [&](const ProtoQuestReward& reward) {
+    return !reward.flag.empty() && blob.Flags.Items().valueOr(reward.flag, 0) < 1;
+  };
+  return std::ranges::any_of(completedQuests(db, blob),
+                             [&](const ProtoQuest* quest) { return std::ranges::any_of(quest->Rewards, isMissing); });
 }
 
 Outcome EnsureFTUEFlagsSet::Process(Turn& turn) {

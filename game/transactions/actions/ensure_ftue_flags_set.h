@@ -5,10 +5,13 @@
 
 namespace game {
 
+struct ProtoQuest;
+
 struct EnsureFTUEFlagsSet final : Action<Loss::Trivial> {
   EnsureFTUEFlagsSet() = default;
 
   static void SetCompletedFTUEFlags(const IProtoDatabase& db, PlayerBlob& blob);
+  static void SetFlags(const ProtoQuest& quest, PlayerBlob& blob);  // those of one quest's rewards
   // Whether running this would change anything: a later release may give a flag to a quest that is done already.
   static bool AreFlagsMissing(const IProtoDatabase& db, const PlayerBlob& blob);
 

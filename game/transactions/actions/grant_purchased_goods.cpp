@@ -2,29 +2,22 @@
 
 #include <algorithm>
 
-#include "game/data/progress/chest_loot_table_helper.h"
 #include "game/data/records/loot.h"
 #include "game/transactions/actions/turn.h"
 
 namespace game {
 
-namespace {
-
-// One line for each purchase; support reads them. Only as many as the settings allow are kept.
-void remember(Turn& turn, const std::string& purchase, const base::OffsetDate& time,
-              const ChestLootTableHelper::Roll& goods) {
+void GrantPurchasedGoods::UpdatePurchaseHistory(PlayerBlob& blob, const ChestLootTableHelper::Roll& goods,
+                                                const std::string& transactionDate, const IProtoDatabase& db) const {
   std::string list;
   for (const auto& [item, amount] : goods) {
     list += (list.empty() ? "" : ", ") + base::format("{0}-{1}", item ? item->id : "", amount);
   }
-  auto& history = turn.blob.PurchaseHistory;
-  const std::string date = base::toText(time, "MM/dd/yyyy HH:mm:ss zzz");
-  history.Add(base::format("[{0} ({1})]: {2}", purchase, date, list));
-  const int32_t most = std::max(turn.db.SettingAsInt("maxPurchaseHistoryLogs"), 0);
+  auto& history = blob.PurchaseHistory;
+  history.Add(base::format("[{0} ({1})]: {2}", PurchaseTransactionId, transactionDate, list));
+  const int32_t most = std::max(db.SettingAsInt("maxPurchaseHistoryLogs"), 0);
   while (history.Count() > most) history.RemoveAt(0);
 }
-
-}  // namespace
 
 bool GrantPurchasedGoods::IsGranted(const PlayerBlob& blob, const std::string& purchaseTransactionId) {
   return std::ranges::any_of(blob.PurchaseHistory.Items(), [&](const base::OptText& line) {
@@ -111,7 +104,7 @@ Outcome GrantPurchasedGoods::grant(Turn& turn) const {
   if (starter) blob.SetFlag(PlayerBlob::kHasPurchasedStarterPack, 1);
   blob.AddGrantedChestIfNotPresent(chest->id);
   const auto goods = ChestLootTableHelper::PeekChestLootTable(chest, 0, 0, turn.session.ExpressionContext());
-  remember(turn, PurchaseTransactionId, Timestamp, goods);
+  UpdatePurchaseHistory(blob, goods, base::toText(Timestamp, "MM/dd/yyyy HH:mm:ss zzz"), turn.db);
   turn.done();
   return {TransactionResultType::Success, product->ChestGrantId};
 }

@@ -1,6 +1,7 @@
 // Grants what a finished purchase in a store has paid for, once.
 #pragma once
 
+#include "game/data/progress/chest_loot_table_helper.h"
 #include "game/transactions/actions/action.h"
 
 namespace game {
@@ -25,6 +26,10 @@ struct GrantPurchasedGoods final : TimeBasedTransaction {
                                                                         const IProtoDatabase& db);
   // The fourth of the parts of a store's id, which dots separate; the whole id when it has fewer.
   static std::string ProductIdToProductCode(const std::string& productId);
+
+  // One line for each purchase; support reads them. Only as many as the settings allow are kept.
+  void UpdatePurchaseHistory(PlayerBlob& blob, const ChestLootTableHelper::Roll& goods,
+                             const std::string& transactionDate, const IProtoDatabase& db) const;
 
   ProgressLossInfo GetProgressLossInfo(const TransactionResult& result) const override;
   std::string ToString() const override {

@@ -16,9 +16,6 @@ namespace game {
 
 namespace {
 
-using Goals = std::vector<const ProtoDailyTaskGoal*>;
-using Rewards = std::vector<const ProtoDailyTaskReward*>;
-
 template <class Record>
 std::vector<const Record*> shuffled(const IProtoDatabase& db, sdk::Xorshift1024Star& dice) {
   std::vector<const Record*> records;
@@ -28,91 +25,92 @@ std::vector<const Record*> shuffled(const IProtoDatabase& db, sdk::Xorshift1024S
 }
 
 // Items that are no secret to the player.
-bool isKnown(const Turn& turn, const std::string& itemId) {
-  const auto* item = turn.db.GetDataByTypeAndId<ProtoCityItem>(itemId);
-  return !item ||
-         (item->IsUnlocked(turn.db, turn.blob) && (!item->Celebrate || turn.blob.DiscoveredIds.Contains(itemId)));
+bool isKnown(const IProtoDatabase& db, const PlayerBlob& blob, const std::string& itemId) {
+  const auto* item = db.GetDataByTypeAndId<ProtoCityItem>(itemId);
+  return !item || (item->IsUnlocked(db, blob) && (!item->Celebrate || blob.DiscoveredIds.Contains(itemId)));
 }
 
-bool hasBuff(const Turn& turn, BuffType type) { return BuffHelper::Apply(turn.db, turn.blob, type, 0) > 0; }
-
-bool hasFlag(const Turn& turn, const char* flag) { return turn.blob.Flags.Items().valueOr(flag, 0) > 0; }
-
-bool hasProjectLeft(const Turn& turn) {
-  for (const ProtoProjectSchedule& schedule : turn.db.GetDataByType<ProtoProjectSchedule>()) {
-    const int32_t progress = turn.blob.ProjectScheduleProgress.Items().valueOr(schedule.id, 0);
+bool hasProjectLeft(const IProtoDatabase& db, const PlayerBlob& blob) {
+  for (const ProtoProjectSchedule& schedule : db.GetDataByType<ProtoProjectSchedule>()) {
+    const int32_t progress = blob.ProjectScheduleProgress.Items().valueOr(schedule.id, 0);
     if (progress < static_cast<int32_t>(schedule.ProjectChoices.size())) return true;
   }
   return false;
 }
 
-// Whether the player can do this now.
-bool isPossible(const Turn& turn, const ProtoDailyTaskGoal& goal) {
-  if (!isKnown(turn, goal.item)) return false;
+}  // namespace
+
+bool RefreshDailyTasks::CheckRequirements(const IProtoDatabase& db, const PlayerBlob& blob,
+                                          const ProtoDailyTaskGoal& goal) {
+  const auto hasBuff = [&](BuffType type) { return BuffHelper::Apply(db, blob, type, 0) > 0; };
+  const auto hasFlag = [&](const char* flag) { return blob.Flags.Items().valueOr(flag, 0) > 0; };
+  if (!isKnown(db, blob, goal.item)) return false;
   switch (goal.goalType) {
     case DailyTaskGoalType::COLLECT_FROM_CARS:
-      return hasBuff(turn, BuffType::CAR_TAPS);
+      return hasBuff(BuffType::CAR_TAPS);
     case DailyTaskGoalType::COLLECT_FROM_BALLOONS:
-      return hasBuff(turn, BuffType::BALLOONS);
+      return hasBuff(BuffType::BALLOONS);
     case DailyTaskGoalType::COLLECT_CRITTERS:
-      return hasBuff(turn, BuffType::CRITTERS);
+      return hasBuff(BuffType::CRITTERS);
     case DailyTaskGoalType::PAINT:
-      return hasBuff(turn, BuffType::PAINT);
+      return hasBuff(BuffType::PAINT);
     case DailyTaskGoalType::VISIT_LIKE:
     case DailyTaskGoalType::VISIT:
     case DailyTaskGoalType::PLAY_MINIGAME_VISIT:
-      return hasBuff(turn, BuffType::SOCIAL);
+      return hasBuff(BuffType::SOCIAL);
     case DailyTaskGoalType::FUND_PROJECT:
-      return hasProjectLeft(turn) && hasFlag(turn, "jobs");
+      return hasProjectLeft(db, blob) && hasFlag("jobs");
     case DailyTaskGoalType::UPGRADE_BUILDING:
-      return hasFlag(turn, "critter");
+      return hasFlag("critter");
     case DailyTaskGoalType::EMIT_POPULATION:
-      return hasBuff(turn, BuffType::CAR_POPULATION);
+      return hasBuff(BuffType::CAR_POPULATION);
     default:
       return true;
   }
 }
 
-int32_t startAmount(const Turn& turn, const ProtoDailyTaskGoal& goal) {
+int32_t RefreshDailyTasks::GetStartAmount(const IProtoDatabase& db, const PlayerBlob& blob,
+                                          const ProtoDailyTaskGoal& goal) {
   switch (goal.goalType) {
     case DailyTaskGoalType::GAIN_POPULATION:
-      return DailyTaskHelper::CalculatePopulation(turn.blob);
+      return DailyTaskHelper::CalculatePopulation(blob);
     case DailyTaskGoalType::GAIN_CITY_SCORE:
-      return DailyTaskHelper::CalculateCityScore(turn.db, turn.blob);
+      return DailyTaskHelper::CalculateCityScore(db, blob);
     default:
       return 0;
   }
 }
 
-// Adds the first goal of the kind that the player can do, and takes it and the later ones of its type off the list.
-void addTask(Turn& turn, sdk::Xorshift1024Star& dice, bool hard, Goals& goals, Rewards& rewards) {
+void RefreshDailyTasks::AddDailyTask(const IProtoDatabase& db, const PlayerBlob& blob,
+                                     std::vector<const ProtoDailyTaskGoal*>& goals,
+                                     std::vector<const ProtoDailyTaskReward*>& rewards,
+                                     std::vector<std::shared_ptr<DailyTaskData>>& tasks, sdk::Xorshift1024Star& dice,
+                                     bool hard) {
   const auto chosen = std::find_if(goals.begin(), goals.end(), [&](const ProtoDailyTaskGoal* goal) {
-    return goal->hard == hard && isPossible(turn, *goal);
+    return goal->hard == hard && CheckRequirements(db, blob, *goal);
   });
   if (chosen == goals.end()) return;
   const ProtoDailyTaskGoal& goal = **chosen;
   const auto task = std::make_shared<DailyTaskData>();
   task->GoalId = goal.id;
-  task->StartAmount = startAmount(turn, goal);
+  task->StartAmount = GetStartAmount(db, blob, goal);
   const int64_t range = std::abs(int64_t{goal.maxAmount} - goal.minAmount) + 1;
   const uint64_t draw = static_cast<uint64_t>(dice.NextValue()) % static_cast<uint64_t>(range);
   task->Requirement = static_cast<int32_t>(std::min(goal.minAmount, goal.maxAmount) + static_cast<int64_t>(draw));
 
   const auto reward = std::find_if(rewards.begin(), rewards.end(), [&](const ProtoDailyTaskReward* one) {
     return one->hard == hard && std::all_of(one->grant.begin(), one->grant.end(),
-                                            [&](const auto& pair) { return isKnown(turn, pair.item); });
+                                            [&](const auto& pair) { return isKnown(db, blob, pair.item); });
   });
   if (reward != rewards.end()) {
     task->RewardId = (*reward)->id;
     rewards.erase(reward);
   }
-  turn.blob.DailyTasks.push_back(task);
+  tasks.push_back(task);
   goals.erase(std::remove_if(chosen, goals.end(),
                              [type = goal.goalType](const ProtoDailyTaskGoal* one) { return one->goalType == type; }),
               goals.end());
 }
-
-}  // namespace
 
 Outcome RefreshDailyTasks::Process(Turn& turn) {
   turn.checkpoint();
@@ -120,10 +118,10 @@ Outcome RefreshDailyTasks::Process(Turn& turn) {
   const bool firstDay = blob.DailyTasks.empty();
   blob.DailyTasks.clear();
   sdk::Xorshift1024Star dice(static_cast<uint64_t>(Timestamp.ticks));
-  Goals goals = shuffled<ProtoDailyTaskGoal>(turn.db, dice);
+  auto goals = shuffled<ProtoDailyTaskGoal>(turn.db, dice);
   if (firstDay) std::stable_partition(goals.begin(), goals.end(), [](const auto* goal) { return goal->first; });
-  Rewards rewards = shuffled<ProtoDailyTaskReward>(turn.db, dice);
-  for (const bool hard : {false, false, true}) addTask(turn, dice, hard, goals, rewards);
+  auto rewards = shuffled<ProtoDailyTaskReward>(turn.db, dice);
+  for (const bool hard : {false, false, true}) AddDailyTask(turn.db, blob, goals, rewards, blob.DailyTasks, dice, hard);
 
   // The day began at two in the morning, eight hours behind UTC.
   const base::DateFields today = Timestamp.fields();

@@ -3,13 +3,31 @@
 
 #include "game/transactions/actions/action.h"
 
+namespace sdk {
+class Xorshift1024Star;
+}
+
 namespace game {
+
+struct DailyTaskData;
+struct ProtoDailyTaskGoal;
+struct ProtoDailyTaskReward;
 
 struct RefreshDailyTasks final : TimedAction<Loss::Major> {
   RefreshDailyTasks() = default;
   explicit RefreshDailyTasks(const base::OffsetDate& timestamp) : TimedAction(timestamp) {}
 
   std::string ToString() const override { return "RefreshDailyTasks"; }
+
+  // Adds the first goal of the kind that the player can do, and takes it and the later ones of its type off the list.
+  static void AddDailyTask(const IProtoDatabase& db, const PlayerBlob& blob,
+                           std::vector<const ProtoDailyTaskGoal*>& goals,
+                           std::vector<const ProtoDailyTaskReward*>& rewards,
+                           std::vector<std::shared_ptr<DailyTaskData>>& tasks, sdk::Xorshift1024Star& dice, bool hard);
+  // Whether the player can do this now.
+  static bool CheckRequirements(const IProtoDatabase& db, const PlayerBlob& blob, const ProtoDailyTaskGoal& goal);
+  // Of a total that the task shall raise; 0 for all others.
+  static int32_t GetStartAmount(const IProtoDatabase& db, const PlayerBlob& blob, const ProtoDailyTaskGoal& goal);
 
  protected:
   Outcome Process(Turn& turn) override;

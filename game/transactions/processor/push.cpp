@@ -189,6 +189,7 @@ base::Task<bool> ClientTransactionProcessor::pushBatch(Operation& operation, Pus
       } else {
         log.AppendLine(Error, "Server-side ChecksumMismatch at the beginning of the batch!");
       }
+      if (LogBlobContents) PrimaryPlayerBlob.ComputeChecksum(&log);  // term by term, to lay beside the server's
       co_return end(PushResultType::ChecksumMismatch, answer->Exception);
     case BatchResultType::HandledCasMismatch:
       log.AppendLine(Warn, "Batch handled a CAS mismatch.");

@@ -33,6 +33,19 @@ TEST_F(Kept, ItsLanguageAndTheFlagsOfLaterContent) {
   ASSERT_TRUE(EnsureFTUEFlagsSet::AreFlagsMissing(*root.ProtoDB, blob));
   root.ProtoDB->LoadCustom([](ProtoDatabase::DataMap&) { return true; });
   device.run([&] { return !EnsureFTUEFlagsSet::AreFlagsMissing(*root.ProtoDB, blob); });
+
+  // Another save takes the place of this one.
+  ClientTransactionProcessor& processor = *root.TransactionProcessor;
+  for (const base::Event<>* another : {&processor.PlayerChanged, &processor.CityReturned}) {
+    processor.Batcher.Clear();
+    blob.Locale.SetValue("fr_FR");
+    blob.Flags.Clear();
+    processor.InitializeLastProcessedChecksum();
+    ASSERT_TRUE(EnsureFTUEFlagsSet::AreFlagsMissing(*root.ProtoDB, blob));
+    another->raise();
+    device.run(
+        [&] { return blob.Locale.Value() == "de_DE" && !EnsureFTUEFlagsSet::AreFlagsMissing(*root.ProtoDB, blob); });
+  }
 }
 
 TEST_F(Kept, ANameThatNobodyElseMayHaveIsRefused) {

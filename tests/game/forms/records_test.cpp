@@ -11,6 +11,7 @@
 #include "game/forms/data_marks.h"
 #include "game/forms/database_fields.h"
 #include "game/forms/proto_serializer.h"
+#include "game/forms/record_forms.h"
 #include "game/forms/tuple.h"
 #include "tests/game/data/definitions/content.h"
 #include "tests/sdk/tasks/logging/log_recorder.h"
@@ -21,7 +22,7 @@ using namespace game;
 
 TEST(OldRecords, SerializeWithResults) {
   const CurrencyPair pair{"gold", 4};
-  const ProtoSerializer serializer;
+  ProtoSerializer serializer;
   std::stringstream stream;
   serializer.Serialize(pair, stream);
   const auto read = serializer.Deserialize<CurrencyPair>(stream);
@@ -29,6 +30,17 @@ TEST(OldRecords, SerializeWithResults) {
   EXPECT_EQ(read.SuccessValue().DeserializedObject->Amount, 4);
   EXPECT_EQ(serializer.Display(pair, true), "CurrencyPair { Id: gold Amount: 4 }");
   EXPECT_EQ(serializer.Display(pair, false), "CurrencyPair {\n  Id: gold\n  Amount: 4\n}");
+
+  DisplayableTypeModel& model = serializer.GetTypeModel();
+  EXPECT_EQ(&serializer.GetTypeModel(), &model);
+  std::stringstream written;
+  model.Serialize(written, pair);
+  const base::Any same = model.Deserialize(written, {}, base::typeOf<CurrencyPair>());
+  EXPECT_EQ(model.DisplayProtoBuf(same, true), serializer.Display(pair, true));
+  struct Unmade final : ProtoSerializer {
+    TypeModelMaker GetTypeModelType() const override { return nullptr; }
+  } unmade;
+  EXPECT_THROW(unmade.GetTypeModel(), base::BadOperation);
 
   const auto broken = serializer.Deserialize<CurrencyPair>("\x0a\x7f");
   EXPECT_EQ(broken.ErrorValue(), DeserializationError::InvalidFormat);
@@ -44,7 +56,8 @@ TEST(OldRecords, KnowTheirSheets) {
   EXPECT_EQ(reference("ProtoQuest.goalTileId"), "BuildingListSheet:Sheet1:id");
   EXPECT_EQ(reference("ProtoImpactText.audio"), "");
   EXPECT_TRUE(AttributeHelper::GetCustomAttribute<ProtoIdReferenceValidator>("ProtoImpactText.audio"));
-  EXPECT_FALSE(AttributeHelper::GetCustomAttribute<ProtoIdReferenceValidator>("ProtoCityLootDrop.ItemId"));
+  for (const char* unchecked : {"ProtoCityLootDrop.ItemId", "ProtoFixedLootInfo.ItemName"})
+    EXPECT_FALSE(AttributeHelper::GetCustomAttribute<ProtoIdReferenceValidator>(unchecked)) << unchecked;
   EXPECT_EQ(AttributeHelper::GetCustomAttribute<SpreadsheetSubtable>("ProtoBuilding.ZoneData")->SheetName, "Cake");
   EXPECT_EQ(AttributeHelper::GetCustomAttribute<SpreadsheetColumnNames>("ProtoSound.soundFiles")->Offset, 1);
   EXPECT_TRUE(AttributeHelper::GetCustomAttribute<SoundListValidator>("ProtoSound.soundFiles"));
@@ -65,6 +78,48 @@ TEST(OldRecords, KnowTheirSheets) {
   MarkTestResult result({}, std::make_shared<const IntRangeValidator>(1, 5));
   result.TrackAssert(false, "out of range");
   EXPECT_TRUE(result.NumAsserts == 1 && result.NumSuccess == 0 && result.NumFailures() == 1 && !result.IsSuccess());
+}
+
+TEST(OldRecords, KnowHowTheyTravel) {
+  const struct {
+    const char* name;
+    bool outOfReach;  // of experiments
+  } classes[] = {{"ProtoBuilding", false},    {"TileData", false},      {"CurrencyPair", false},
+                 {"ProtoDataOverride", true}, {"Transaction", true},    {"MergeTiles", true},
+                 {"MergeTilesAction", true},  {"CheatSetBlob", true},   {"NestedTransactionResult", true},
+                 {"InitResult", true},        {"SharedBlobInfo", true}, {"CasSurrogate", true}};
+  for (const auto& [name, outOfReach] : classes) {
+    EXPECT_TRUE(AttributeHelper::GetCustomAttribute<ProtoContractAttribute>(name)) << name;
+    EXPECT_EQ(AttributeHelper::GetCustomAttribute<ProtoSkipOverrideCodeGenAttribute>(name) != nullptr, outOfReach)
+        << name;
+  }
+  EXPECT_EQ(AttributeHelper::GetCustomAttribute<ProtoMemberAttribute>("CurrencyPair.Amount")->Tag, 2);
+  EXPECT_EQ(AttributeHelper::GetCustomAttribute<ProtoDerivedFromData>("ProtoRandomLootInfo")->tag, 400);
+  EXPECT_EQ(&AttributeHelper::GetCustomAttribute<ProtoSurrogateFor>("CasSurrogate")->baseType,
+            &base::typeOf<sdk::Cas>());
+  EXPECT_TRUE(AttributeHelper::GetCustomAttribute<ProtoIncludeAttribute>("TimeBasedTransaction"));
+}
+
+TEST(OldRecords, AreComparedAndFilled) {
+  const struct {
+    base::OptText a, b;
+    bool same;
+  } ids[] = {{{}, "", true}, {"", "", true}, {"x", "x", true}, {"x", "X", false}, {{}, "x", false}};
+  for (const auto& [a, b, same] : ids) EXPECT_EQ(forms::DailyTaskHelper::CompareIds(a, b), same);
+
+  ProtoDatabase db;
+  loadMade(db, [](ContentMaker& content) {
+    content.add<ProtoBuilding>("BuildingEmpty");
+    content.add<ProtoBuilding>("a").Reference = "b";
+    content.add<ProtoBuilding>("b").Reference = "a";
+  });
+  forms::FilledBuildings buildings;
+  EXPECT_FALSE(buildings.filled(buildings.Find(db, "unknown")));
+  EXPECT_TRUE(buildings.filled(buildings.Find(db, "a")));
+  EXPECT_TRUE(buildings.filled(*db.GetDataByTypeAndId<ProtoBuilding>("b")));
+
+  EXPECT_EQ((forms::ProtoTrackStatTaxonomy{{"k", "p", "c", "f", "g"}}.ToTaxonomy()),
+            (sdk::track::Taxonomy{"k", "p", "c", "f", "g"}));
 }
 
 TEST(OldRecords, AreReachedByNumber) {

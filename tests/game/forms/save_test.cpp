@@ -1,7 +1,10 @@
 // Old names around the save.
 #include <gtest/gtest.h>
 
+#include <sstream>
+
 #include "game/forms/compared_dictionary.h"
+#include "game/forms/data_verification_helper.h"
 #include "game/forms/player_summaries.h"
 #include "game/forms/processing.h"
 #include "game/forms/rules_log.h"
@@ -40,6 +43,57 @@ TEST(OldSave, WritesWhatItFinds) {
   Values::AddToDictionary(dict, "never", std::optional<base::OffsetDate>());
   EXPECT_EQ(base::Value(dict), base::Value::map({{"name", "Ann"}, {"never", nullptr}}));
   EXPECT_THROW(Values::ExtractFloat(base::Value(dict), "name"), base::BadOperation);
+}
+
+TEST(OldSave, CopiesCollectionsInOneClearAndManyAdds) {
+  using Values = forms::SaveValues;
+  ObservableDictionary<std::string, int32_t> counts{{"old", 1}};
+  std::vector<DictionaryModification> events;
+  const auto heard = counts.CollectionModified.on([&](const auto& change) { events.push_back(change.Modification); });
+  Values::CopyDictionary(counts, {{"a", 1}, {"b", 2}});
+  using enum DictionaryModification;
+  EXPECT_EQ(events, (std::vector{Clear, Add, Add}));
+  EXPECT_EQ(counts.Count(), 2);
+
+  ObservableList<int32_t> list{7};
+  Values::CopyList(list, {1, 2});
+  EXPECT_EQ(list.Items(), (std::vector{1, 2}));
+
+  ObservableHashSet<std::string> names{"old"};
+  Values::PopulateHashSet(base::Value::map({{"names", base::Value::list({"a", 5, "a"})}}), names, "names");
+  EXPECT_TRUE(names.Count() == 2 && names.Contains("a") && names.Contains("5"));
+  Values::CopyHashSet(names, {"b"});
+  EXPECT_TRUE(names.Count() == 1 && names.Contains("b"));
+  EXPECT_THROW(Values::PopulateHashSet(base::Value::map({{"names", 5}}), names, "names"), base::WrongType);
+}
+
+TEST(OldSave, VerifiesWhatWasWritten) {
+  const struct {
+    const char *stream, *text;
+    bool exactly, withMore;
+  } cases[] = {{"abc", "abc", true, true},        {"abcd", "abc", false, true}, {"ab", "abc", false, false},
+               {"abx", "abc", false, false},      {"", "", true, true},         {"a", "", false, true},
+               {"\xEF\xBB\xBFü", "ü", true, true}};
+  for (const auto& [held, text, exactly, withMore] : cases) {
+    SCOPED_TRACE(held);
+    for (const bool allowed : {false, true}) {
+      std::istringstream stream(held);
+      EXPECT_EQ(DataVerificationHelper::StreamContainsString(&stream, text, allowed), allowed ? withMore : exactly);
+    }
+  }
+  const std::string long1(3000, 'a'), long2 = long1 + "b";
+  const auto same = [&](const std::string& a, const std::string& b, int64_t length, bool allowed) {
+    std::istringstream one(a), other(b);
+    return DataVerificationHelper::StreamContainsStream(&one, &other, length, allowed);
+  };
+  EXPECT_TRUE(same(long1, long1, 3000, false));
+  EXPECT_FALSE(same(long2, long1, 3000, false));
+  EXPECT_TRUE(same(long2, long1, 3000, true));
+  EXPECT_FALSE(same(long2, long1, 3001, true)) << "one has ended";
+  std::istringstream stream("a");
+  EXPECT_THROW(DataVerificationHelper::StreamContainsString(&stream, {}, true), base::BadArgument);
+  EXPECT_THROW(DataVerificationHelper::StreamContainsString(nullptr, "a", true), base::BadArgument);
+  EXPECT_THROW(DataVerificationHelper::StreamContainsStream(&stream, &stream, 1, true), base::BadArgument);
 }
 
 TEST(OldSave, ComparesKeysByACallersRule) {

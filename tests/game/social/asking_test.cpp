@@ -8,6 +8,8 @@
 #include "engine/device/push_service.h"
 #include "game/account/incentive_chest.h"
 #include "game/data/definitions/proto_database.h"
+#include "game/data/progress/chest_loot_table_helper.h"
+#include "game/data/records/loot.h"
 #include "game/shell/local_player_info.h"
 #include "game/social/app_rating.h"
 #include "game/social/notifications/push_messages.h"
@@ -68,6 +70,27 @@ TEST_F(Asking, IsThankedForOnce) {
   thanks.Claim();
   wait(root.TransactionProcessor->SynchronizeAsync());
   EXPECT_EQ(gold(), before + promised);
+}
+
+TEST_F(Asking, PromisesWhatTheNextChestWillHold) {
+  auto& chest =
+      const_cast<ProtoChestLootTable&>(*root.ProtoDB->GetDataByTypeAndId<ProtoChestLootTable>("ChestForMessages"));
+  chest.FixedDrops.clear();
+  chest.RandomDrops.resize(1);
+  for (int32_t amount = 1; amount <= 100; ++amount) {
+    ProtoFixedLootInfo& drop = chest.RandomDrops[0].protoRandomLootInfos.emplace_back();
+    drop.Item = root.ProtoDB->GetDataByTypeAndId<ProtoInventoryItem>("gold");
+    drop.Amount = amount;
+    drop.Random = ProtoRandomLootInfo{0.01f, ""};
+  }
+  PlayerBlob& blob = root.TransactionProcessor->PrimaryPlayerBlob;
+  for (int32_t opened : {0, 3}) {
+    blob.ChestTypeOpenCounts.Set("PushNotifIncentive", opened);
+    const int32_t promised = IncentiveChest("pn_soft_prompt_incentive_chest_id").Gold();
+    const ChestProtoExpressionEvalContext context(root.ExpressionEvalContext->FunctionTable, &blob, root.ProtoDB,
+                                                  base::OffsetDate());
+    EXPECT_EQ(promised, ChestLootTableHelper::RollChestLootTable(&chest, blob, context).at(0).second);
+  }
 }
 
 // The phone tells of the same message at every return to the game.

@@ -2,6 +2,7 @@
 
 #include "base/data/json.h"
 #include "game/data/definitions/field_access.h"
+#include "game/data/progress/currency_pair.h"
 #include "game/data/records/agents.h"
 #include "game/data/records/buff.h"
 #include "game/data/records/building.h"
@@ -55,6 +56,17 @@ TEST(FieldAccess, ReadsAndWritesByNumber) {
     EXPECT_EQ(get(path), stored);
   }
   EXPECT_EQ(home.OutingData.LootDrops[1].ItemId, "Coin");
+
+  // A text that may be absent is read and written as any other.
+  CurrencyPair pair;
+  EXPECT_FALSE(Access::GetValue<CurrencyPair>(pair, "1"));
+  const std::pair<Any, const char*> texts[] = {{"Coin", "Coin"}, {7, "7"}, {Any(), ""}};
+  for (const auto& [value, stored] : texts) {
+    Access::OverrideValue<CurrencyPair>(pair, "1", value);
+    EXPECT_EQ(pair.Id, stored);
+    EXPECT_EQ(Access::GetValue<CurrencyPair>(pair, "1"), Any(stored));
+  }
+  EXPECT_THROW(Access::OverrideValue<CurrencyPair>(pair, "1", std::vector<uint8_t>{1}), base::WrongType);
 }
 
 TEST(FieldAccess, RefusesWhatDoesNotFitAndChangesNothing) {

@@ -81,7 +81,8 @@ TEST_F(ChestTest, ARollCountsItsDrawsAndAPeekShowsTheSame) {
 TEST_F(ChestTest, DropsWinByTheirShare) {
   for (int hundredths = 0; hundredths < 100; ++hundredths) {
     ChestLootTableHelper::Roll roll;
-    ChestLootTableHelper::DrawFrom(chest->RandomDrops[0], static_cast<float>(hundredths) / 100, roll, context);
+    ChestLootTableHelper::GetFilteredDropsAndDropRate(chest->RandomDrops[0], static_cast<float>(hundredths) / 100, roll,
+                                                      context);
     ASSERT_EQ(roll.size(), 1u);
     EXPECT_EQ(roll[0].first->id, hundredths <= 71 ? "gold" : "gem") << hundredths;
     EXPECT_EQ(roll[0].second, hundredths <= 71 ? 5 : 3);

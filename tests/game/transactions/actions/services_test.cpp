@@ -1,10 +1,12 @@
 #include "game/transactions/actions/buy_inventory_item.h"
 #include "game/transactions/actions/change_player_name.h"
 #include "game/transactions/actions/cheat_grants.h"
+#include "game/transactions/actions/cheat_saves.h"
 #include "game/transactions/actions/chest_claim.h"
 #include "game/transactions/actions/collect_bank.h"
 #include "game/transactions/actions/credit.h"
 #include "game/transactions/actions/grant_purchased_goods.h"
+#include "game/transactions/actions/shared_blob_list.h"
 #include "tests/game/transactions/actions/town.h"
 
 namespace game {
@@ -142,6 +144,30 @@ TEST(Cheats, NeedPermission) {
     EXPECT_EQ(refusal.ResultType, CheatsNotAllowed);
   }
   EXPECT_EQ(town.coins(), 300);
+}
+
+TEST(Cheats, ForgetASharedSaveThoughItsFileStays) {
+  Town town;
+  town.services.broken = true;
+  const TransactionContext server{{.ClientServer = ClientServerType::Server,
+                                   .AppId = "city",
+                                   .PrimaryPid = &town.player,
+                                   .DeviceId = &town.device,
+                                   .ProtoDB = &town.db,
+                                   .Patcher = nullptr,
+                                   .ExpressionContext = &town.expressions,
+                                   .ServiceLocator = &town.services,
+                                   .AllowCheats = true}};
+  OperationLog log;
+  OperationContext operation(log, server);
+  CheatDeleteSharedBlob deletion("old town");
+  Town::fetch(deletion, operation).value();
+  auto& list = operation.BlobContext().GetRegularBlobOrThrow<SharedBlobListBlob>(SharedBlobHelpers::ListBlobId());
+  list.Contents.Blobs = {{deletion.BlobName}, {"other"}};
+  EXPECT_TRUE(deletion.ProcessAsync(operation).value()->IsSuccess());
+  EXPECT_EQ(list.Contents.ToString(), "other");
+  EXPECT_NE(log.TextSince(0).find("Failed to delete shared blob: " + deletion.BlobName + ", The disk is gone."),
+            std::string::npos);
 }
 
 }  // namespace

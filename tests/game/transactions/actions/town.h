@@ -20,6 +20,7 @@ class Services final : public IServiceLocator, public sdk::IStorageService {
   std::optional<bool> profane = false;
   std::optional<PurchaseRecord> purchase;
   std::vector<base::Value> tracked;
+  bool broken = false;  // nothing can be deleted
 
   sdk::IStorageService& Storage() override { return *this; }
   base::Task<std::optional<bool>> ContainsProfanity(std::string, std::string) override {
@@ -54,6 +55,7 @@ class Services final : public IServiceLocator, public sdk::IStorageService {
   }
   base::Task<sdk::Result<sdk::StorageError>> DeleteBlob(sdk::BlobId id, sdk::BlobType,
                                                         std::optional<sdk::Cas>) override {
+    if (broken) throw base::BadOperation("The disk is gone.");
     texts.remove(id);
     return base::finished(sdk::Result<sdk::StorageError>::Success());
   }

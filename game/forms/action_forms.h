@@ -1,0 +1,94 @@
+// Names around the player's actions, their results and the blobs in storage, for what the game does by other ones. The
+// heirs can all that the game's own classes can.
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <span>
+#include <string>
+
+#include "base/data/hash.h"
+#include "base/data/value.h"
+#include "game/data/save/regular_blob.h"
+#include "game/transactions/actions/currency_change_event.h"
+#include "game/transactions/actions/visit_text.h"
+#include "game/transactions/processor/endpoints.h"
+#include "game/transactions/processor/transaction.h"
+#include "sdk/services/track/typed_events.h"
+
+namespace game::forms {
+
+class Transaction : public game::Transaction {
+ public:
+  static base::Task<TransactionResultPtr> TaskifyResult(TransactionResultPtr result) {
+    return base::finished(std::move(result));
+  }
+  static base::Task<TransactionResultPtr> TaskifyResult(TransactionResultType type, base::OptText message = {}) {
+    return TaskifyResult(std::make_shared<TransactionResult>(type, std::move(message)));
+  }
+};
+
+struct ProgressLossInfo : game::ProgressLossInfo {
+  static inline const game::ProgressLossInfo None{ProgressLossSeverity::None}, DevCheat{ProgressLossSeverity::DevCheat};
+  template <class Results>
+  static game::ProgressLossInfo FromTransactionResults(const Results& results) {
+    return lossOf(results);
+  }
+};
+
+struct EndpointResultParser : game::EndpointResultParser {
+  static base::Value GetValueOrDefault(const base::Value& dictionary, std::string_view key) { return dictionary[key]; }
+};
+
+struct MD5Util {
+  static std::string HashString(std::string_view text) { return base::hex(base::md5(text)); }
+};
+
+// What a blob wants done before it is written once more.
+struct BlobRetryAction {
+  std::shared_ptr<IRegularBlob> Blob;
+  std::function<void()> Action;
+};
+struct BlobDataResultEventArgs {
+  sdk::BlobDataResult BlobDataResult;
+};
+
+// Stored data of this game needs no patches yet.
+struct TavrinPatcherSetup {
+  static std::shared_ptr<IPatcher> Create(const IProtoDatabase&) { return std::make_shared<CompositePatcher>(); }
+};
+
+struct CurrencyChangeEventUtils {
+  static sdk::track::GameEconomyAction AsEvent(const CurrencyChangeEvent& change) {
+    return {.Currency = change.Currency,
+            .Amount = change.Delta(),
+            .Action = change.Action,
+            .SourceType = change.SourceType,
+            .SourceId = change.SourceId,
+            .CurrencyFlow = std::string(change.Flow()),
+            .PaidStartingBalance = change.PaidBefore,
+            .PaidEndingBalance = change.PaidAfter,
+            .FreeStartingBalance = change.FreeBefore,
+            .FreeEndingBalance = change.FreeAfter,
+            .GameCurrencyCategory = change.CurrencyCategory,
+            .PaidAmountIfMixedSpend = change.DeltaPaid(),
+            .TotalStartingBalance = change.TotalBefore(),
+            .TotalEndingBalance = change.TotalAfter()};
+  }
+  static void Track(std::span<const CurrencyChangeEvent> events, OperationContext& operationContext) {
+    for (const CurrencyChangeEvent& event : events) event.Track(operationContext);
+  }
+};
+
+// Where the visitors of a city leave their reactions.
+struct VisitCity {
+  static int32_t GetVisitWeek(const base::OffsetDate& time) { return VisitText::Week(time); }
+  static std::string GetVisitBlobName(const std::string& cityId, int32_t week) {
+    return VisitText::BlobName(cityId, week);
+  }
+  static sdk::BlobId GetVisitBlobId(sdk::Pid playerId, const std::string& cityId, const base::OffsetDate& time) {
+    return {playerId, GetVisitBlobName(cityId, GetVisitWeek(time))};
+  }
+};
+
+}  // namespace game::forms
