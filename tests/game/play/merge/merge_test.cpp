@@ -391,11 +391,32 @@ TEST_F(Merging, APlanIsPaidForWhereTheFingerIs) {
   EXPECT_FALSE(bill.IsCalm()) << "he may go on planning";
   stage.frames(90);
   EXPECT_TRUE(bill.IsCalm());
+  EXPECT_TRUE(bill.object().find("Button/Card")->active()) << "also when the bubble was not yet there at the tap";
   EXPECT_TRUE(InputSystem::Instance().CheckEnabledUI(&bill.object())) << "a finger reaches it";
   bill.ConfirmButton();
   stage.frames(60);
   EXPECT_FALSE(ToDoList::Busy());
   EXPECT_EQ(root->GameboardModel->ZoneAt(kFree.index), ZoneType::ROAD);
+}
+
+TEST_F(Merging, APlanOfTheStoreIsPaidForAndEndsIt) {
+  constexpr TileCoordinates kFree(-5, -1);
+  beyondLessons();
+  ShowStorage();
+  stage.frames(60);
+  auto& model = *engine::World::current().first<MergeModeViewModel>(engine::Search::All);
+  root->BuildModeModel->Set(kFree, std::make_shared<TileData>("BuildingHomeBasic_0", 0));
+  auto& purse = root->LocalPlayerInfo->Blob.Inventory;
+  const int32_t price = root->BuildModeModel->GetPlanningCost();
+  ASSERT_GT(price, 0);
+  for (const int32_t coins : {price - 1, price}) {
+    purse.Set("Coin", coins);
+    EXPECT_THROW(root->TransactionProcessor->InitializeLastProcessedChecksum(), base::Error);  // changed by hand
+    model.OnApplyButton();
+    stage.frames(60);
+    EXPECT_EQ(standing(kFree), coins < price ? "BuildingEmpty" : "BuildingHomeBasic_0");
+    EXPECT_EQ(ToDoList::Busy(), coins < price);
+  }
 }
 
 TEST_F(Merging, WhoeverIsShownTheToolsDoesNotLoseThemByTheBackKey) {
