@@ -73,7 +73,8 @@ void GameboardInputSystem::PointerHeld() {
   const auto share = static_cast<float>((engine::frameTime().now - holdStart_) / kHoldTime);
   if (!mayHold()) {
     const bool site = holdsSite();
-    if (site && share < 1) return;  // perhaps it is only a tap
+    // Perhaps it is only a tap; and what somebody tells him just now may be over before the time is.
+    if (share < 1 && (site || !mayLift())) return;
     HoldPercent.SetValue(1);
     return site ? HeldTooEarly.raise(HoldCoord) : void();
   }

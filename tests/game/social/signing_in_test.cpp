@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "backend/players/accounts.h"
+#include "engine/scene/assets.h"
 #include "engine/ui/label.h"
 #include "engine/ui/widgets/button.h"
 #include "engine/ui/widgets/text_field.h"
@@ -11,6 +12,8 @@
 #include "game/social/accounts/accounts.h"
 #include "game/social/accounts/show.h"
 #include "game/ui/context/ui_context.h"
+#include "sdk/bootstrap/sdk.h"
+#include "sdk/services/authentication/authentication_package.h"
 #include "tests/kit/start/served.h"
 
 namespace game {
@@ -102,6 +105,24 @@ TEST_F(SigningIn, TheSocialNetworkIsThankedForAndCanBeLeft) {
   EXPECT_EQ(changes, 3);
   EXPECT_EQ(accounts.TakeThanks(), 0);
   EXPECT_EQ(gold(), before + thanks);
+}
+
+// His address in another game of the maker on this device. This game looks for none, so the test gives it a store.
+TEST_F(SigningIn, AnAddressOfAnotherGameIsRecognised) {
+  sdk::InMemoryPreferences shared;
+  sdk::SingularSsoTokenStore& store = *root.ClientPackages->Sdk().Authentication()->SsoTokenStore();
+  store = sdk::SingularSsoTokenStore(std::make_shared<sdk::SsoTokenStorePreferences>(shared, "1"));
+  const base::Hold alone([&] { store.Dispose(); });
+  sdk::SsoTokenInfo known;
+  known.UserAccount.emplace().Email.emplace().Id = "ada@example.com";
+  known.SsoToken.emplace().Token = "token";
+  store.Save(known);
+  const auto row = engine::load<engine::SceneObject>("ui/account");  // of the settings
+  engine::copy(*row, root.UIContext->DialogRoot.get(), engine::Attach::Fresh);
+  EXPECT_EQ(await("Face/Known/Title").get<engine::Label>()->text(), "Go on as ada@example.com?");
+  engine::tell(await("Face/Known/GoOn").get<engine::Button>()->tapped);
+  game.run([&] { return !Accounts::Current()->IsWorking(); });
+  EXPECT_EQ(Accounts::Current()->GetState(), Accounts::State::Anonymous);  // our services vouch for no such token
 }
 
 TEST_F(SigningIn, AFoundLoginIsAskedAboutWhereSomebodyAsks) {
