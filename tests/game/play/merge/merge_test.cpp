@@ -386,12 +386,13 @@ TEST_F(Merging, APlanIsPaidForWhereTheFingerIs) {
   auto& bill = *engine::World::current().first<CakeToolViewModel>(engine::Search::All);
   EXPECT_FALSE(bill.CanConfirm()) << "for nothing";
   root->BuildModeModel->BuildModeTarget.SetValue(BuildModeModel::Target{BuildModeType::ROAD, ZoneType::ROAD});
+  bill.object().parent()->setActive(false);  // the bubble is out of sight until it comes to the tile
   root->GameboardInputSystem->OnClick.raise(kFree);
   EXPECT_TRUE(bill.CanConfirm());
   EXPECT_FALSE(bill.IsCalm()) << "he may go on planning";
   stage.frames(90);
   EXPECT_TRUE(bill.IsCalm());
-  EXPECT_TRUE(bill.object().find("Button/Card")->active()) << "also when the bubble was not yet there at the tap";
+  EXPECT_TRUE(bill.object().find("Button/Card")->active());
   EXPECT_TRUE(InputSystem::Instance().CheckEnabledUI(&bill.object())) << "a finger reaches it";
   bill.ConfirmButton();
   stage.frames(60);
