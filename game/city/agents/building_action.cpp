@@ -2,6 +2,7 @@
 
 #include "game/city/agents/car.h"
 #include "game/city/agents/city_sim.h"
+#include "game/city/board/footprint.h"
 #include "sdk/tasks/logging/log.h"
 
 namespace game {
@@ -91,7 +92,10 @@ void BuildingAction::goOnOuting(const CitySimFast::JobData& job) {
   if (reachable.empty()) return tellIsolated();
   const std::vector<int32_t> open =
       sim_.Routing.FindValidTargets(coord_, reachable, [this](int32_t, int32_t place, const TileData& tile) {
-        return sim_.Guests(place) < ProtoBuilding::Find(sim_.DB(), tile.Id.value_or("")).OutingData.MaxCrowd;
+        const ProtoBuilding& building = ProtoBuilding::Find(sim_.DB(), tile.Id.value_or(""));
+        // Each of its tiles has room for so many: the rates reckon with it, too.
+        const int32_t most = building.OutingData.MaxCrowd * Footprint(building, tile.Rotation).size();
+        return sim_.Guests(sim_.OriginOf(place)) < most;
       });
   if (open.empty()) return sim_.OnCrowded.raise(coord_);
   const RoutingCoord* target = RoutingSystem::SelectTarget(*routes, open, sim_.Random(kDraws));

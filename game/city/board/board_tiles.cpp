@@ -1,5 +1,6 @@
 #include "game/city/board/board_tiles.h"
 
+#include "game/city/board/footprint.h"
 #include "game/data/records/building.h"
 
 namespace game {
@@ -149,6 +150,14 @@ void BoardTiles::tileChanged(int32_t index, const TileData* before, const TileDa
   const bool openLand = road || is(before, ZoneType::EMPTY) || is(now, ZoneType::EMPTY);
   NotifyNeighborhoodChanged(TileCoordinates(index), openLand ? 2 : 1);
   if (now) updateCounts(index, *now, false);
+  // Whether people can go there follows from its first tile alone; when it is finished the others do not change.
+  if (before && now && now->Offset == TileReference::O && isBuilt(*before) != isBuilt(*now)) {
+    const Footprint ground(ProtoBuilding::Find(db_, now->Id.value_or("")), now->Rotation);
+    for (int32_t i = 1; i < ground.size(); ++i) {
+      const int32_t part = (TileCoordinates(index) + ground.tile(i)).index;
+      if (Has(part)) countTargets(part, ProtoBuilding::Find(db_, Get(part)->Id.value_or("")));
+    }
+  }
   if (!now) countPeople(index, nullptr);
   if (!now && Has(index)) zones_[static_cast<size_t>(index)] = kNoTile;
   if (!isSameBuilding(before, now)) BuildingReplaced.raise(TileCoordinates(index), before, now);

@@ -55,6 +55,12 @@ ComplaintSystemHappiness::ComplaintSystemHappiness(const CitySession& session, G
     handleHappinessChanged(tile.index, happiness.GetHappiness(tile.index));
   });
   following_ += board.Forgotten.on([this] { clear(); });
+  following_ += board.OnGameboardInitialized.on([this, &board, &happiness] {
+    if (board.visiting()) return;
+    // Of homes that no park reaches the happiness has nothing to tell.
+    for (const int32_t home : board.happinessTargets.items())
+      handleHappinessChanged(home, happiness.GetHappiness(home));
+  });
 }
 
 void ComplaintSystemHappiness::handleHappinessChanged(int32_t tile, int32_t happiness) {

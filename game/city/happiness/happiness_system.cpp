@@ -100,12 +100,17 @@ base::OrderedMap<int32_t, int32_t> HappinessSystem::GetAllCoords() const {
   return strongest;
 }
 
-// Parks count once, however many of their tiles reach this one.
+// Parks count once, however many of their tiles reach this one; also one that is gone, until the last of them has
+// taken its happiness back.
 int32_t HappinessSystem::count(int32_t tile) const {
   const auto sources = happiness_.find(tile);
   if (blight_.contains(tile) || sources == happiness_.end()) return 0;
   TileSet parks;
-  for (const int32_t source : sources->second) parks.add(board.GetOriginTile(TileCoordinates(source)).index);
+  for (const int32_t source : sources->second) {
+    const auto* spell = spells_.find(source);
+    const auto* park = spell ? dynamic_cast<const ParkSpell*>(spell->get()) : nullptr;
+    parks.add((park ? park->Park() : board.GetOriginTile(TileCoordinates(source))).index);
+  }
   return static_cast<int32_t>(parks.size());
 }
 

@@ -28,6 +28,7 @@ bool ParkSpell::Update() {
   next.set(source.index, own);
   done = true;
   const TileCoordinates origin = system.board.GetOriginTile(source);
+  if (growing) park_ = origin;
   for (const auto& [tile, strength] : wave_) spread(tile, strength, own, origin, growing, next);
   wave_ = std::move(next);
   return report(before);
@@ -99,14 +100,17 @@ base::OrderedMap<int32_t, int32_t> ParkSpell::GetCoords() const {
 }
 
 bool FactorySpell::Update() {
+  const int32_t before = range_;
   if (const int32_t range = -rangeAt(system, source); range > 0) range_ = range;
+  const int32_t reach = std::max(before, range_);  // a better factory gives back what it no longer spoils
   const bool standing = Stands();
   done = !standing;
   const TilePtr tile = system.board.Get(source);
   const bool blighted = standing && tile && isBuilt(*tile);
-  for (int32_t x = source.x - range_; x <= source.x + range_ && range_ > 0; ++x) {
-    for (int32_t y = source.y - range_; y <= source.y + range_; ++y) {
-      system.UpdateReportedHappiness(source, TileCoordinates::Index(x, y), std::nullopt, blighted);
+  for (int32_t x = -reach; x <= reach && reach > 0; ++x) {
+    for (int32_t y = -reach; y <= reach; ++y) {
+      const bool inside = std::max(std::abs(x), std::abs(y)) <= range_;
+      system.UpdateReportedHappiness(source, (source + TileCoordinates(x, y)).index, std::nullopt, blighted && inside);
     }
   }
   return false;

@@ -13,6 +13,7 @@ class ParkSpell final : public HappinessSpell {
   base::OrderedMap<int32_t, int32_t> GetCoords() const override;
   bool Stands() const override;
   int32_t Reach() const override { return range_ + 3; }  // also of roads whose junctions it looks at
+  TileCoordinates Park() const { return park_; }         // where the building begins, or began
 
  private:
   // Strength by tile. A negative one belongs to the wave that takes the happiness back after the park is gone.
@@ -23,6 +24,7 @@ class ParkSpell final : public HappinessSpell {
 
   Wave wave_;
   int32_t range_ = 0;  // the last one the building had
+  TileCoordinates park_ = source;
 };
 
 class FactorySpell final : public HappinessSpell {

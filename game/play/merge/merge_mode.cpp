@@ -1,11 +1,13 @@
 #include "game/play/merge/merge_mode.h"
 
 #include "base/data/random.h"
+#include "engine/scene/world.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/building.h"
 #include "game/data/save/player_blob.h"
 #include "game/play/merge/merge_controller.h"
 #include "game/play/merge/merge_handle.h"
+#include "game/play/merge/refusal.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 
@@ -61,11 +63,24 @@ void MergeModeViewModel::RefreshStorage() {
   NotifyAllPropertiesChanged();
 }
 
+static void carryOut(MergeController* screen, const ModelRoot& root, bool preserveConstructionTime) {
+  if (!screen || screen->IsClosing()) return;
+  const BuildModeModel& plan = *root.BuildModeModel;
+  const int32_t coins = root.GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Value();
+  if (plan.GetPlanningCost() > std::max(0, coins))
+    return SayNo(TileCoordinates(plan.Planned().begin()->first), "NotEnoughCoinFlyoff");
+  screen->Apply(preserveConstructionTime);
+  // What hangs in the hand has its place in the plan; left alone it would be put down once more.
+  if (MergeHandleViewModel* held = MergeHandleViewModel::Active(); held && !held->IsMerging())
+    engine::destroyNow(engine::Ref<engine::SceneObject>(held->object()));
+  screen->Close();
+}
+
 void MergeModeViewModel::OnApplyButton() {
-  if (auto* screen = Screen()) screen->Apply();
+  if (root_) carryOut(Screen(), *root_, false);
 }
 void MergeModeViewModel::OnApplySwap() {
-  if (auto* screen = Screen()) screen->Apply(true);
+  if (root_) carryOut(Screen(), *root_, true);
 }
 void MergeModeViewModel::OnCloseButton() {
   if (auto* screen = Screen()) screen->TryClose();

@@ -56,11 +56,17 @@ std::string CakeToolViewModel::GetBill() const { return (GetCost() < 0 ? "+" : "
 
 bool CakeToolViewModel::IsCalm() const { return engine::frameTime().now >= calm_; }
 
+static engine::Routine tellCalm(engine::Ref<CakeToolViewModel> bill, float delay) {
+  co_yield engine::Seconds{delay};
+  if (bill) bill->NotifyPropertyChanged("IsCalm");
+}
+
+// The sheet keeps the time: it stays, while this bubble is off whenever it is out of sight.
 void CakeToolViewModel::Wait() {
   constexpr float kCalm = 1.2f, kSurely = 0.05f;
   calm_ = engine::frameTime().now + kCalm;
   NotifyPropertyChanged("IsCalm");
-  NotifyPropertyChanged("IsCalm", kCalm + kSurely);
+  if (sheet_) sheet_->start(tellCalm(this, kCalm + kSurely));
 }
 
 void CakeToolViewModel::ConfirmButton() {

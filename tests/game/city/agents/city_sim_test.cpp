@@ -25,6 +25,9 @@ struct Town : District {
           shop.OutingData.OutingTarget = true, shop.OutingData.MaxCrowd = 5;
           shop.OutingData.LootDrops.push_back({{}, "Coin", 3});
           shop.OutingData.LootDrops.push_back({{}, "Cone", 1});  // nobody needs to collect these
+          auto& museum = content.add<ProtoBuilding>("BuildingBlock");
+          museum.OutingData.OutingTarget = true, museum.OutingData.MaxCrowd = 1;
+          museum.ConstructionData.X = museum.ConstructionData.Z = 2;
           auto& car = content.add<ProtoCar>("CarSedan");
           car.Acceleration = 2, car.MaxSpeed = 2;
           for (const char* id : {"Coin", "Cone"}) content.add<ProtoCityItem>(id);
@@ -58,6 +61,18 @@ TEST(CitySim, CarsBringMoneyToTheShopAndComeHome) {
   EXPECT_EQ(coins % 3, 0);
   EXPECT_EQ(town.device.Blob().GetInventoryAmount("Coin"), 1000);  // the player has not tapped yet
   EXPECT_GT(town.device.Blob().GetInventoryAmount("Cone"), 0);
+}
+
+TEST(CitySim, NobodyDrivesToALargePlaceThatIsFull) {
+  for (const int guests : {3, 4}) {  // one for each of its tiles
+    Town town({"H###B"});
+    for (int i = 0; i < guests; ++i) town.sim.UseWaypoint(District::at(4, 0));
+    int crowded = 0;
+    const auto hearing = town.sim.OnCrowded.on([&](int32_t) { ++crowded; });
+    town.live(120);
+    EXPECT_EQ(town.most > 0, guests < 4);
+    EXPECT_TRUE(guests < 4 || crowded > 0);
+  }
 }
 
 // Also what waited before, at houses over which no bubble hangs.

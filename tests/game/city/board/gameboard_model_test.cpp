@@ -32,6 +32,22 @@ TEST(Gameboard, KnowsWhatStandsWhere) {
   EXPECT_EQ(board.OutingTargets(), (std::vector<int32_t>{District::at(2, 0)}));
 }
 
+TEST(Gameboard, AllOfALargeBuildingIsOpenOnceItIsFinished) {
+  District city({"B"}, [](ContentMaker& content) {
+    auto& block = content.add<ProtoBuilding>("BuildingBlock");
+    block.OutingData.OutingTarget = true, block.ConstructionData.X = block.ConstructionData.Z = 2;
+  });
+  auto& tiles = city.device.Blob().Cities["0"]->TileDict;
+  const TilePtr finished = tiles[District::at(0, 0)];
+  const auto site = std::make_shared<TileData>(*finished);
+  site->ConstructionTime = base::OffsetDate::utc(base::Date::of(2030, 1, 1));
+  tiles.Set(District::at(0, 0), site);
+  city.Show();
+  EXPECT_EQ(city.board.OutingTargets().size(), 0u);
+  tiles.Set(District::at(0, 0), finished);  // the other tiles do not change
+  EXPECT_EQ(city.board.OutingTargets().size(), 4u);
+}
+
 TEST(Gameboard, LandAndStreetsAreNoBuildings) {
   District city({"#.", ".#"});
   city.Show();

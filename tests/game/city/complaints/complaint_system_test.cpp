@@ -35,6 +35,12 @@ TEST(Complaints, AreHeardUntilAllIsWell) {
   EXPECT_EQ(heard, before);
 }
 
+TEST(Complaints, ComeFromHomesThatNoParkHasEverReached) {
+  District city({"H##."});
+  city.Show();
+  EXPECT_TRUE(city.city.ComplaintSystemHappiness->IsSad(District::at(0, 0)));
+}
+
 TEST(Complaints, GoWithTheHouse) {
   District city({"H##.", "...."}, [](ContentMaker& content) {
     content.add<ProtoSetting>("ComplaintCooldownSeconds").stringValue = "10";

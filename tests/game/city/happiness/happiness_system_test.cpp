@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "game/data/records/building.h"
+#include "game/transactions/actions/modify_city.h"
 #include "tests/kit/district/district.h"
 
 namespace game {
@@ -47,6 +49,41 @@ TEST(Happiness, LeavesWithThePark) {
   EXPECT_EQ(city.board.HappinessTotal.Value(), 0);
   EXPECT_FALSE(city.happiness.IsWorking());
   EXPECT_TRUE(city.happiness.GetAllCoords().empty());
+}
+
+// Its tiles take their happiness back one by one.
+TEST(Happiness, OfALargeParkCountsOnceUntilItsEnd) {
+  District city({"B H", "   "}, [](ContentMaker& content) {
+    auto& park = content.add<ProtoBuilding>("BuildingBlock");
+    park.HappinessRange = 3, park.ConstructionData.X = park.ConstructionData.Z = 2;
+  });
+  city.Show();
+  const int32_t home = District::at(2, 0);
+  ASSERT_EQ(city.happiness.GetHappiness(home), 1);
+  std::vector<int32_t> told;
+  const auto hearing = city.happiness.OnHappinessChanged.on([&](int32_t tile, int32_t happy) {
+    if (tile == home) told.push_back(happy);
+  });
+  std::vector<ModifyCityAction> cleared;
+  for (const auto& [x, y] : {std::pair(0, 0), {1, 0}, {0, 1}, {1, 1}})
+    cleared.push_back({x, y, std::make_shared<TileData>("BuildingEmpty", 0)});
+  city.device.Do<ModifyCity>("0", cleared);
+  city.stage.frames(300);
+  EXPECT_EQ(told, std::vector<int32_t>{0});
+}
+
+TEST(Happiness, ReturnsToWhereABetterFactoryDoesNotReach) {
+  District city({"F   "}, [](ContentMaker& content) {
+    auto& better = content.add<ProtoBuilding>("BuildingFactoryBetter");
+    better.ZoneData.emplace().Type = ZoneType::FACTORY, better.HappinessRange = -1;
+  });
+  city.Show();
+  ASSERT_TRUE(city.happiness.IsBlighted(District::at(2, 0)));
+  city.device.Do<ModifyCity>(
+      "0", std::vector{ModifyCityAction{0, 0, std::make_shared<TileData>("BuildingFactoryBetter", 0)}});
+  city.stage.frames(300);
+  EXPECT_TRUE(city.happiness.IsBlighted(District::at(1, 0)));
+  EXPECT_FALSE(city.happiness.IsBlighted(District::at(2, 0)));
 }
 
 }  // namespace

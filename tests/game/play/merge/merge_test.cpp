@@ -386,16 +386,38 @@ TEST_F(Merging, APlanIsPaidForWhereTheFingerIs) {
   auto& bill = *engine::World::current().first<CakeToolViewModel>(engine::Search::All);
   EXPECT_FALSE(bill.CanConfirm()) << "for nothing";
   root->BuildModeModel->BuildModeTarget.SetValue(BuildModeModel::Target{BuildModeType::ROAD, ZoneType::ROAD});
+  bill.object().parent()->setActive(false);  // the bubble is out of sight until it comes to the tile
   root->GameboardInputSystem->OnClick.raise(kFree);
   EXPECT_TRUE(bill.CanConfirm());
   EXPECT_FALSE(bill.IsCalm()) << "he may go on planning";
   stage.frames(90);
   EXPECT_TRUE(bill.IsCalm());
+  EXPECT_TRUE(bill.object().find("Button/Card")->active());
   EXPECT_TRUE(InputSystem::Instance().CheckEnabledUI(&bill.object())) << "a finger reaches it";
   bill.ConfirmButton();
   stage.frames(60);
   EXPECT_FALSE(ToDoList::Busy());
   EXPECT_EQ(root->GameboardModel->ZoneAt(kFree.index), ZoneType::ROAD);
+}
+
+TEST_F(Merging, APlanOfTheStoreIsPaidForAndEndsIt) {
+  constexpr TileCoordinates kFree(-5, -1);
+  beyondLessons();
+  ShowStorage();
+  stage.frames(60);
+  auto& model = *engine::World::current().first<MergeModeViewModel>(engine::Search::All);
+  root->BuildModeModel->Set(kFree, std::make_shared<TileData>("BuildingHomeBasic_0", 0));
+  auto& purse = root->LocalPlayerInfo->Blob.Inventory;
+  const int32_t price = root->BuildModeModel->GetPlanningCost();
+  ASSERT_GT(price, 0);
+  for (const int32_t coins : {price - 1, price}) {
+    purse.Set("Coin", coins);
+    EXPECT_THROW(root->TransactionProcessor->InitializeLastProcessedChecksum(), base::Error);  // changed by hand
+    model.OnApplyButton();
+    stage.frames(60);
+    EXPECT_EQ(standing(kFree), coins < price ? "BuildingEmpty" : "BuildingHomeBasic_0");
+    EXPECT_EQ(ToDoList::Busy(), coins < price);
+  }
 }
 
 TEST_F(Merging, WhoeverIsShownTheToolsDoesNotLoseThemByTheBackKey) {
