@@ -17,7 +17,9 @@ class KilnThreadDispatcherScript : public engine::Component {
  public:
   std::shared_ptr<KilnThreadDispatcher::Host> host;
   std::function<void()> update, ended;
-  void onUpdate() override { update(); }
+  void onUpdate() override {
+    if (update) update();
+  }
   void onDestroyed() override {
     host->gone = true;
     if (ended) ended();
@@ -81,7 +83,12 @@ KilnThreadDispatcher::KilnThreadDispatcher(std::function<bool()> forceQueueing)
   script.ended = [this] { ended_ = true; };  // whoever waits for this thread must not wait for ever
 }
 
-KilnThreadDispatcher::~KilnThreadDispatcher() { Dispose(); }
+KilnThreadDispatcher::~KilnThreadDispatcher() {
+  Dispose();
+  // Where a whole world ends, the script may hear of its own end later than this.
+  if (auto* script = static_cast<KilnThreadDispatcherScript*>(host_->script.untilBuried()))
+    script->update = script->ended = nullptr;
+}
 
 void KilnThreadDispatcher::invoke(base::Job action) {
   if (!host_->gone) FrameThreadDispatcher::invoke(std::move(action));

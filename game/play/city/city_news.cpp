@@ -176,7 +176,8 @@ base::Subscriptions tellCityNews(ModelRoot& root, ShownBoard& board, CityLife& l
   following +=
       root.City->CarTapReminder->Changed.on(engine::safely([hint, &board] { board.root.start(CarHint::show(hint)); }));
   // Nothing bursts into what somebody tells the player.
-  board.city.MayUnwrap = [] {
+  board.city.MayUnwrap = [&root] {
+    if (root.BuildModeModel->IsBuildPanel.Value()) return true;  // who plans sees his city grow meanwhile
     const QuestViewModel* card = QuestViewModel::Instance();
     const auto state = card ? card->GetState() : QuestViewModel::State::OFFSCREEN;
     return !(ToDoList::Busy() && (state == QuestViewModel::State::OPEN || state == QuestViewModel::State::SILENT));

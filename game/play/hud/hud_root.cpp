@@ -404,7 +404,9 @@ void UIRootViewModel::ShowCityPanel() {
 
 void UIRootViewModel::ShowBuildPanel() {
   countClick("market");
-  HUDPanels::Show("CityPanel");
+  // Beside the button that builds lie the project books, once he has some.
+  const bool projects = root_->LocalPlayerInfo->Blob.Flags.Items().valueOr("jobs", 0) >= 1;
+  HUDPanels::Show(projects ? "ProjectPanel" : "CityPanel");
   for (const char* name : {"HasStorageBuilding", "NumBuildingsStored"}) NotifyPropertyChanged(name);
 }
 

@@ -293,6 +293,9 @@ base::Task<> Accounts::recover(Method method, sdk::AttachConflict conflict) {
     const auto asking = AskToConfirm(AuthQuestion::SwitchAccount);
     if (!(co_await base::within(life_, asking)).value_or(false)) {
       Log::Info("not recovering {0}", base::nameOf(method));
+      // He stays who he is, at the network too; next time he may name another user.
+      if (method == Method::Facebook)
+        root_.ClientPackages->Sdk().Settings()->FacebookSettings.FacebookWrapper->Logout();
       co_return tracking().RecoverPrompt(&conflict, Cancel);
     }
   }
