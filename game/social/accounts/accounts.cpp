@@ -13,6 +13,7 @@
 #include "game/ui/screens/show.h"
 #include "game/ui/screens/simple_dialog.h"
 #include "sdk/bootstrap/sdk.h"
+#include "sdk/bootstrap/settings.h"
 #include "sdk/services/authentication/authentication_package.h"
 #include "sdk/tasks/task.h"
 
