@@ -221,6 +221,7 @@ void MergeHandleViewModel::OnDragStopped(engine::PointerEvent&) {
   if (!dragging_) return;
   dragging_ = false;
   root_->GameboardCameraSystem->EndDrag();
+  if (held_ && !merging_ && !ended_) held_->Refresh(), refresh();  // a twin under it may have been finished meanwhile
   settled_ = false;
   const auto touches = engine::input().touches();
   const bool takenAway = std::ranges::any_of(
