@@ -5,6 +5,7 @@
 
 #include "backend/services/table.h"
 #include "base/io/files.h"
+#include "base/tasks/thread_queue.h"
 #include "engine/scene/world.h"
 #include "sdk/device/kiln_thread_dispatcher.h"
 #include "tests/kit/scene/stage.h"
@@ -19,6 +20,7 @@ struct Shop {};
 
 class RemoteLogs : public testing::Test {
  protected:
+  RemoteLogs() { queue->adopt(); }
   void login() {
     const auto session =
         std::make_shared<ServiceSession>(std::nullopt, Qid(int64_t{12}), Snid::QisGameAccount, Snuid("12"));
@@ -27,10 +29,15 @@ class RemoteLogs : public testing::Test {
   }
   // Steps the main thread until the backend holds so many entries.
   std::vector<base::Value> received(size_t count) {
-    kit::waitUntil([&] { return backend.received("logs").size() >= count; }, [&] { main->Update(); });
+    kit::waitUntil([&] { return backend.received("logs").size() >= count; },
+                   [&] {
+                     queue->run();  // large bodies are packed by others, and go on here
+                     main->Update();
+                   });
     return backend.received("logs");
   }
 
+  const std::shared_ptr<base::LoopQueue> queue = base::LoopQueue::make();
   LogRecorder log{LogLevel::Error};
   backend::Backend backend{backend::Options{}, backend::allServices()};
   std::shared_ptr<FrameThreadDispatcher> main = std::make_shared<FrameThreadDispatcher>();
