@@ -1,8 +1,11 @@
 // Screens and motions: what a dialog costs to open, and a thousand things on their way.
 #include <chrono>
+#include <cstdlib>
 
 #include "base/error/error.h"
 #include "benchmarks/bench.h"
+#include "engine/draw/gl/device.h"
+#include "engine/draw/quality.h"
 #include "engine/draw/visible.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/city/planning/build_mode_model.h"
@@ -69,6 +72,43 @@ const bench::Figure dialogs(
       return longest;
     },
     8, "ms");
+
+// The processor draws, as on a machine without a graphics chip. Both ways give the same picture, which is checked
+// first.
+struct DrawnDialog {
+  // One thread draws: its time counts, not how many others help.
+  bool alone = !setenv("LP_NUM_THREADS", "1", 1);
+  engine::gl::Offscreen context;
+  kit::PlayedCity city;
+  engine::gl::Device device;
+  engine::Frame frame;
+
+  DrawnDialog() {
+    engine::graphicsQuality() = {.samples = 1, .shadows = false, .worldScale = 0.5f};  // as the game sets it there
+    game::ShowSettings();
+    city.stage.frames(60);
+    engine::gather(frame);
+    if (draw(true) != draw(false)) throw base::BadOperation("forms drawn apart give another picture");
+  }
+  std::vector<uint8_t> draw(bool apart) {
+    device.drawFormsApart(apart);
+    device.draw(frame, 1080, 1920);
+    return device.picture().rgba;
+  }
+  ~DrawnDialog() { engine::graphicsQuality() = {}; }
+  static DrawnDialog& get() {
+    static std::unique_ptr<DrawnDialog> made;
+    if (!made) {
+      made = std::make_unique<DrawnDialog>();
+      bench::afterThisKind([] { made.reset(); });
+    }
+    return *made;
+  }
+};
+
+const bench::Comparison drawnDialog(
+    "processor: a dialog is drawn without a graphics chip", "one program for all forms", 0.7,
+    [] { bench::keep(DrawnDialog::get().draw(true)); }, [] { bench::keep(DrawnDialog::get().draw(false)); });
 
 // A piece of road is planned and a tile of the city changes while the tools are open: all that counts is on the screen.
 const bench::Figure tiles(

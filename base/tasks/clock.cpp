@@ -134,7 +134,11 @@ class Timers {
     due_.erase(place);
   }
 
-  void wake() { changed_.notify_one(); }
+  // Under the lock, so that nobody misses it between his look at the clock and his wait.
+  void wake() {
+    std::lock_guard guard(lock_);
+    changed_.notify_one();
+  }
 
   // The next entry due at `now`, with its time; a repeating one is queued again.
   std::shared_ptr<Timer::Entry> next(int64_t now, int64_t* at = nullptr) {
@@ -167,7 +171,7 @@ class Timers {
     std::unique_lock guard(lock_);
     for (;;) {
       if (clock()->manual() || due_.empty()) {
-        changed_.wait_for(guard, std::chrono::milliseconds(100));
+        changed_.wait(guard);  // for a timer, or a clock that moves by itself
         continue;
       }
       const int64_t now = steadyNow().ticks;

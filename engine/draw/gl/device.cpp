@@ -73,6 +73,19 @@ void setState(const Shader& shader, bool overlayModel, bool solid) {
     glBlendFuncSeparate(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA, GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
 }
 
+// What the shader makes of a flat rectangle: 1 to 5 as the painter of the interface numbers them, all else a picture.
+int formOf(const Mesh& mesh, uint32_t index) {
+  const int form = mesh.vertices()[mesh.indices()[index]].normal.y;
+  return form >= 1 && form <= 5 ? form : 0;
+}
+
+// Without a graphics chip the processor works out every pixel.
+bool drawnByProcessor() {
+  const std::string name = graphicsFacts().name;
+  return std::ranges::any_of(std::initializer_list<const char*>{"llvmpipe", "softpipe", "SwiftShader"},
+                             [&](const char* known) { return name.find(known) != std::string::npos; });
+}
+
 }  // namespace
 
 struct Device::Inner {
@@ -98,6 +111,7 @@ struct Device::Inner {
   Surface* screen = nullptr;
   DrawCost cost;
   void* context = nullptr;
+  bool formsApart = false;  // each form of flat rectangles has its own program
 
   void plan(const Frame& frame);
   void drawBatches(const Frame& frame, const ValueBlock& viewValues, size_t first, size_t end, bool shadow);
@@ -106,6 +120,7 @@ struct Device::Inner {
   void drawView(const Frame& frame, const Planned& plan, Surface& surface);
   void drawSky(const Frame& frame, const ValueBlock& viewValues, const Material& sky);
   void bind(int unit, PropertyId id, const Texture* texture);
+  void drawTriangles(const Batch& batch, uint32_t from, uint32_t size);
   void forget();
 };
 
@@ -144,39 +159,59 @@ void Device::Inner::bind(int unit, PropertyId id, const Texture* texture) {
   store.bindTexture(unit, texture);
 }
 
+void Device::Inner::drawTriangles(const Batch& batch, uint32_t from, uint32_t size) {
+  glDrawElementsInstanced(GL_TRIANGLES, static_cast<GLsizei>(size), GL_UNSIGNED_INT,
+                          reinterpret_cast<const void*>(size_t{from} * 4), static_cast<GLsizei>(batch.count));
+  ++cost.calls;
+}
+
 void Device::Inner::drawBatches(const Frame& frame, const ValueBlock& viewValues, size_t first, size_t end,
                                 bool shadow) {
   const GLuint buffer = buffers[turn].buffer;
   const Material* last = nullptr;
   const DrawItem* lastOwn = nullptr;
+  const auto use = [&](const DrawItem& item, int form) {
+    const Shader& shader = item.material->shader();
+    Program& program = programs.get(shadow ? "Model" : shader.name, shadow ? 0 : item.material->looks(), shadow, form);
+    program.use();
+    // A batch may hold many objects: only one that is drawn alone speaks for the whole call.
+    const ValueBlock* blocks[] = {shader.single ? item.slotValues : nullptr,
+                                  shader.single ? item.rendererValues : nullptr, &item.material->values, &viewValues,
+                                  &frame.globals};
+    program.apply(blocks, [this](int unit, PropertyId id, const Texture* texture) { bind(unit, id, texture); });
+  };
   for (size_t i = first; i < end; ++i) {
     const Batch& batch = batches[i];
     const DrawItem& item = *batch.item;
-    const bool own = item.material->shader().single && (item.rendererValues || item.slotValues);
+    const Shader& shader = item.material->shader();
+    // Copies of one mesh lie over each other as a whole, so only a single one can be drawn form by form.
+    const bool apart = formsApart && shader.stage == Stage::Overlay && batch.count == 1;
+    const bool own = shader.single && (item.rendererValues || item.slotValues);
     if (item.material != last || (!shadow && (own || lastOwn || batch.solid != batches[i - 1].solid))) {
-      const uint32_t looks = item.material->looks();
-      const Shader& shader = item.material->shader();
-      Program& program = programs.get(shadow ? "Model" : shader.name, shadow ? 0 : looks, shadow);
-      program.use();
-      // A batch may hold many objects: only one that is drawn alone speaks for the whole call.
-      const bool alone = item.material->shader().single;
-      const ValueBlock* blocks[] = {alone ? item.slotValues : nullptr, alone ? item.rendererValues : nullptr,
-                                    &item.material->values, &viewValues, &frame.globals};
-      program.apply(blocks, [this](int unit, PropertyId id, const Texture* texture) { bind(unit, id, texture); });
-      if (!shadow) setState(shader, looks & 1, batch.solid);
-      last = item.material;
+      if (!apart) use(item, kAnyForm);
+      if (!shadow) setState(shader, item.material->looks() & 1, batch.solid);
+      last = apart ? nullptr : item.material;
       lastOwn = own ? &item : nullptr;
     }
     if (batch.clearDepth) {
       glDepthMask(GL_TRUE);
       glClear(GL_DEPTH_BUFFER_BIT);
-      glDepthMask(item.material->shader().depthWrite);
+      glDepthMask(shader.depthWrite);
     }
     store.bindMesh(*item.mesh, buffer, batch.first);
-    glDrawElementsInstanced(GL_TRIANGLES, static_cast<GLsizei>(batch.size), GL_UNSIGNED_INT,
-                            reinterpret_cast<const void*>(size_t{batch.from} * 4), static_cast<GLsizei>(batch.count));
-    ++cost.calls;
     (shadow ? cost.shadowTriangles : cost.triangles) += static_cast<int>(batch.size / 3 * batch.count);
+    if (!apart) {
+      drawTriangles(batch, batch.from, batch.size);
+      continue;
+    }
+    for (uint32_t from = batch.from, until = from + batch.size; from < until;) {
+      const int form = formOf(*item.mesh, from);
+      uint32_t next = from + 3;
+      while (next < until && formOf(*item.mesh, next) == form) next += 3;
+      use(item, form);
+      drawTriangles(batch, from, next - from);
+      from = next;
+    }
   }
 }
 
@@ -303,7 +338,7 @@ void Device::Inner::forget() {
   screen = nullptr;
 }
 
-Device::Device() : inner_(std::make_unique<Inner>()) {}
+Device::Device() : inner_(std::make_unique<Inner>()) { drawFormsApart(drawnByProcessor()); }
 
 Device::~Device() {
   inner_->store.free();
@@ -338,6 +373,8 @@ DrawCost Device::draw(const Frame& frame, int width, int height) {
   in.cost.uploaded = in.store.uploaded + sent;
   return in.cost;
 }
+
+void Device::drawFormsApart(bool apart) { inner_->formsApart = apart; }
 
 void Device::show(int windowWidth, int windowHeight, unsigned framebuffer) {
   const Surface* screen = inner_->store.findSurface(0);

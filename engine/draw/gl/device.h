@@ -18,6 +18,10 @@ class Device {
   // Draws all views; `width` and `height` are the pixels of the screen's picture.
   DrawCost draw(const Frame& frame, int width, int height);
 
+  // Whether each form of the interface's rectangles gets a program of its own: more calls, but less work for a
+  // processor that draws every pixel itself. Where there is no graphics chip it is so from the first frame on.
+  void drawFormsApart(bool apart);
+
   // Copies the picture to the context's own surface, stretched to its size.
   void show(int windowWidth, int windowHeight, unsigned framebuffer = 0);
 

@@ -24,8 +24,8 @@ GLuint compiled(GLenum kind, const std::string& text, std::string_view name) {
 }
 }  // namespace
 
-Program::Program(std::string_view shader, uint32_t looks, bool shadow) {
-  const Source source = shaderSource(shader, looks, shadow);
+Program::Program(std::string_view shader, uint32_t looks, bool shadow, int form) {
+  const Source source = shaderSource(shader, looks, shadow, form);
   const GLuint vertex = compiled(GL_VERTEX_SHADER, source.vertex, shader);
   const GLuint fragment = compiled(GL_FRAGMENT_SHADER, source.fragment, shader);
   program_ = glCreateProgram();
@@ -84,9 +84,9 @@ void Program::send(Uniform& u, const float* data, size_t size) {
     glUniform4fv(u.place, u.size, data);
 }
 
-Program& Programs::get(std::string_view shader, uint32_t looks, bool shadow) {
-  std::unique_ptr<Program>& program = all_[{shader, looks, shadow}];
-  if (!program) program = std::make_unique<Program>(shader, looks, shadow);
+Program& Programs::get(std::string_view shader, uint32_t looks, bool shadow, int form) {
+  std::unique_ptr<Program>& program = all_[{shader, looks, shadow, form}];
+  if (!program) program = std::make_unique<Program>(shader, looks, shadow, form);
   return *program;
 }
 

@@ -10,13 +10,14 @@
 #include <tuple>
 #include <vector>
 
+#include "engine/draw/gl/shaders.h"
 #include "engine/draw/values.h"
 
 namespace engine::gl {
 
 class Program {
  public:
-  Program(std::string_view shader, uint32_t looks, bool shadow);  // throws BadFormat with the driver's words
+  Program(std::string_view shader, uint32_t looks, bool shadow, int form);  // throws BadFormat with the driver's words
   ~Program() { glDeleteProgram(program_); }
   Program(const Program&) = delete;
 
@@ -62,11 +63,11 @@ class Program {
 
 class Programs {
  public:
-  Program& get(std::string_view shader, uint32_t looks, bool shadow);
+  Program& get(std::string_view shader, uint32_t looks, bool shadow, int form = kAnyForm);
   void forget() { all_.clear(); }
 
  private:
-  std::map<std::tuple<std::string_view, uint32_t, bool>, std::unique_ptr<Program>> all_;
+  std::map<std::tuple<std::string_view, uint32_t, bool, int>, std::unique_ptr<Program>> all_;
 };
 
 }  // namespace engine::gl

@@ -354,7 +354,11 @@ float around() {
 
 void main() {
   if (any(lessThan(vAt, vClip.xy)) || any(greaterThan(vAt, vClip.zw))) discard;
+#ifdef FORM
+  const int form = FORM;
+#else
   int form = int(vForm.y + 0.5);
+#endif
   if (form == 1) oColor = vec4(vColor.rgb, vColor.a * letter());
   else if (form == 2) oColor = vec4(vColor.rgb, vColor.a * box());
   else if (form == 3) oColor = vColor;
@@ -420,8 +424,9 @@ std::string joined(std::initializer_list<std::string_view> pieces) {
 
 }  // namespace
 
-Source shaderSource(std::string_view shader, uint32_t looks, bool shadow) {
+Source shaderSource(std::string_view shader, uint32_t looks, bool shadow, int form) {
   std::string head = "#version 300 es\n";
+  if (form != kAnyForm) head += "#define FORM " + std::to_string(form) + "\n";
   for (size_t i = 0; i < std::size(kLookKeywords); ++i) {
     if (looks >> i & 1) head += "#define " + std::string(kLookKeywords[i]) + "\n";
   }

@@ -85,6 +85,10 @@ void Surface::fit(int newWidth, int newHeight) {
 
 void Surface::settle() {
   glBindFramebuffer(GL_READ_FRAMEBUFFER, drawn);
+  // A phone would write the depth of each sample back to its memory, where nobody reads it. The colours stay: where no
+  // camera clears them, the next frame is drawn over them.
+  const GLenum depth = GL_DEPTH_ATTACHMENT;
+  glInvalidateFramebuffer(GL_READ_FRAMEBUFFER, 1, &depth);
   glBindFramebuffer(GL_DRAW_FRAMEBUFFER, plain);
   glBlitFramebuffer(0, 0, width, height, 0, 0, width, height, GL_COLOR_BUFFER_BIT, GL_NEAREST);
 }

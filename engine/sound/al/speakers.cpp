@@ -2,6 +2,7 @@
 
 #include <AL/al.h>
 #include <AL/alc.h>
+#include <AL/alext.h>
 #include <fcntl.h>
 #include <unistd.h>
 
@@ -146,6 +147,9 @@ class Playing {
 
 struct Speakers::Inner {
   ALCdevice* device = nullptr;
+  // Where the library offers it: a card that rests mixes no silence, and nobody is woken for it.
+  LPALCDEVICEPAUSESOFT rest = nullptr;
+  LPALCDEVICERESUMESOFT wake = nullptr;
   ALCcontext* context = nullptr;
   std::unordered_map<uint64_t, std::unique_ptr<Playing>> playing;  // by source
   std::unordered_map<uint64_t, Samples> samples;                   // by clip
@@ -173,6 +177,10 @@ Speakers::Speakers() : inner_(std::make_unique<Inner>()) {
   const Hush hush;
   inner_->device = alcOpenDevice(nullptr);
   if (!inner_->device) return;
+  if (alcIsExtensionPresent(inner_->device, "ALC_SOFT_pause_device")) {
+    inner_->rest = reinterpret_cast<LPALCDEVICEPAUSESOFT>(alcGetProcAddress(inner_->device, "alcDevicePauseSOFT"));
+    inner_->wake = reinterpret_cast<LPALCDEVICERESUMESOFT>(alcGetProcAddress(inner_->device, "alcDeviceResumeSOFT"));
+  }
   inner_->context = alcCreateContext(inner_->device, nullptr);
   if (inner_->context) alcMakeContextCurrent(inner_->context);
 }
@@ -223,8 +231,10 @@ void Speakers::play(std::span<const VoiceState> voices) {
 
 void Speakers::pause(bool paused) {
   if (silent()) return;
+  if (!paused && inner_->wake) inner_->wake(inner_->device);
   for (const auto& [id, voice] : inner_->playing) voice->hold(paused);
   if (paused) inner_->ringing.clear();
+  if (paused && inner_->rest) inner_->rest(inner_->device);
 }
 
 }  // namespace engine::al
