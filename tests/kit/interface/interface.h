@@ -76,6 +76,7 @@ class Interface : public Stage {
       context_.emplace();
       device_.emplace();
     }
+    device_->drawFormsApart(formsApart);
     engine::gather(drawn);
     cost = device_->draw(drawn, engine::screenSize().x, engine::screenSize().y);
     return device_->picture();
@@ -85,6 +86,7 @@ class Interface : public Stage {
   engine::Canvas* canvas = nullptr;
   engine::Frame drawn;
   engine::DrawCost cost;
+  bool formsApart = false;  // as where the processor draws
 
  private:
   base::TempFolder folder_;

@@ -42,8 +42,11 @@ TEST(Kit, LooksAsApprovedOnEveryScreen) {
       ui.write("stickers/" + std::string(sticker) + ".png", encodePng(dot));
     ui.show(kScreen);
     ui.frames(2);
-    EXPECT_EQ(tests::differsFromGolden(ui.picture(), name), "");
+    const Image shown = ui.picture();
+    EXPECT_EQ(tests::differsFromGolden(shown, name), "");
     EXPECT_LE(ui.cost.calls, 8);
+    ui.formsApart = true;
+    EXPECT_TRUE(ui.picture().rgba == shown.rgba) << "drawn as without a graphics chip";
   }
 }
 
