@@ -8,6 +8,7 @@
 #include "game/data/progress/buff_helper.h"
 #include "game/data/records/project.h"
 #include "game/data/records/quest.h"
+#include "game/entry/game_component.h"
 #include "game/neighbours/players/player_name_cache.h"
 #include "game/play/hud/show.h"
 #include "game/play/quests/show.h"
@@ -95,6 +96,10 @@ static bool showScene(const std::string& name) {
   return quest;
 }
 
+static std::function<void()> contentDialog(DLCDialogState state) {
+  return [state] { GameComponent::Instance()->ContentDialog()->OpenDLCDialog(state); };
+}
+
 void showMoment(const std::string& name) {
   if (showScene(name)) return;
   const auto news = [](AnnouncementType type, const char* subject = "") {
@@ -132,6 +137,12 @@ void showMoment(const std::string& name) {
       {"Milestone", news(AnnouncementType::CityPopulationMilestone)},
       {"Found", news(AnnouncementType::BuildingDiscovered, "BuildingShop_1")},
       {"Books", openBook},
+      {"NewStreets", contentDialog(DLCDialogState::RestartRequired)},
+      {"StreetsComing", contentDialog(DLCDialogState::OutOfContent)},
+      {"NoRoom", contentDialog(DLCDialogState::OutOfStorage)},
+      {"HostAway", contentDialog(DLCDialogState::Offline)},
+      {"NoMoreStreets", contentDialog(DLCDialogState::EndOfContent)},
+      {"ShownAnew", [] { GameComponent::Instance()->TakeNewRelease(); }},
   };
   const auto found = moments.find(name);
   if (found != moments.end()) return found->second();

@@ -38,6 +38,7 @@ enum class Key {
   Shift,
   Control,
   Alt,
+  RightBracket,
   A,
   C,
   V,

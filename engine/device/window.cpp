@@ -107,6 +107,8 @@ static Key keyOf(SDL_Keycode code) {
     case SDLK_LALT:
     case SDLK_RALT:
       return Key::Alt;
+    case SDLK_RIGHTBRACKET:
+      return Key::RightBracket;
     case SDLK_a:
       return Key::A;
     case SDLK_c:

@@ -134,7 +134,7 @@ std::shared_ptr<sdk::ServiceClientBase> clientOf(const sdk::ZarediVireve& sdk) {
 }  // namespace
 
 // Says in each log entry which game and which server it is about.
-class ClientPackages::VersionInserter final : public sdk::LogServiceAppender::IEntryModifier {
+class ClientPackages::SplunkAppenderVersionInserter final : public sdk::LogServiceAppender::IEntryModifier {
  public:
   void SetServer(const base::OptText& version) {
     const std::lock_guard guard(lock_);
@@ -170,7 +170,7 @@ ClientPackages::ClientPackages(int port, sdk::PreferencesBase& preferences, cons
       storage_(sdk_->Storage() ? sdk_->Storage()->Service() : std::make_shared<sdk::StorageService>(nullptr)),
       accounts_(flow() ? sdk_->Authentication()->AccountStore()
                        : std::make_shared<sdk::AccountStorePreferences>(preferences, AppId)),
-      versions_(std::make_shared<VersionInserter>()),
+      versions_(std::make_shared<SplunkAppenderVersionInserter>()),
       held_(folder, *accounts_),
       reachable_(port != 0 && flow()) {
   current = this;
@@ -180,7 +180,10 @@ ClientPackages::ClientPackages(int port, sdk::PreferencesBase& preferences, cons
   Qids = std::make_unique<sdk::QidsService>(client_);
   if (sdk_->Log()) sdk_->Log()->Appender().AddEntryModifier(versions_);
   takeOver(preferences, *accounts_);
-  session_ += client_->Events().Ready.on([this] { refresh(); });
+  session_ += client_->Events().Ready.on([this] {
+    refresh();
+    Log::Info("session is set: {0}", Pid.Value());
+  });
   session_ += client_->SessionExpired.on([this] {
     Log::Info("session is expired: {0}", Pid.Value());
     LoggedIn.SetValue(false);

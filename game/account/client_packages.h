@@ -90,7 +90,7 @@ class ClientPackages final : public IServiceLocator {
   void refresh();
   bool mayLogIn();
 
-  class VersionInserter;
+  class SplunkAppenderVersionInserter;
   const std::shared_ptr<LocalCrashReporter> crashes_;
   const base::Hold reporting_;  // before anything that may go wrong
   const std::shared_ptr<LoginPrompts> prompts_;
@@ -98,7 +98,7 @@ class ClientPackages final : public IServiceLocator {
   const std::shared_ptr<sdk::ServiceClientBase> client_;
   const std::shared_ptr<sdk::IStorageService> storage_;
   const std::shared_ptr<sdk::AccountStoreBase> accounts_;
-  std::shared_ptr<VersionInserter> versions_;
+  std::shared_ptr<SplunkAppenderVersionInserter> versions_;
   const HeldAccount held_;
   base::Subscriptions session_;
   const bool reachable_;

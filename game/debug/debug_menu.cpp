@@ -2,13 +2,13 @@
 
 #include <algorithm>
 
-#include "engine/device/input.h"
 #include "engine/device/screen.h"
 #include "engine/scene/faults.h"
 #include "engine/scene/layers.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/setting.h"
 #include "game/shell/model_root.h"
+#include "game/ui/context/ui_context.h"
 #include "game/ui/screens/screen.h"
 #include "sdk/core/qorvane_util.h"
 
@@ -21,11 +21,6 @@ DebugMenu::~DebugMenu() {
   if (instance == this) instance = nullptr;
 }
 DebugMenu* DebugMenu::Instance() { return instance; }
-
-void DebugMenu::Forget(const ModelRoot& modelRoot) {
-  if (root_ == &modelRoot) root_ = nullptr;
-  DebugMenuOpen.SetValue(false);
-}
 
 void DebugMenu::Add(DebugMenuCallable command) {
   const auto place = std::ranges::upper_bound(commands_, command.SortKey, {}, &DebugMenuCallable::SortKey);
@@ -45,9 +40,19 @@ bool DebugMenu::Taps::Hit(glm::vec2 point, const ModelRoot& root) {
   return true;
 }
 
+JXDebugMenu* DebugMenu::GetJXDebugMenu() {
+  const ModelRoot* root = ModelRoot::Current();
+  engine::Camera* camera = root && root->UIContext ? root->UIContext->UICamera.get() : nullptr;
+  return camera ? &camera->object().getOrAdd<JXDebugMenu>() : nullptr;
+}
+
 void DebugMenu::HandleKeyInput() {
   if (!root_ || !root_->ProtoDB) return;
-  const auto touches = engine::input().touches();
+  const engine::Input& keys = engine::input();
+  for (size_t i = 0; !IsOpen() && keys.isDown(engine::Key::Alt) && i < commands_.size(); ++i) {
+    if (commands_[i].Shortcut && keys.wentDown(*commands_[i].Shortcut)) commands_[i].Call();
+  }
+  const auto touches = keys.touches();
   if (touches.size() != 1 || touches[0].phase != engine::TouchPhase::Ended) return;
   if (hides_.Hit(touches[0].position, *root_)) toggleInterface();
   if (opens_.Hit(touches[0].position, *root_)) DebugMenuController::Show();
@@ -124,9 +129,6 @@ class DebugMenuButtonViewModel final : public ViewModelBase {
  public:
   void OnTap_DebugMenu() { DebugMenuController::Show(); }
 };
-
-// Stands on the camera of the interface, for tools that draw there.
-class JXDebugMenu final : public engine::Component {};
 
 void DebugMenuController::Show() {
   DebugMenu* menu = DebugMenu::Instance();

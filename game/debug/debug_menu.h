@@ -8,8 +8,10 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 #include <unordered_map>
 
+#include "engine/device/input.h"
 #include "engine/draw/camera.h"
 #include "game/data/observable/observable.h"
 #include "game/ui/screens/to_do_list.h"
@@ -18,10 +20,14 @@ namespace game {
 
 struct ModelRoot;
 
+// Stands on the camera of the interface once somebody asks for it, for tools that draw there.
+class JXDebugMenu final : public engine::Component {};
+
 struct DebugMenuCallable {
   std::string FriendlyName;
   std::function<std::string()> Call;
   int32_t SortKey = 0;
+  std::optional<engine::Key> Shortcut = {};  // with Alt, while the menu is closed
 };
 
 class DebugMenu {
@@ -34,7 +40,6 @@ class DebugMenu {
   static bool IsAvailable() { return Instance() != nullptr; }
 
   void ExtraInits(ModelRoot& modelRoot) { root_ = &modelRoot; }  // while a session runs
-  void Forget(const ModelRoot& modelRoot);
   void Add(DebugMenuCallable command);
   const std::vector<DebugMenuCallable>& Commands() const { return commands_; }
 
@@ -42,6 +47,7 @@ class DebugMenu {
   void OnDebugButtonClick();
   bool IsOpen() const { return DebugMenuOpen.Value(); }
   Observable<bool> DebugMenuOpen{false};
+  static JXDebugMenu* GetJXDebugMenu();  // none before the interface is there
 
  private:
   // So many taps into one part of the screen, within a time.

@@ -10,7 +10,6 @@
 #include "game/play/quests/tutorial/ftue_system.h"
 #include "game/shell/developer_log.h"
 #include "game/shell/player_prefs.h"
-#include "game/shell/pref_setting.h"
 #include "game/shell/wardling.h"
 #include "game/view/tween/tween_log.h"
 #include "sdk/tasks/logging/config.h"
@@ -35,7 +34,7 @@ void addPlay(DebugMenu& menu) {
               if (ModelRoot* root = ModelRoot::Current()) root->FrameRateSystem->ResetMaxValues();
               return std::string("Forgotten");
             },
-            Play});
+            Play, engine::Key::RightBracket});
   menu.Add({"Next level of quality",
             [] {
               ModelRoot* root = ModelRoot::Current();

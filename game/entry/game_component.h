@@ -52,6 +52,7 @@ class GameComponent final : public engine::Component {
   ModelRoot* Root() { return session_ ? &session_->Root : nullptr; }
   std::string GetDLCManifestHash() const;
   DLCSystemCoordinator* Content() { return content_ ? &content_->Coordinator : nullptr; }
+  DLCUICoordinator* ContentDialog() { return content_ ? &content_->Dialog : nullptr; }
   void TakeNewRelease();  // into the running game
 
   void onCreated() override;

@@ -306,10 +306,10 @@ base::Task<> Session::Parts::showAnew(std::function<base::Task<>()> work) {
 }
 
 void Session::Update(float seconds) {
-  parts_->performance.Update(seconds);
   parts_->sounds.Update(seconds);
   parts_->simulationScheduler.Update();
   parts_->realtimeScheduler.Update();
+  parts_->performance.Update(seconds);
   parts_->city.Update(seconds);
   parts_->minigames.Update();
   parts_->screens.Update();

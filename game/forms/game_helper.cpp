@@ -6,6 +6,9 @@
 #include "engine/motion/particles.h"
 #include "engine/scene/world.h"
 #include "engine/ui/rect.h"
+#include "game/shell/local_player_info.h"
+#include "game/shell/model_root.h"
+#include "sdk/localization/qloc.h"
 
 namespace game {
 
@@ -15,6 +18,51 @@ using engine::Transform;
 base::Date GameHelper::UnixTimeStampToDateTime(double unixTimeStamp) {
   const base::TimeSpan since = base::TimeSpan::exact(unixTimeStamp);
   return base::Date{base::OffsetDate::fromUnixSeconds(0).ticks + since.ticks, base::DateKind::Utc}.toLocal();
+}
+
+std::string GameHelper::T2(const std::string& package, const std::string& key,
+                           const std::vector<base::Any>& replacements) {
+  return sdk::localization::QLoc::T2(package, key, replacements);
+}
+
+sdk::localization::TokenPtr GameHelper::TN(const std::string& name, std::optional<sdk::localization::Gender> gender) {
+  return Localization() ? Localization()->Translator().TN(name, gender) : nullptr;
+}
+
+std::string GameHelper::GetValidPlayerName() {
+  const ModelRoot* root = ModelRoot::Current();
+  return game::GetValidPlayerName(root && root->LocalPlayerInfo ? &root->LocalPlayerInfo->Blob : nullptr);
+}
+
+std::string GameHelper::TraceSource(const Transform& transform) {
+  std::string path;
+  for (const SceneObject* one = &transform.object(); one; one = one->parent()) path = "/" + one->name() + path;
+  return path;
+}
+
+SceneObject& GameHelper::AddChild(SceneObject* parent) {
+  SceneObject& made = engine::makeObject("GameObject", parent);
+  if (parent) made.setLayer(parent->layer());
+  return made;
+}
+
+SceneObject* GameHelper::AddChild(SceneObject* parent, const SceneObject* prefab) {
+  if (!prefab) return nullptr;
+  return &engine::copy(*prefab, parent, parent ? engine::Attach::Fresh : engine::Attach::AsIs);
+}
+
+void GameHelper::Reset(Transform& transform) {
+  auto* rect = transform.object().get<engine::Rect>();
+  rect ? rect->setAnchored(glm::vec3(0)) : transform.setLocalPosition(glm::vec3(0));
+  transform.setLocalRotation(glm::quat(1, 0, 0, 0));
+  transform.setLocalScale(glm::vec3(1));
+}
+
+void GameHelper::SetParentAndReset(SceneObject* object, SceneObject* parent) {
+  if (!object || !parent) return;
+  object->setParent(parent);
+  Reset(object->transform());
+  object->setLayer(parent->layer());
 }
 
 void GameHelper::DisableGraphics(SceneObject* object) {
@@ -75,6 +123,15 @@ bool GameHelper::IsValidPath(const SceneObject& object, const std::string& eleme
     if (!above || !is(*above, path[i])) return false;
   }
   return true;
+}
+
+SceneObject* GameHelper::FindObjectByName(const std::string& name, bool startsWith) {
+  if (name.find(ELEMENT_PATH_DELIMITER) == std::string::npos) {
+    SceneObject* found = engine::World::current().find(name);
+    return found ? found : static_cast<SceneObject*>(engine::World::current().find(name + "(Clone)"));
+  }
+  const std::vector<SceneObject*> all = FindObjectsByName(name, startsWith);
+  return all.empty() ? nullptr : all.front();
 }
 
 std::vector<SceneObject*> GameHelper::FindObjectsByName(const std::string& name, bool startsWith) {

@@ -39,6 +39,13 @@ class JXKilnThreadDispatcher final : public engine::Component {
 class JXCompletionTimeout final : public engine::Component {
  public:
   static void Wrap(double timeoutInSeconds, std::function<bool()> isDonePredicate, std::function<void(bool)> callback);
+  template <class T>
+  static void Wrap(double timeoutInSeconds, T state, std::function<bool()> isDonePredicate,
+                   std::function<void(bool, const T&)> callback) {
+    if (!callback) throw base::BadArgument("callback must not be null.");
+    Wrap(timeoutInSeconds, std::move(isDonePredicate),
+         [state = std::move(state), callback = std::move(callback)](bool completed) { callback(completed, state); });
+  }
 
  private:
   static engine::Routine watch(engine::Ref<engine::SceneObject> holder, double seconds, std::function<bool()> done,

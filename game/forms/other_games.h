@@ -24,10 +24,6 @@ struct GameNotifications {
   static void RaisePlayLevelEvent() {}
 };
 
-struct UIGameNotifications {
-  static inline base::Event<> OrientationChanged;
-};
-
 struct RewardsManager {
   enum class BoxType { NONE };
 };

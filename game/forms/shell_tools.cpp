@@ -7,7 +7,6 @@
 #include "engine/scene/world.h"
 #include "game/account/client_packages.h"
 #include "game/shell/model_root.h"
-#include "game/shell/statistics.h"
 #include "sdk/bootstrap/sdk.h"
 #include "sdk/core/convert.h"
 #include "sdk/services/csreport/csreport_client.h"
@@ -117,23 +116,6 @@ void UpdateDelegate::onUpdate() {
 std::shared_ptr<sdk::CsReportServiceBase> CsReport(const ModelRoot& root) {
   const auto package = root.ClientPackages ? root.ClientPackages->Sdk().CsReport() : nullptr;
   return package ? package->Service() : nullptr;
-}
-
-void TrackEconomyGrant(int32_t grantAmount, int32_t totalAmount, const std::string& phylum, const std::string& class_,
-                       const std::string& family, const std::string& genus) {
-  sdk::track::Economy grant{.Amount1 = static_cast<double>(grantAmount), .Currency1 = "Coin"};
-  grant.Levels = {"game_grant", phylum, class_, family, genus};
-  grant.CurrencyFlow = "free_credit";
-  grant.Amount2 = 0;
-  grant.Amount3 = grantAmount;
-  grant.TotalAmount = totalAmount;
-  Track(grant);
-}
-
-std::string econReasonField(const std::vector<base::OptText>& nineParts) {
-  std::vector<std::string> parts;
-  for (const base::OptText& part : nineParts) parts.push_back(part.value_or(""));
-  return base::join(parts, "/");
 }
 
 }  // namespace game

@@ -62,6 +62,21 @@ struct ProtoActionValidator_Game {};
 struct JXProtoDatabase {
   // Never none: what is unknown has an empty text.
   static std::shared_ptr<const ProtoSetting> GetSetting(const IProtoDatabase& db, const std::string& id);
+  template <class T>
+  static const T* GetDataByTypeAndId(const IProtoDatabase& db, const std::string& id) {
+    return db.GetDataByTypeAndId<T>(id);
+  }
+  template <class T>
+  static auto GetDataByType(const IProtoDatabase& db) {
+    return db.GetDataByType<T>();
+  }
+};
+
+struct TupleExtensions {
+  template <class K, class V>
+  static void Deconstruct(const std::pair<const K, V>& tuple, K& key, V& value) {
+    std::tie(key, value) = tuple;
+  }
 };
 
 // A routine that makes way for the next one.
@@ -97,11 +112,6 @@ struct GameBonusManager {
 
 // Whoever complains about another player finds the service here; none where it is switched off.
 std::shared_ptr<sdk::CsReportServiceBase> CsReport(const ModelRoot& root);
-
-// What a player got for nothing, and why, as the statistics write it.
-void TrackEconomyGrant(int32_t grantAmount, int32_t totalAmount, const std::string& phylum, const std::string& class_,
-                       const std::string& family, const std::string& genus);
-std::string econReasonField(const std::vector<base::OptText>& nineParts);
 
 }  // namespace game
 

@@ -39,6 +39,7 @@ PerformanceSystem::PerformanceSystem(const IProtoDatabase& db, FrameRateSystem& 
     const DebugMenu* menu = DebugMenu::Instance();
     if (!menu || !menu->IsOpen()) calibrate(fps);
   }));
+  following_ += UIGameNotifications::OrientationChanged().on(engine::safely([this] { resolutionChanged_ = true; }));
 }
 
 void PerformanceSystem::Follow(LoadingScreenSystem& cover, SceneTransitionHelper& scenes) {

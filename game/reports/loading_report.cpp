@@ -32,8 +32,7 @@ void LoadingReport::RecordEnd(const std::string& step, bool useDurationForStat) 
   if (segment->EndTime != -1) return;
   EndTime = segment->EndTime = getTime_();
   segment->Duration = segment->EndTime - segment->StartTime;
-  track_("load_funnel", step, useDurationForStat ? segment->Duration : segment->StartTime,
-         std::to_string(recordedSteps_++));
+  LogStat(step, useDurationForStat ? segment->Duration : segment->StartTime);
 }
 
 std::string LoadingReport::line(const std::string& name, const LoadingSegment& segment) const {

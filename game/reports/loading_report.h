@@ -20,6 +20,9 @@ class LoadingReport {
   void RecordAppStartup();
   void RecordStart(const std::string& step);
   void RecordEnd(const std::string& step, bool useDurationForStat = true);
+  void LogStat(const std::string& step, float seconds) {
+    track_("load_funnel", step, seconds, std::to_string(recordedSteps_++));
+  }
   void LogLoadFinishedStat() const { track_("load_game_time", std::nullopt, EndTime, std::nullopt); }
   void LogReport() const;
   std::string DumpReport() const;

@@ -80,7 +80,7 @@ void JXAssetManager::RequestAtlas(const std::string& tag, AtlasCallback callback
   pendingCallbacks_.set(tag, std::move(callback));
 }
 
-void JXAssetManager::resolveSpriteAtlases(const engine::Bundle& bundle) {
+void JXAssetManager::ResolveSpriteAtlases(const engine::Bundle& bundle) {
   for (const std::string& tag : std::vector<std::string>(pendingCallbacks_.keys())) {
     if (!bundle.contains(tag)) continue;
     const auto atlas = Load<SpriteAtlas>(tag);
@@ -102,7 +102,7 @@ base::Task<bool> JXAssetManager::LoadBundle(std::string name, std::string path) 
     co_return false;
   }
   bundles_.set(name, load->bundle());
-  resolveSpriteAtlases(*load->bundle());
+  ResolveSpriteAtlases(*load->bundle());
   co_return true;
 }
 

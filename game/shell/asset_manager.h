@@ -61,6 +61,7 @@ class JXAssetManager final : public sdk::localization::LocaleAssets {
   // Now, or as soon as a bundle has come that holds it. Of two that wait for the same one, the last is called.
   using AtlasCallback = std::function<void(SpriteAtlas&)>;
   void RequestAtlas(const std::string& tag, AtlasCallback callback);
+  void ResolveSpriteAtlases(const engine::Bundle& bundle);  // calls who waits for what it holds
 
   // ---- bundles ----
   bool IsBundleLoaded(std::string_view name) const { return bundles_.contains(name); }
@@ -103,7 +104,6 @@ class JXAssetManager final : public sdk::localization::LocaleAssets {
     return entry ? engine::detail::partOf<T>(*entry) : nullptr;
   }
   static void note(std::string_view path);
-  void resolveSpriteAtlases(const engine::Bundle& bundle);
 
   const std::string builtIn_;
   base::OrderedMap<std::string, std::shared_ptr<engine::Bundle>> bundles_;

@@ -17,6 +17,11 @@ base::Event<const AudioRequest&>& JXEngineNotifications::AudioAsked() {
   return event;
 }
 
+base::Event<>& UIGameNotifications::OrientationChanged() {
+  static base::Event<> event;
+  return event;
+}
+
 std::string JXPlugin::GetBundleVersion() { return engine::deviceFacts().appVersion; }
 std::string JXPlugin::GetModel() { return sdk::DeviceInfo::DeviceModel(); }
 

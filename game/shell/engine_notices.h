@@ -23,6 +23,10 @@ struct JXEngineNotifications {
   static void RaiseAudio(const AudioRequest& request) { AudioAsked().raise(request); }
 };
 
+struct UIGameNotifications {
+  static base::Event<>& OrientationChanged();  // somebody has turned the picture, not the device
+};
+
 struct JXPlugin {
   static std::string GetBundleVersion();
   static std::string GetManufacturer() { return {}; }

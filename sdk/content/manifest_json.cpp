@@ -12,6 +12,7 @@
 namespace sdk::content {
 
 using base::Value;
+using Keys = ManifestSerializationKeys;
 
 namespace {
 
@@ -22,18 +23,18 @@ struct Row {
   M T::*member;
 };
 
-constexpr std::tuple kManifest{Row{"buildTime", &Manifest::BuildTime}, Row{"appVersion", &Manifest::AppVersion},
-                               Row{"hash", &Manifest::Hash}, Row{"meta", &Manifest::Meta}};
-constexpr std::tuple kGroup{Row{"name", &ManifestGroup::Name}, Row{"meta", &ManifestGroup::Meta}};
-constexpr std::tuple kFile{Row{"path", &ManifestFile::Path},
-                           Row{"meta", &ManifestFile::Meta},
-                           Row{"publishLocation", &ManifestFile::PublishLocation},
-                           Row{"compress", &ManifestFile::Compress},
-                           Row{"loadableFromStreamingAssets", &ManifestFile::LoadableFromStreamingAssets},
-                           Row{"hash", &ManifestFile::Hash},
-                           Row{"size", &ManifestFile::Size},
-                           Row{"chash", &ManifestFile::CompressedHash},
-                           Row{"csize", &ManifestFile::CompressedSize}};
+constexpr std::tuple kManifest{Row{Keys::BuildTime, &Manifest::BuildTime}, Row{Keys::AppVersion, &Manifest::AppVersion},
+                               Row{Keys::Hash, &Manifest::Hash}, Row{Keys::Meta, &Manifest::Meta}};
+constexpr std::tuple kGroup{Row{Keys::Name, &ManifestGroup::Name}, Row{Keys::Meta, &ManifestGroup::Meta}};
+constexpr std::tuple kFile{Row{Keys::Path, &ManifestFile::Path},
+                           Row{Keys::Meta, &ManifestFile::Meta},
+                           Row{Keys::PublishLocation, &ManifestFile::PublishLocation},
+                           Row{Keys::Compress, &ManifestFile::Compress},
+                           Row{Keys::LoadableFromStreamingAssets, &ManifestFile::LoadableFromStreamingAssets},
+                           Row{Keys::Hash, &ManifestFile::Hash},
+                           Row{Keys::Size, &ManifestFile::Size},
+                           Row{Keys::CHash, &ManifestFile::CompressedHash},
+                           Row{Keys::CSize, &ManifestFile::CompressedSize}};
 
 void take(const Value& from, Value& to) { to = from; }
 void take(const Value& from, std::string& to) { to = from.isText() ? std::string(from.asText()) : std::string(); }
@@ -79,8 +80,8 @@ void each(const Value& map, std::string_view key, F&& call) {
 
 ManifestFile readFile(const Value& value) {
   ManifestFile file;
-  if (value["publishLocation"].isNull()) {
-    take(value["path"], file.Path);
+  if (value[Keys::PublishLocation].isNull()) {
+    take(value[Keys::Path], file.Path);
     throw base::BadFormat("Failed to deserialize 'publishLocation' field for file '" + file.Path + "'.");
   }
   read(value, file, kFile);
@@ -89,20 +90,21 @@ ManifestFile readFile(const Value& value) {
 
 // A group may be needed before its turn comes: it is made then, and filled when its own entry is read.
 ManifestGroup& readGroup(const Value& value, Manifest& manifest) {
-  ManifestGroup& group = manifest.GetOrCreateGroup(std::string(value["name"].isText() ? value["name"].asText() : ""));
+  ManifestGroup& group =
+      manifest.GetOrCreateGroup(std::string(value[Keys::Name].isText() ? value[Keys::Name].asText() : ""));
   read(value, group, kGroup);
   group.Files.clear();
   group.Groups.clear();
-  group.ListsFiles = !value["files"].isNull();
-  group.ListsGroups = !value["groups"].isNull();
-  each(value, "files", [&](const Value& file) { group.Files.push_back(readFile(file)); });
-  each(value, "groups",
+  group.ListsFiles = !value[Keys::Files].isNull();
+  group.ListsGroups = !value[Keys::Groups].isNull();
+  each(value, Keys::Files, [&](const Value& file) { group.Files.push_back(readFile(file)); });
+  each(value, Keys::Groups,
        [&](const Value& name) { group.Groups.push_back(&manifest.GetOrCreateGroup(std::string(name.asText()))); });
   return group;
 }
 
 void validateHash(const Value& value, std::string_view json) {
-  const Value& hash = value["hash"];
+  const Value& hash = value[Keys::Hash];
   if (hash.isNull()) throw base::BadFormat("Manifest hash is missing or null.");
   if (!hash.isText()) {
     throw base::BadFormat("Manifest hash is a " + std::string(base::kindName(hash.kind())) +
@@ -118,8 +120,8 @@ Value written(const ManifestGroup& group) {
   base::ValueList files, names;
   for (const ManifestFile& file : group.Files) files.emplace_back(write(file, kFile));
   for (const ManifestGroup* needed : group.Groups) names.emplace_back(needed->Name);
-  if (group.ListsFiles || !files.empty()) map.set("files", Value(std::move(files)));
-  if (group.ListsGroups || !names.empty()) map.set("groups", Value(std::move(names)));
+  if (group.ListsFiles || !files.empty()) map.set(Keys::Files, Value(std::move(files)));
+  if (group.ListsGroups || !names.empty()) map.set(Keys::Groups, Value(std::move(names)));
   return Value(std::move(map));
 }
 
@@ -142,8 +144,8 @@ std::shared_ptr<Manifest> ManifestDeserializer::Deserialize(std::string_view jso
   if (validate) validateHash(value, json);
   auto manifest = std::make_shared<Manifest>();
   read(value, *manifest, kManifest);
-  manifest->ListsGroups = !value["groups"].isNull();
-  each(value, "groups", [&](const Value& group) { manifest->Groups.push_back(&readGroup(group, *manifest)); });
+  manifest->ListsGroups = !value[Keys::Groups].isNull();
+  each(value, Keys::Groups, [&](const Value& group) { manifest->Groups.push_back(&readGroup(group, *manifest)); });
   return manifest;
 }
 
@@ -157,7 +159,7 @@ std::string ManifestSerializer::Serialize(const Manifest& manifest, bool humanRe
   base::ValueMap map = write(head, kManifest);
   base::ValueList groups;
   for (const ManifestGroup* group : manifest.Groups) groups.push_back(written(*group));
-  if (manifest.ListsGroups || !groups.empty()) map.set("groups", Value(std::move(groups)));
+  if (manifest.ListsGroups || !groups.empty()) map.set(Keys::Groups, Value(std::move(groups)));
 
   const Value value(std::move(map));
   std::string text = humanReadable ? Json::SerializeHumanReadable(value) : Json::Serialize(value);

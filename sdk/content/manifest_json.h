@@ -5,6 +5,14 @@
 
 namespace sdk::content {
 
+struct ManifestSerializationKeys {
+  static constexpr std::string_view BuildTime = "buildTime", AppVersion = "appVersion", Hash = "hash", Meta = "meta",
+                                    Groups = "groups", Name = "name", Files = "files", Path = "path",
+                                    PublishLocation = "publishLocation", Compress = "compress",
+                                    LoadableFromStreamingAssets = "loadableFromStreamingAssets", Size = "size",
+                                    CHash = "chash", CSize = "csize";
+};
+
 struct ManifestDeserializer {
   // Throws BadFormat for anything but a whole manifest; with `validateHash` also when its text was changed.
   static std::shared_ptr<Manifest> Deserialize(std::string_view json, bool validateHash);

@@ -29,7 +29,7 @@ base::Task<> LocalizationLoader::LoadFile(FileRef file, const ManifestFile&) {
 
 void LocalizationLoader::UnloadFile(const FileRef& file) { assets_.RemoveLocale(file); }
 
-void ProtoDBLoader::loadProtoDbFile(const std::string& path) {
+void ProtoDBLoader::LoadProtoDbFile(const std::string& path) {
   protoDB_.Clear();
   protoDB_.LoadFile(path);
   ProtoDBLoadCount.SetValue(ProtoDBLoadCount.Value() + 1);
@@ -41,10 +41,10 @@ base::Task<> ProtoDBLoader::LoadFile(FileRef file, const ManifestFile& entry) {
   if (entry.Hash && file.Exists() &&
       !base::equalIgnoringCase(HashUtil::ComputeSHA1HashString(base::readFile(file.FullPath())), *entry.Hash))
     throw RestartRequiredException("The definitions in " + file.Path() + " are damaged.");
-  const base::OptText version = GetServerVersionFromManifestFile(entry);
+  const base::OptText version = GetServerVerionFromManifestFile(entry);
   if (ClientTransactionProcessor* processor = processor_ ? processor_() : nullptr) {
     const auto load = [this, path = file.FullPath()] {
-      loadProtoDbFile(path);
+      LoadProtoDbFile(path);
       return base::finished();
     };
     const auto switching = processor->SwitchServerLabelAsync(version, load);
@@ -54,12 +54,12 @@ base::Task<> ProtoDBLoader::LoadFile(FileRef file, const ManifestFile& entry) {
       sdk::Log<ProtoDBLoader>::Error("The definitions could not be changed: {0}", error.message());
     }
   } else {
-    loadProtoDbFile(file.FullPath());
+    LoadProtoDbFile(file.FullPath());
   }
   ServerVersion = version;
 }
 
-base::OptText ProtoDBLoader::GetServerVersionFromManifestFile(const ManifestFile& entry) {
+base::OptText ProtoDBLoader::GetServerVerionFromManifestFile(const ManifestFile& entry) {
   const base::Value* version = entry.Meta.find<base::Kind::Text>(kServerVersionInfoKey);
   return version ? base::OptText(std::string(version->asText())) : std::nullopt;
 }

@@ -68,10 +68,10 @@ class ProtoDBLoader final : public DlcFileLoader {
   Observable<int32_t> ProtoDBLoadCount{0};  // experiments are applied anew whenever it grows
   base::Task<> LoadFile(sdk::content::FileRef file, const sdk::content::ManifestFile& entry) override;
   void UnloadFile(const sdk::content::FileRef&) override {}  // the next ones replace them as a whole
-  static base::OptText GetServerVersionFromManifestFile(const sdk::content::ManifestFile& entry);
+  void LoadProtoDbFile(const std::string& path);
+  static base::OptText GetServerVerionFromManifestFile(const sdk::content::ManifestFile& entry);  // tools know it so
 
  private:
-  void loadProtoDbFile(const std::string& path);
   ProtoDatabase& protoDB_;
   const std::function<ClientTransactionProcessor*()> processor_;  // none before the session
   base::Life life_;

@@ -3,6 +3,7 @@
 #include "engine/draw/material_asset.h"
 #include "engine/scene/assets.h"
 #include "engine/ui/sprite_asset.h"
+#include "game/shell/asset_manager.h"
 #include "game/ui/binding/text_binders.h"
 #include "game/ui/binding/types.h"
 
@@ -107,12 +108,10 @@ static std::string spriteOfTemplate(const std::string& path) {
 }
 
 void UISpriteBinder::show(engine::Picture& picture, const std::string& name) {
-  const auto exists = [](const std::string& path) {
-    return static_cast<bool>(engine::load<engine::SpriteAsset>(path));
-  };
   const std::string inFolder = name.find('/') == std::string::npos ? folder + name : name;
-  if (exists(inFolder)) return picture.setSprite(inFolder);
-  if (exists(name)) return picture.setSprite(name);
+  for (const std::string& path : {inFolder, name}) {  // one of the group in use goes first
+    if (const auto found = JXAssetManager::Load<engine::SpriteAsset>(path)) return picture.setSprite(found->path());
+  }
   for (const char* place : {"", "Sprites/", "RackItems/"}) {
     if (const std::string found = spriteOfTemplate(place + name); !found.empty()) return picture.setSprite(found);
   }

@@ -4,6 +4,7 @@
 
 #include "base/io/files.h"
 #include "base/tasks/pool.h"
+#include "game/shell/player_prefs.h"
 #include "tests/kit/scene/stage.h"
 
 namespace game {
@@ -108,6 +109,31 @@ TEST_F(AssetManager, AsksTheGroupFirstAndCallsBackWhenAnAtlasComes) {
   manager.RequestAtlas("Icons", [&](SpriteAtlas& atlas) { called += *atlas.GetSprite("bread"); });
   load("two");
   EXPECT_EQ(called, "icons/bread") << "the last one counts";
+}
+
+TEST_F(AssetManager, NotesForDevelopersWhatIsLoaded) {
+  bundle("one", {{"a.json", goods(1)}, {"b.json", goods(2)}});
+  load("one");
+  price("a");
+  EXPECT_EQ(JXAssetManager::DebugLogLoadedAssets(), "") << "nobody has asked for notes";
+  const std::pair<void (*)(), std::pair<const char*, bool*>> switches[] = {
+      {JXAssetManager::ToggleSlowLoadAssetWarning, {"JXAssetManagerLog", &JXAssetManager::DisplaySlowAssetWarning}},
+      {JXAssetManager::ToggleAssetGroups, {"JXAssetManagerAssetGroups", &JXAssetManager::EnableAssetGroups}},
+      {JXAssetManager::ToggleDebugTrackLoadedAssets, {"JXAssetManagerDebug", &JXAssetManager::DebugTrackLoadedAssets}}};
+  for (const auto& [toggle, kept] : switches) {
+    const bool before = *kept.second;
+    toggle();
+    EXPECT_EQ(*kept.second, !before) << kept.first;
+    EXPECT_EQ(PrefKey<int32_t>(kept.first).Value(), before ? 0 : 1) << kept.first;
+  }
+  JXAssetManager::DebugLoadState = JXAssetManager::DebugLoadingState::PreloadingDone;
+  for (const char* name : {"a", "b", "b"}) price(name);
+  EXPECT_EQ(JXAssetManager::DebugLogLoadedAssets("Start: "),
+            "Start: Uncached assets=b\nLoaded assets=a,b\nPreloaded assets=");
+  JXAssetManager::ClearDebugLoadedAssets();
+  EXPECT_TRUE(JXAssetManager::DebugLoadedAssets.empty());
+  JXAssetManager::DebugLoadState = JXAssetManager::DebugLoadingState::Default;
+  for (const auto& [toggle, kept] : switches) toggle();
 }
 
 }  // namespace

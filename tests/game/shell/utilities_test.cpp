@@ -1,42 +1,13 @@
-// Small tools of the shell: lists of content, other servers for developers.
+// Other servers for developers.
 #include <gtest/gtest.h>
 
 #include "base/io/files.h"
-#include "game/shell/asset_manifest.h"
 #include "game/shell/build_info.h"
 #include "game/shell/wardling.h"
 #include "tests/kit/scene/stage.h"
 
 namespace game {
 namespace {
-
-const std::string kOld(32, 'a'), kNew(32, 'b'), kGone(32, '0');
-
-TEST(AssetManifest, ReadsWhatItWritesAndRefusesWhatIsCutOff) {
-  const auto read =
-      JXAssetManifest::ParseOrNull("BuildTime:7\r\n\r\nLocale: en.json \nBundle:town_" + kGone +
-                                   ".bin\nBundle:a:b\nBundle:\nMustDownloadImmediately:TRUE\nEndOfFile\n");
-  ASSERT_TRUE(read);
-  EXPECT_EQ(read->BuildTime, 7);
-  EXPECT_TRUE(read->MustDownloadImmediately);
-  EXPECT_EQ(read->AllLocales, JXAssetManifest::Names{"en.json"});
-  EXPECT_EQ(read->AllLoadableFiles, (JXAssetManifest::Names{"en.json", "a"})) << "obsolete files are not loaded";
-  EXPECT_EQ(read->AllFilesWithoutHashes, (JXAssetManifest::Names{"en.json", "town_.bin", "a"}));
-  const std::string text = read->ToString();
-  EXPECT_EQ(JXAssetManifest::ParseOrNull(text)->ToString(), text);
-  EXPECT_FALSE(JXAssetManifest::ParseOrNull(text.substr(0, text.size() - 3)));
-}
-
-TEST(AssetManifest, TheNewerSetWinsForFilesThatDifferOnlyByTheirHash) {
-  const auto set = [](int time, const std::string& bundles) {
-    return JXAssetManifest::ParseOrNull("BuildTime:" + std::to_string(time) + "\n" + bundles + "EndOfFile");
-  };
-  const std::optional<JXAssetManifest> sets[] = {set(1, "Bundle:town_" + kOld + "\nBundle:park\n"), std::nullopt,
-                                                 set(2, "Bundle:town_" + kNew + "\n"),
-                                                 set(3, "AppVersionRequiredByDLC:9\nBundle:other\n")};
-  EXPECT_EQ(JXAssetManifest::Merge(sets)->AllAssetBundles, (JXAssetManifest::Names{"town_" + kNew, "park"}));
-  EXPECT_FALSE(JXAssetManifest::Merge({}));
-}
 
 TEST(Wardling, OnlyDevelopersReachAnotherServer) {
   kit::Stage stage;
@@ -51,11 +22,24 @@ TEST(Wardling, OnlyDevelopersReachAnotherServer) {
   const WardlingOverrideHelper overrides(player.path(), &build);
   ASSERT_TRUE(overrides.IsServerOverrideActive());
   EXPECT_FALSE(overrides.IsDLCPathOverrideActive());
+  std::string value = "before";
+  EXPECT_TRUE(overrides.CheckAndGetServerOverrideValue(value));
+  EXPECT_TRUE(value.ends_with("/v2/city-next")) << value;
   const auto other = ServerOverride::Parse(overrides.GetServerOverrideValue());
   ASSERT_TRUE(other);
   EXPECT_EQ(other->ServiceUrl, "https://me:secret@test.example:8443/");
   EXPECT_EQ(other->EndpointBase, "city-next");
   EXPECT_FALSE(ServerOverride::Parse("somewhere"));
+
+  WardlingOverrideHelper::DebugIsWardlingServerActive = true;  // wins over the file, and over none
+  WardlingOverrideHelper::DebugWardlingTestServerTarget = "http://desk.example/city";
+  WardlingKeyChainHelper(player.file("shared")).Wardling_SetOverride(false, "", WardlingConstants::ServerOverrideKey);
+  EXPECT_TRUE(overrides.IsServerOverrideActive());
+  EXPECT_EQ(overrides.GetServerOverrideValue(), WardlingOverrideHelper::GetDebugServerOverrideValue());
+  EXPECT_FALSE(overrides.CheckAndGetServerOverrideValue(value));
+  EXPECT_EQ(value, "");
+  WardlingOverrideHelper::DebugIsWardlingServerActive = false;
+  EXPECT_FALSE(overrides.IsServerOverrideActive());
 }
 
 }  // namespace

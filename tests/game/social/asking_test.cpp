@@ -12,11 +12,13 @@
 #include "game/data/records/loot.h"
 #include "game/shell/local_player_info.h"
 #include "game/social/app_rating.h"
+#include "game/social/notifications/native_replies.h"
 #include "game/social/notifications/push_messages.h"
 #include "game/social/support.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "sdk/net/service_client.h"
 #include "tests/kit/start/served.h"
+#include "tests/sdk/tasks/logging/log_recorder.h"
 
 namespace game {
 namespace {
@@ -107,6 +109,30 @@ TEST_F(Asking, CountsAMessageThatLedHereOnce) {
   game.run([&] { return clicks() >= 2; });
   game.stage.frames(500);
   EXPECT_EQ(clicks(), 2);
+}
+
+// What the phone says reaches the object of the scene by its name.
+TEST_F(Asking, HearsWhatThePhoneSays) {
+  const sdk::LogRecorder log(sdk::LogLevel::Info);
+  engine::NativeBridge& phone = engine::NativeBridge::current();
+  const std::string name(QorvaneKilnCallbacks::ObjectName);
+  phone.send({name, "OnDeepLinkingCalled", "city://park?id=7"});
+  std::vector<std::string> received;
+  const base::Subscription hearing = QorvaneKilnCallbacks::Instance().PushReceived.on(
+      [&](const base::Value& payload) { received.push_back(base::writeJson(payload)); });
+  for (const char* payload : {R"({"a":1})", "[1]", "no JSON"})
+    phone.send({name, "PushNotificationReceivedCallback", payload});
+  game.stage.frames(2);
+  EXPECT_EQ(received, std::vector<std::string>{R"({"a":1})"});
+  QorvaneKilnCallbacks::Instance().PushClicked.raise(base::Value::map({{"sendkey", "summer"}}));
+  std::string told;
+  for (const sdk::LogMessage& line : log.lines()) told += line.Message + "\n";
+  EXPECT_NE(told.find("ClientPackages.HandleDeeplink: city://park?id=7"), std::string::npos) << told;
+  EXPECT_NE(told.find(R"(Push notif click track: {"sendkey":"summer"})"), std::string::npos) << told;
+  game.run([&] {
+    return std::ranges::any_of(backend.received("tracking"),
+                               [](const base::Value& event) { return event["sendKey"] == base::Value("summer"); });
+  });
 }
 
 TEST_F(Asking, ForHelpOpensAPageOfHisOwn) {

@@ -1,8 +1,10 @@
 // Options, eithers, caches, checks, queries and the like.
+#include "sdk/content/manifest.h"
 #include "sdk/core/result.h"
 #include "sdk/forms/assert.h"
 #include "sdk/forms/auto_cache.h"
 #include "sdk/forms/command_line.h"
+#include "sdk/forms/content_names.h"
 #include "sdk/forms/either.h"
 #include "sdk/forms/enum_utils.h"
 #include "sdk/forms/object_pool.h"
@@ -146,4 +148,20 @@ TEST(Assert, ThrowsOrTellsTheCallback) {
   EXPECT_EQ(message([] { Assert::Fail(); }), "held");
   Assert::DisableAssertCallback();
   EXPECT_EQ(heard, "Assertion Failed! ");
+}
+
+TEST(DictionaryUtil, ReadsLooseJson) {
+  using content::DictionaryUtil, content::PublishLocation;
+  const base::Value dict = base::Value::map(
+      {{"name", "park"}, {"size", "12"}, {"where", "download"}, {"list", base::Value::list({1, 2})}, {"none", {}}});
+  EXPECT_EQ(DictionaryUtil::GetType<std::string>(dict, "name"), "park");
+  EXPECT_EQ(DictionaryUtil::GetType<int64_t>(dict, "size"), std::nullopt) << "it is a text";
+  EXPECT_EQ(DictionaryUtil::GetNullableType<int64_t>(dict, "size"), 12);
+  EXPECT_EQ(DictionaryUtil::GetNullableType<int64_t>(dict, "none"), std::nullopt);
+  EXPECT_THROW(DictionaryUtil::GetNullableType<int64_t>(dict, "name"), base::Error);
+  EXPECT_EQ(DictionaryUtil::GetEnum<PublishLocation>(dict, "where", true), PublishLocation::Download);
+  EXPECT_THROW(DictionaryUtil::GetEnum<PublishLocation>(dict, "name", true), base::BadFormat);
+  const auto twice = [](const base::Value& item) { return 2 * Convert<int32_t>(item); };
+  EXPECT_EQ(DictionaryUtil::MapList(dict, "list", twice), (std::vector{2, 4}));
+  EXPECT_EQ(DictionaryUtil::MapList(dict, "missing", twice), std::nullopt);
 }

@@ -84,6 +84,12 @@ TEST(Release, HasNoDoorsForDevelopersButTheirs) {
     build->BuildConfiguration = theirs ? "development" : "release";
     start.run([] { return GameComponent::Instance() && GameComponent::Instance()->DLCStartupComplete.Value(); });
     EXPECT_EQ(DebugMenu::IsAvailable(), theirs);
+    bool called = false;
+    if (theirs) DebugMenu::Instance()->Add({"Probe", [&] { return called = true, ""; }, 0, engine::Key::RightBracket});
+    for (const engine::Key key : {engine::Key::Alt, engine::Key::RightBracket})
+      engine::input().post({.kind = engine::InputEvent::Kind::KeyDown, .key = key});
+    start.stage.frame();
+    EXPECT_EQ(called, theirs);
     DebugMenuController::Show();
     start.stage.frames(3);
     const GameController* top = ToDoList::OuterInstance().Controller();

@@ -11,6 +11,7 @@
 #include "game/shell/content/content_dialog.h"
 #include "game/shell/content/level_helper.h"
 #include "game/shell/statistics.h"
+#include "sdk/content/http_file_system.h"
 #include "sdk/content/manifest_json.h"
 #include "sdk/forms/ram_file_system.h"
 #include "sdk/tasks/logging/config.h"
@@ -348,6 +349,20 @@ TEST_F(ContentStarts, ChangeTheirContentWhilePlaying) {
   EXPECT_TRUE(changing.done());
   expectRelease(*playing, 2);
   EXPECT_FALSE(dialog.Downloading.Value());
+}
+
+TEST(ContentConfig, TrustsWhomItWasToldToTrust) {
+  TavrinMatchDlcConfig config({"cache", "packaged", "HTTPS://host.example/content/"});
+  const auto host = [&] { return std::dynamic_pointer_cast<sdk::content::HttpFileSystem>(config.CdnFileSystem); };
+  ASSERT_TRUE(host());
+  EXPECT_FALSE(host()->CertificateValidator);
+  config.TrustedCertificateHashes.insert("AB12");
+  config.SetCDNLocation("https://host.example/content");
+  ASSERT_TRUE(host()->CertificateValidator);
+  EXPECT_TRUE(host()->CertificateValidator->ValidateCertificate("AB12"));
+  EXPECT_FALSE(host()->CertificateValidator->ValidateCertificate("CD34"));
+  config.SetCDNLocation("/a/folder");
+  EXPECT_FALSE(host());
 }
 
 TEST(ContentDialog, SaysHowMuch) {

@@ -1,4 +1,4 @@
-#include "game/shell/asset_manifest.h"
+#include "game/forms/asset_manifest.h"
 
 #include <algorithm>
 
@@ -22,8 +22,6 @@ struct List {
 constexpr List kLists[] = {{"ProtoDB", &JXAssetManifest::AllProtoDBs, &JXAssetManifest::LoadableProtoDBs, true},
                            {"Locale", &JXAssetManifest::AllLocales, &JXAssetManifest::LoadableLocales, false},
                            {"Bundle", &JXAssetManifest::AllAssetBundles, &JXAssetManifest::LoadableAssetBundles, true}};
-
-bool isHexadecimal(char c) { return (c >= '0' && c <= '9') || (c >= 'A' && c <= 'F') || (c >= 'a' && c <= 'f'); }
 
 int64_t number(std::string_view text) {
   int64_t value = 0;
@@ -95,10 +93,14 @@ void JXAssetManifest::RefreshFileLists() {
   }
 }
 
+bool JXAssetManifest::IsHexadecimal(char c) {
+  return (c >= '0' && c <= '9') || (c >= 'A' && c <= 'F') || (c >= 'a' && c <= 'f');
+}
+
 std::string JXAssetManifest::StripHashIfPresent(std::string_view name) {
   for (size_t from = 0; from + kHash <= name.size(); ++from) {
     size_t end = from;
-    while (end < from + kHash && isHexadecimal(name[end])) ++end;
+    while (end < from + kHash && IsHexadecimal(name[end])) ++end;
     if (end == from + kHash) return std::string(name.substr(0, from)).append(name.substr(end));
     from = end;  // the one that ended the run
   }
@@ -116,25 +118,24 @@ void JXAssetManifest::MergeLists(Names& merged, const Names& incoming) {
   }
 }
 
+std::optional<JXAssetManifest> JXAssetManifest::MergePair(const std::optional<JXAssetManifest>& one,
+                                                          const std::optional<JXAssetManifest>& other) {
+  if (!acceptable(one)) return acceptable(other) ? other : std::nullopt;
+  if (!acceptable(other)) return one;
+  if (one->BuildTime < other->BuildTime) return MergePair(other, one);
+  JXAssetManifest both;
+  both.BuildTime = one->BuildTime;
+  both.AppVersionRequiredByDLC = one->AppVersionRequiredByDLC;
+  for (const List& list : kLists) {
+    both.*list.all = (*one).*list.all;
+    MergeLists(both.*list.all, (*other).*list.all);
+  }
+  return both;
+}
+
 std::optional<JXAssetManifest> JXAssetManifest::Merge(std::span<const std::optional<JXAssetManifest>> manifests) {
   std::optional<JXAssetManifest> merged;
-  for (const auto& next : manifests) {
-    if (!acceptable(next)) continue;
-    if (!merged) {
-      merged = next;
-      continue;
-    }
-    const bool newer = merged->BuildTime < next->BuildTime;
-    const JXAssetManifest &leading = newer ? *next : *merged, &other = newer ? *merged : *next;
-    JXAssetManifest both;
-    both.BuildTime = leading.BuildTime;
-    both.AppVersionRequiredByDLC = leading.AppVersionRequiredByDLC;
-    for (const List& list : kLists) {
-      both.*list.all = leading.*list.all;
-      MergeLists(both.*list.all, other.*list.all);
-    }
-    merged = std::move(both);
-  }
+  for (const auto& next : manifests) merged = MergePair(merged, next);
   if (merged) merged->RefreshFileLists();
   return merged;
 }

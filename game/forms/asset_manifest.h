@@ -3,6 +3,7 @@
 #pragma once
 
 #include <optional>
+#include <ostream>
 #include <span>
 #include <string>
 #include <string_view>
@@ -25,12 +26,16 @@ class JXAssetManifest {
 
   static std::optional<JXAssetManifest> ParseOrNull(std::string_view text);  // none: it is cut off
   std::string ToString() const;
+  void SaveToTextWriter(std::ostream& writer) const { writer << ToString(); }
   void SaveToFile(const std::string& path) const;
 
+  static bool IsHexadecimal(char c);
   static std::string StripHashIfPresent(std::string_view name);
   static bool IsCounterpart(std::string_view a, std::string_view b);  // the same file, perhaps with another hash
   static void MergeLists(Names& merged, const Names& incoming);
-  // Of those that want this very app.
+  // Of those that want this very app. `Merge` also refreshes the lists.
+  static std::optional<JXAssetManifest> MergePair(const std::optional<JXAssetManifest>& one,
+                                                  const std::optional<JXAssetManifest>& other);
   static std::optional<JXAssetManifest> Merge(std::span<const std::optional<JXAssetManifest>> manifests);
 };
 

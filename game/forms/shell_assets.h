@@ -1,0 +1,52 @@
+// Assets and bundles by older names: a way to them that finds nothing by path, and what is known of an open bundle.
+#pragma once
+
+#include "engine/scene/world.h"
+#include "game/shell/asset_manager.h"
+#include "game/shell/bindable.h"
+
+namespace game {
+
+// Nothing can be loaded by this way; what is loaded already can be found.
+struct Resources {
+  template <class T = engine::Asset>
+  static engine::Ref<T> Load(std::string_view /*path*/) {
+    return {};
+  }
+  template <class T>
+  static std::vector<T*> FindObjectsOfTypeAll() {
+    return engine::World::current().all<T>(engine::Search::All);
+  }
+  static void UnloadUnusedAssets() {}  // they go with their bundles
+  template <class T>
+  static engine::Ref<T> GetBuiltinResource(std::string_view path) {
+    return engine::Assets::current().loadBuiltIn<T>(path);
+  }
+};
+
+class LoadedBundle {
+ public:
+  LoadedBundle(std::string filename, std::shared_ptr<engine::Bundle> bundle, std::string prefix = {})
+      : Filename(std::move(filename)), PrefixPath(std::move(prefix)), Bundle(std::move(bundle)) {
+    if (PrefixPath.ends_with('/')) PrefixPath.pop_back();
+  }
+  const std::string Filename;
+  std::string PrefixPath;
+  std::shared_ptr<engine::Bundle> Bundle;  // none after `Clean`
+
+  bool Contains(std::string_view name) const { return Bundle && Bundle->contains(name); }
+  template <class T>
+  engine::Ref<T> LoadAsset(std::string_view name) const {
+    return Bundle ? Bundle->load<T>(name) : engine::Ref<T>();
+  }
+  void Clean() { engine::Assets::current().close(std::exchange(Bundle, nullptr), engine::Unload::Destroy); }
+};
+
+// The server's name for the definitions of a build; those that are delivered bring their own.
+struct ServerVersionInfo final : engine::Asset {
+  std::string Label;
+};
+
+}  // namespace game
+
+AUTHORED(ServerVersionInfo, Label);

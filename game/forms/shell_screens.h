@@ -1,0 +1,47 @@
+// Screens that come by themselves, by the names of their controllers.
+#pragma once
+
+#include "game/data/definitions/proto_database.h"
+#include "game/entry/loading_screen_controller.h"
+#include "game/shell/content/dlc_system_coordinator.h"
+#include "game/shell/model_root.h"
+#include "game/ui/screens/show.h"
+
+namespace game {
+
+struct ExitGameController {
+  static void Show() { ShowExitGame(); }
+};
+struct LocalSaveFailure {
+  static void Show() { ShowLocalSaveFailure(); }
+};
+struct ServerRollback {
+  static void Show() { ShowServerRollback(*ModelRoot::Instance().ProtoDB); }
+};
+
+namespace forms {
+
+// Each kind of trouble at the start by itself.
+struct LoadingScreenController {
+  static void ShowOffline(game::LoadingScreenController& screen) { show(screen, OfflineException("")); }
+  static void ShowOutOfStorage(game::LoadingScreenController& screen) { show(screen, OutOfStorageException(0)); }
+  static void ShowUnauthorizedAccess(game::LoadingScreenController& screen) {
+    show(screen, base::IoError(base::IoKind::Denied, ""));
+  }
+
+ private:
+  template <class E>
+  static void show(game::LoadingScreenController& screen, const E& trouble) {
+    screen.HandleException(std::make_exception_ptr(trouble));
+  }
+};
+
+// The menu opens and closes as every screen does.
+struct DebugMenu {
+  static void Open(GameController&) {}
+  static void Close() {}
+  static void HandleOnGUI() {}
+};
+
+}  // namespace forms
+}  // namespace game

@@ -1,0 +1,80 @@
+// What the game tells of itself, by the names that other code calls it.
+#pragma once
+
+#include <tuple>
+
+#include "game/reports/debug_log.h"
+#include "game/reports/stat_manager.h"
+#include "game/shell/engine_notices.h"
+#include "game/shell/statistics.h"
+
+namespace game::forms {
+
+struct StatManager : game::StatManager {
+  using Text = base::OptText;
+  using Taxonomy = sdk::track::Taxonomy;
+  static constexpr const char *Kingdom = "kingdom", *Phylum = "phylum", *Class = "class", *Family = "family",
+                              *Genus = "genus", *Chest = "chest", *kDialog = "dialog";
+
+  static void WriteTrackCount(const std::string& counter, const Taxonomy& levels, const Text& milestone, int32_t val) {
+    game::TrackCount(
+        {counter, levels.Kingdom, levels.Phylum, levels.Class, levels.Family, levels.Genus, milestone, val});
+  }
+  // A counter, one to five levels, after five of them a milestone, and how many:
+  //
+  //   TrackCount("hud_click", "market", "view", 1);
+  template <class... Rest>
+  static void TrackCount(const std::string& counter, const Text& kingdom, const Rest&... rest) {
+    constexpr size_t more = sizeof...(Rest) - 1;
+    static_assert(more <= 5, "A count has five levels and a milestone.");
+    const std::tuple<const Rest&...> all(rest...);
+    [&]<size_t... i>(std::index_sequence<i...>) {
+      const std::array<Text, 5> texts{Text(std::get<i>(all))...};
+      WriteTrackCount(counter, {kingdom, texts[0], texts[1], texts[2], texts[3]}, texts[4], std::get<more>(all));
+    }
+    (std::make_index_sequence<more>());
+  }
+  static void TrackCount(const std::string& counter, const Taxonomy& levels, int32_t val) {
+    WriteTrackCount(counter, levels, {}, val);
+  }
+  static void TrackCount(const std::string& counter, const Taxonomy& levels, const Text& milestone, int32_t val) {
+    WriteTrackCount(counter, levels, milestone, val);
+  }
+  static void TrackLoadingTime(const std::string& kingdom, const Text& phylum, float seconds, const Text& step) {
+    TrackPerformance(kingdom, phylum.value_or(""), static_cast<int32_t>(seconds * 1000), step);
+  }
+  // What a player got for nothing.
+  static void TrackEconomyGrant(int32_t grantAmount, int32_t totalAmount, const std::string& phylum,
+                                const std::string& class_, const std::string& family, const std::string& genus) {
+    sdk::track::Economy grant{.Amount1 = static_cast<double>(grantAmount), .Currency1 = "Coin"};
+    grant.Levels = {"game_grant", phylum, class_, family, genus};
+    grant.CurrencyFlow = "free_credit";
+    grant.Amount2 = 0;
+    grant.Amount3 = grantAmount;
+    grant.TotalAmount = totalAmount;
+    Track(grant);
+  }
+  // Why: five levels, three more currencies and an amount.
+  static std::string econReasonField(const std::array<Text, 9>& parts) {
+    std::string all;
+    for (const Text& part : parts) all += part.value_or("") + "/";
+    all.pop_back();
+    return all;
+  }
+  static void Flush() {}  // whatever is told goes its way by itself
+};
+
+// For lines that only the makers' own builds knew where to send.
+struct JXDebugLog : game::JXDebugLog {
+  static void Log(std::string_view, std::string_view, std::string_view) {}
+  static void LogWarning(std::string_view, std::string_view, std::string_view) {}
+  static void LogError(std::string_view, std::string_view, std::string_view) {}
+  static void DisableJXLogs() {}
+};
+
+struct JXEngineNotifications : game::JXEngineNotifications {
+  static void RaiseSwitchedHUD(const engine::SceneObject*) {}
+  static void RaiseDLCPerformDataConsistencyCheckOnReload() {}
+};
+
+}  // namespace game::forms

@@ -1,0 +1,67 @@
+// What is still to come on a timeline, as objects: nothing at all, or goods that somebody gets when their time comes.
+//
+//   const auto coming = GrantPayload::Schedule(timeline, sim.Earnings, shop, shop, nullptr, {{"Coin", 5}}, 2.5f);
+//   coming->RobItem("Coin");   // a tap takes it before
+#pragma once
+
+#include "game/city/agents/earnings.h"
+#include "game/data/schedule/timeline.h"
+
+namespace game {
+
+class ITimelineAction {
+ public:
+  virtual ~ITimelineAction() = default;
+  virtual void TimelineAction() = 0;
+  virtual std::string DebugString() const = 0;
+
+  static void Insert(Timeline& timeline, float timeFromNow, const std::shared_ptr<ITimelineAction>& action) {
+    timeline.Insert(
+        timeFromNow, [action] { action->TimelineAction(); }, [action] { return action->DebugString(); });
+  }
+};
+
+// Keeps a timeline busy for a while.
+struct EmptyAction final : ITimelineAction {
+  void TimelineAction() override {}
+  std::string DebugString() const override { return "EmptyAction"; }
+};
+
+class GrantPayload final : public ITimelineAction {
+ public:
+  using Payload = CityEarnings::Payload;
+  // For the account of the building at `referenceCoord`; shown at the one at `coord`, else at `blips`.
+  GrantPayload(CityEarnings& system, int32_t referenceCoord, std::optional<int32_t> coord, const Agent* blips,
+               Payload payload)
+      : system_(system), earner_{referenceCoord, coord, coord ? nullptr : blips}, payload_(std::move(payload)) {}
+  // None where nothing is granted.
+  static std::shared_ptr<GrantPayload> Schedule(Timeline& timeline, CityEarnings& system, int32_t referenceCoord,
+                                                std::optional<int32_t> coord, const Agent* blips, Payload payload,
+                                                float seconds) {
+    if (payload.empty()) return nullptr;
+    auto action = std::make_shared<GrantPayload>(system, referenceCoord, coord, blips, std::move(payload));
+    Insert(timeline, seconds, action);
+    return action;
+  }
+
+  void SilentGrant() { earner_ = {earner_.index}; }
+  int32_t RobItem(const std::string& itemId) {
+    const int32_t amount = payload_.valueOr(itemId, 0);
+    payload_.remove(itemId);
+    return amount;
+  }
+  void RobItems() { payload_ = {}; }
+
+  void TimelineAction() override {
+    for (const auto& [item, amount] : payload_) system_.Grant(earner_, item, static_cast<float>(amount));
+    RobItems();
+  }
+  std::string DebugString() const override { return "GrantPayload"; }
+
+ private:
+  CityEarnings& system_;
+  Earner earner_;
+  Payload payload_;
+};
+
+}  // namespace game

@@ -1,0 +1,50 @@
+// Loose reads from the JSON of a manifest, and names of the content framework that stand for something general.
+#pragma once
+
+#include "base/io/http_stream.h"
+#include "sdk/content/loggers.h"
+#include "sdk/core/convert.h"
+
+namespace sdk::content {
+
+using SeekFailedException = base::SeekFailed;
+
+struct BatchSystemConfig {
+  LoggerPtr Logger;
+};
+
+// None where the key is missing; `GetType` also where something else stands there, the others throw then.
+struct DictionaryUtil {
+  template <class T>
+  static std::optional<T> GetType(const base::Value& dict, std::string_view key) {
+    const base::Value& value = dict[key];
+    if constexpr (std::is_same_v<T, std::string>) {
+      return value.isText() ? std::optional<T>(value.asText()) : std::nullopt;
+    } else if constexpr (std::is_same_v<T, bool>) {
+      return value.kind() == base::Kind::Bool ? std::optional<T>(value.asBool()) : std::nullopt;
+    } else {
+      return value.kind() == base::Kind::Int ? std::optional<T>(Convert<T>(value)) : std::nullopt;
+    }
+  }
+  template <class T>
+  static std::optional<T> GetNullableType(const base::Value& dict, std::string_view key) {
+    return dict[key].isNull() ? std::nullopt : std::optional<T>(Convert<T>(dict[key]));
+  }
+  template <class T>
+  static std::optional<T> GetEnum(const base::Value& dict, std::string_view key, bool ignoreCase = false) {
+    if (dict[key].isNull()) return std::nullopt;
+    const auto named = dict[key].isText() ? base::parseName<T>(dict[key].asText(), ignoreCase) : std::nullopt;
+    if (!named) throw base::BadFormat("\"" + std::string(key) + "\" names nothing that is known.");
+    return named;
+  }
+  template <class F>
+  static auto MapList(const base::Value& dict, std::string_view key, F mappingFunc)
+      -> std::optional<std::vector<decltype(mappingFunc(dict))>> {
+    if (dict[key].isNull()) return std::nullopt;
+    std::vector<decltype(mappingFunc(dict))> mapped;
+    for (const base::Value& item : dict[key].asList()) mapped.push_back(mappingFunc(item));
+    return mapped;
+  }
+};
+
+}  // namespace sdk::content

@@ -1,0 +1,152 @@
+// What the shell does, by the names that others call it.
+#include <gtest/gtest.h>
+
+#include "base/io/files.h"
+#include "game/forms/content_names.h"
+#include "game/forms/game_helper.h"
+#include "game/forms/preferences.h"
+#include "game/forms/shell_assets.h"
+#include "game/forms/shell_screens.h"
+#include "game/forms/telemetry.h"
+#include "game/forms/timeline_actions.h"
+#include "tests/kit/district/district.h"
+
+namespace game {
+namespace {
+
+TEST(ShellNames, CountAndGive) {
+  struct Heard final : sdk::track::Tracker {
+    std::vector<std::string> told;
+    bool Add(sdk::track::EventPtr event, bool) override { return told.push_back(event->Name + event->Data), true; }
+    std::optional<int64_t> InitializeAppLoadId(const std::string&, bool) override { return {}; }
+    std::optional<int64_t> RefreshAppLoadId(const std::string&, bool) override { return {}; }
+    void WhenLoggedIn(std::function<void(sdk::Pid)>) override {}
+  };
+  const auto heard = std::make_shared<Heard>();
+  SetCurrentTracker(heard);
+  std::string counts;
+  const base::Subscription counting = CountTracked().on([&](const CountStat& stat) {
+    for (const base::OptText& level : {stat.kingdom, stat.phylum, stat.class_, stat.family, stat.genus, stat.milestone})
+      counts += level.value_or("-") + " ";
+    counts += std::to_string(stat.value) + "\n";
+  });
+  using Stats = forms::StatManager;
+  Stats::TrackCount("hud_click", "market", 1);
+  Stats::TrackCount("hud_click", "market", "view", base::OptText(), "d", "e", "first", 2);
+  Stats::TrackCount("hud_click", sdk::track::Taxonomy{.Kingdom = "storage", .Genus = "7"}, 3);
+  Stats::TrackLoadingTime("load_game_time", {}, 1.9999f, {});
+  EXPECT_TRUE(counts.starts_with("market - - - - - 1\nmarket view - d e first 2\nstorage - - - 7 - 3\n")) << counts;
+  EXPECT_TRUE(counts.ends_with(" - 1999\n")) << counts;
+  heard->told.clear();
+  Stats::TrackEconomyGrant(5, 12, "quest", "", "", "3");
+  ASSERT_EQ(heard->told.size(), 1u);
+  for (const char* part : {"economy", "\"Coin\"", "game_grant", "free_credit", "\"quest\""})
+    EXPECT_NE(heard->told[0].find(part), std::string::npos) << part << " in " << heard->told[0];
+  EXPECT_EQ(Stats::econReasonField({"a", {}, "c", {}, {}, {}, {}, {}, "9"}), "a//c//////9");
+  SetCurrentTracker({});
+}
+
+TEST(ShellNames, KeepSwitchesThatMayBeUndecided) {
+  kit::Stage stage;
+  using Prefs = forms::PlayerPrefsManager;
+  EXPECT_EQ(Prefs::GetBool(Prefs::kMuteMusic), std::nullopt);
+  Prefs::SetBool(Prefs::kMuteMusic, false);
+  EXPECT_EQ(PlayerPrefsManager::MuteMusic.Value(), false);
+  Prefs::SetBool(Prefs::kMuteMusic, std::nullopt);
+  EXPECT_FALSE(Prefs::Preferences().HasKey("mutemusic"));
+
+  DebugMenu menu;
+  const PlayerPrefsBoolSetting slow("SlowMotion", "Slow", true);
+  slow.Draw(menu);
+  EXPECT_EQ(menu.Commands().at(0).Call(), "Slow: off");
+  EXPECT_FALSE(slow.Value());
+  Prefs::Preferences().DeleteKey("SlowMotion");
+}
+
+TEST(ShellNames, FindAssetsInTheirBundles) {
+  kit::Stage stage;
+  engine::registerAsset<ServerVersionInfo>();
+  const base::TempFolder folder;
+  engine::writeBundle(folder.file("one"), {{"server.json", R"({"type": "ServerVersionInfo", "Label": "v7"})"}});
+  LoadedBundle bundle("one", engine::openBundle(folder.file("one")), "art/");
+  EXPECT_EQ(bundle.PrefixPath, "art");
+  EXPECT_TRUE(bundle.Contains("server"));
+  EXPECT_EQ(bundle.LoadAsset<ServerVersionInfo>("server")->Label, "v7");
+  EXPECT_FALSE(Resources::Load("server"));
+  bundle.Clean();
+  EXPECT_FALSE(bundle.Contains("server"));
+}
+
+TEST(ShellNames, RunWhatWaitsForOthersToItsEnd) {
+  kit::Stage stage;
+  engine::SceneObject& host = engine::makeObject("Host");
+  std::string told;
+  struct Steps {
+    static engine::Routine inner(bool fails) {
+      co_yield engine::NextFrame{};
+      if (fails) throw base::BadOperation("no");
+    }
+    static engine::Routine outer(bool fails, std::string& told) {
+      co_yield inner(fails);
+      told += "outer ";
+    }
+  };
+  for (const bool fails : {false, true}) {
+    CoroutineExtension::StartCoroutine(host, Steps::outer(fails, told), [&](bool success, std::exception_ptr error) {
+      told += success ? "done " : base::messageOf(error);
+    });
+    stage.frames(3);
+  }
+  EXPECT_EQ(told, "outer done no");
+  using enum ManifestSufficiency;
+  EXPECT_EQ(Comparer::Max(NewManifestSufficient, NeitherSufficient), NeitherSufficient);
+}
+
+// A tap takes out of a grant what has not arrived yet.
+TEST(ShellNames, GrantWhatIsLeftWhenItsTimeComes) {
+  kit::District city({"H#S"}, [](ContentMaker& content) {
+    for (const char* id : {"Coin", "Cone"}) content.add<ProtoCityItem>(id);
+  });
+  city.Show();
+  Timeline timeline;
+  const int32_t shop = kit::District::at(2, 0);
+  CityEarnings& earnings = city.sim.Earnings;
+  const int32_t coins = city.device.Blob().GetInventoryAmount("Coin");
+  EXPECT_FALSE(GrantPayload::Schedule(timeline, earnings, shop, shop, nullptr, {}, 1));
+  const auto coming = GrantPayload::Schedule(timeline, earnings, shop, shop, nullptr, {{"Coin", 5}, {"Cone", 3}}, 1);
+  ITimelineAction::Insert(timeline, 2, std::make_shared<EmptyAction>());
+  EXPECT_EQ(coming->RobItem("Coin"), 5);
+  EXPECT_EQ(coming->RobItem("Coin"), 0);
+  coming->SilentGrant();
+  timeline.Update(1);
+  coming->TimelineAction();  // nothing is left
+  earnings.CollectAccumulatedGold();
+  EXPECT_EQ(city.device.Blob().GetInventoryAmount("Cone"), 3);
+  EXPECT_EQ(city.device.Blob().GetInventoryAmount("Coin"), coins);
+  EXPECT_NE(timeline.DebugString().find("EmptyAction"), std::string::npos);
+}
+
+TEST(ShellNames, MakeChildrenAndFindTheirPaths) {
+  kit::Stage stage;
+  engine::SceneObject& canvas = GameHelper::AddChild(nullptr);
+  canvas.rename("Canvas");
+  canvas.setLayer(5);
+  engine::SceneObject& popup = GameHelper::AddChild(&canvas);
+  popup.rename("Popup(Clone)");
+  EXPECT_EQ(popup.layer(), 5);
+  EXPECT_EQ(GameHelper::TraceSource(popup.transform()), "/Canvas/Popup(Clone)");
+  EXPECT_EQ(GameHelper::FindObjectByName("Popup"), &popup);
+  EXPECT_EQ(GameHelper::FindObjectByName("Canvas/Popup"), &popup);
+  EXPECT_EQ(GameHelper::FindInChildren(&canvas, "Popup(Clone)"), &popup);
+  EXPECT_TRUE(GameHelper::IsAncestor(canvas.transform(), popup.transform()));
+  popup.transform().setLocalPosition({1, 2, 3});
+  GameHelper::SetParentAndReset(&popup, &canvas);
+  EXPECT_EQ(popup.transform().localPosition(), glm::vec3(0));
+  EXPECT_EQ(GameHelper::T("", "key"), " ");
+  EXPECT_THROW(GameHelper::T2("a", "b", {base::Any(std::string("one"))}), base::BadArgument);
+  EXPECT_FLOAT_EQ(GameHelper::ShiftAudioPitch(9), GameHelper::ShiftAudioPitch(7));
+  EXPECT_EQ(GameHelper::Raise(std::function<int()>(), 4), 4);
+}
+
+}  // namespace
+}  // namespace game
