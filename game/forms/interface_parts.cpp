@@ -98,6 +98,7 @@ void registerInterfaceParts() {
   engine::registerComponent<LabelWithBackground>();
   engine::registerComponent<LocalizedText>();
   engine::registerComponent<DensityViewModel>();
+  engine::registerComponent<EnhancementHudViewModel>();
   engine::registerComponent<TestViewModel>();
   engine::registerComponent<FlyOffText>();
   engine::registerComponent<FlyOffTextLayer>();

@@ -41,6 +41,15 @@ class DensityViewModel final : public ViewModelBase {
   void onStarted() override { Initialize(); }
 };
 
+// A root for whatever the HUD shows of the projects; their cards bring their own.
+class EnhancementHudViewModel final : public ViewModelBase {
+ public:
+  void onStarted() override {
+    Initialize();
+    NotifyAllPropertiesChanged();
+  }
+};
+
 // Something of every kind to bind to.
 class TestViewModel final : public ViewModelBase {
  public:
@@ -104,6 +113,7 @@ struct base::Fields<game::DensityViewModel> {
                                    prop<&T::Level2>("Level2"),
                                    prop<&T::Level3>("Level3")};
 };
+BINDABLE(EnhancementHudViewModel, ViewModelBase);
 BINDABLE(TestViewModel, ViewModelBase, testString, testFloat, getTestString, getTestInt, getTestClicks, getTestFloat,
          getFractionOfMinute, getTestTimer, getTestTimerMod4, getTestTimerMod365, getCountDownTimer, getTestList,
          TestClick);

@@ -3,6 +3,7 @@
 #include "engine/device/facts.h"
 #include "game/data/records/setting.h"
 #include "game/shell/model_root.h"
+#include "sdk/core/device_info.h"
 
 namespace game {
 
@@ -30,6 +31,11 @@ void DeviceFlags::ToggleMidHighDPL(PerformanceSystem& system) {
   useMid = !useMid;
   system.SetDevicePerformanceLevel(useMid ? DevicePerformanceLevel::DPL_Medium : DevicePerformanceLevel::DPL_High);
 }
+
+static std::string known(std::string text) { return text.empty() ? "NA" : text; }
+std::string DeviceNames::GetDeviceModel() { return known(sdk::DeviceInfo::DeviceModel()); }
+std::string DeviceNames::GetClientOS() { return known(sdk::DeviceInfo::OperatingSystem()); }
+std::string DeviceNames::GetGameVersion() { return known(engine::deviceFacts().appVersion); }
 
 const FrameRateCounter* FrameRates::of(const base::OptText& mode) const {
   return mode ? system.FrameCounter(*mode) : system.Current();

@@ -60,11 +60,28 @@ struct DeviceFlags {
   static bool CheckHWShadowAbility();                                       // of the graphics chip
   static int32_t GetCurrentPerfTierIndex(const PerformanceSystem& system);  // -1 without tiers
   static constexpr bool IsUsingRTTCamera = false, WaitingOnResolutionChange = false;
-  static constexpr int64_t LoadedTextureSize = 0;
   static constexpr float GetLoadTime = 0;
   static inline bool DebugOutputMemoryStats = false;
   bool useMid = false;
   void ToggleMidHighDPL(PerformanceSystem& system);
+};
+
+// What was meant for a game with levels to load. Here nothing is loaded by the level, so all of it rests.
+struct LevelAssets {
+  float PlayButtonHitTime = 0;
+  static constexpr const FrameRateSystem* FpsLabel = nullptr;
+  int64_t LoadedTextureSize = 0;
+  void CalculateTextureSizes() { LoadedTextureSize = 0; }
+  void CalculateLoadTimes() {}
+  void PreloadLevelAssets() {}
+  void GetGameModeMemoryBudgets() {}
+};
+
+// On whom the game runs; "NA" where nobody knows.
+struct DeviceNames {
+  static std::string GetDeviceModel();
+  static std::string GetClientOS();
+  static std::string GetGameVersion();
 };
 
 // Rates by the name of the mode; none: of the present one.

@@ -27,6 +27,11 @@ class FrameRateCounter {
   float GetDroppedFramePercentage() const { return frames_ ? share(dropped_) : 0; }
 
   int32_t FrameCount() const { return frames_; }
+  int32_t FrameCountInteractive() const { return interactiveFrames_; }
+  int32_t FrameCountNonInteractive() const { return frames_ - interactiveFrames_; }
+  int32_t GetDroppedFrameCount() const { return dropped_; }
+  float GetCurrentDelta() const { return last_; }  // seconds of the last frame
+  float GetAccumulatedDelta() const { return seconds_; }
   float LowestDeltaTime = std::numeric_limits<float>::max(), HighestDeltaTime = -std::numeric_limits<float>::max();
   int32_t DroppedFrameSetCount = 0;                  // runs of dropped frames
   int32_t HighestConsecutiveDroppedFrameCount = 0;   // after the first of a run
@@ -39,7 +44,7 @@ class FrameRateCounter {
   void judge(float seconds);
   float interval_, threshold_;
   int32_t frames_ = 0, interactiveFrames_ = 0, lastFrames_ = 0, dropped_ = 0, inRow_ = 0;
-  float seconds_ = 0, interactiveSeconds_ = 0, lastSeconds_ = 0;
+  float last_ = 0, seconds_ = 0, interactiveSeconds_ = 0, lastSeconds_ = 0;
   bool droppedLast_ = false;
 };
 

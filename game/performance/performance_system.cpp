@@ -84,6 +84,8 @@ void PerformanceSystem::Initialize() {
   const bool first = !settings_;
   settings_ = std::move(settings);
   if (settings_->enabled) {
+    matched_ = nullptr;  // the table has no say
+    detectedId_ = "NotFound";
     initPerformanceTiers(*settings_);
     wantedDpi_ = dpiFor(MainStateEnum::Game);
     // Only until the first visit begins: that goes on where the last one has ended.

@@ -46,12 +46,13 @@ void PerformanceSystem::report() {
   if (!inLevel() && !mode_.empty())
     tell("fps_" + mode_, std::nullopt, counter->GetFPS(), std::to_string(targetFrameRate_));
   if (!mode_.empty()) reportMode(*counter);
-  if (!inLevel() && mode_.find("vignette") != std::string::npos)
+  if (!inLevel() && mode_.find("vignette") != std::string::npos)  // a story's end stands below its figures, too
     JXCrashReportingManager::LeaveBreadcrumb(" Leaving " + mode_);
   tell("dpl", base::nameOf(CurrentDevicePerfLevel), static_cast<float>(CurrentDevicePerfLevel), mode_);
 }
 
 void PerformanceSystem::reportMode(const FrameRateCounter& counter) const {
+  JXCrashReportingManager::LeaveBreadcrumb(" Leaving " + mode_);
   const char* where = inLevel() ? "in_rack" : "out_rack";
   const base::OptText none = inLevel() ? base::OptText("") : std::nullopt;
   const auto add = [&](const char* what, float value) { tell(what, none, value, where); };
@@ -102,8 +103,7 @@ static std::string textureFormats() {
 void PerformanceSystem::logDevice() const {
   if (!JXDebugLog::GetSplunkQRTSample(db_, "SplunkPerfInfoSampleRate", 0)) return;
   try {
-    JXDebugLog::SplunkLog("DevicePerfInfo.v01", JXDebugLog::ErrorType::GameEngine, JXDebugLog::LogLevel::DEBUG,
-                          deviceFields());
+    JXDebugLog::SplunkLog("DevicePerfInfo.v01", "", "", JXDebugLog::LogLevel::DEBUG, deviceFields());
   } catch (const std::exception& error) {
     JXDebugLog::SplunkLog("LogPerfInfoToSplunkException", error.what(), "", JXDebugLog::LogLevel::DEBUG);
   }

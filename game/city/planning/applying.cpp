@@ -80,10 +80,9 @@ void BuildModeModel::ApplyPlanning(Done callback, const HowToApply& how) {
 }
 
 void BuildModeModel::Merge(std::vector<int32_t> mergeTargets, Done callback) {
-  if (mergeTargets.empty()) return;
+  const TilePtr first = mergeTargets.empty() ? nullptr : board_.Get(mergeTargets.front());
+  if (!first) return callback ? callback() : void();  // whoever waits for it goes on
   board_.Banking.raise();
-  const TilePtr first = board_.Get(mergeTargets.front());
-  if (!first) return;
   const std::string id = first->Id.value_or("");
   const ProtoBuilding* merged = ProtoBuilding::Find(db_, id).GetUpgradeTo(db_);
   if (merged && merged->ConstructionData.Celebrate && !session_.LocalBlob.DiscoveredIds.Contains(merged->id))

@@ -83,6 +83,8 @@ struct base::Fields<game::UIRootViewModel> {
                                    prop<&T::GetHoldAlpha>("GetHoldAlpha"),
                                    prop<&T::GetHoldPosition>("GetHoldPosition"),
                                    prop<&T::GetInspectState>("GetInspectState"),
+                                   prop<&T::GetTaskAssistantHides>("TaskAssistantHides"),
+                                   prop<&T::GetTaskAssistantAlpha>("GetTaskAssistantAlpha"),
                                    field<&T::inspectTargetTop>("inspectTargetTop"),
                                    field<&T::inspectTargetBottom>("inspectTargetBottom"),
                                    field<&T::tiltSlider>("tiltSlider"),
@@ -147,6 +149,9 @@ void UIRootViewModel::onStarted() {
     for (const char* name : {"MeetsPopultationThreshold", "PopulationMilestoneRatio"}) NotifyPropertyChanged(name);
   }));
   following_ += board.CityScore.Changed.on(engine::safely([this] { NotifyPropertyChanged("GetCityScore"); }));
+  following_ += TaskAssistantHides.Changed.on(engine::safely([this] {
+    for (const char* name : {"TaskAssistantHides", "GetTaskAssistantAlpha"}) NotifyPropertyChanged(name);
+  }));
   following_ += root_->InnerToDoList->OnControllerChanged.on(engine::safely([this] {
     updateChecker();
     NotifyPropertyChanged("GetInspectState");

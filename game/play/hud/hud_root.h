@@ -89,7 +89,9 @@ class UIRootViewModel final : public ViewModelBase {
   // ---- the panel below, and who is on the way ----
   void ShowCityPanel();
   void ShowBuildPanel();
-  Observable<int32_t> TaskAssistantHides;  // screens that cover the assistant
+  Observable<int32_t> TaskAssistantHides;  // screens in whose way the quest's card would be
+  int32_t GetTaskAssistantHides() const { return TaskAssistantHides.Value(); }
+  float GetTaskAssistantAlpha() const { return TaskAssistantHides.Value() > 0 ? 0 : 1; }
   void HideTaskAssistant() { TaskAssistantHides.SetValue(TaskAssistantHides.Value() + 1); }
   void ShowTaskAssistant() { TaskAssistantHides.SetValue(TaskAssistantHides.Value() - 1); }
   std::string GetInspectState() const;

@@ -168,6 +168,11 @@ std::string InspectBuildingViewModel::GetCar() const {
   return own.empty() ? kUsualCar : own;
 }
 
+std::string InspectBuildingViewModel::GetCarIcon() const {
+  const auto* car = root_->ProtoDB->GetDataByTypeAndId<ProtoCar>(GetCar());
+  return car && !car->DepartIcon.empty() ? car->DepartIcon : "car";
+}
+
 std::string InspectBuildingViewModel::GetGuest() const { return wordsOf(Data().ZoneType(*root_->ProtoDB)).guest; }
 
 std::string InspectBuildingViewModel::GetLocKey(const std::string& prefix, const std::string& suffix) const {
@@ -207,7 +212,8 @@ const char* wordsFor(InspectRow row) {
 }  // namespace
 
 void InspectRowViewModel::Initialize(ViewModelBase* parent, std::span<const base::Any> models) {
-  ValidateArguments(models, row_, place_);
+  int32_t place = 0;
+  ValidateArguments(models, row_, place);
   ViewModelBase::Initialize(parent, models);
   if (auto* button = object().get<TooltipButton>(); button && of()) {
     const bool spoilt = row_ == InspectRow::MOOD && of()->Root().HappinessSystem->IsBlighted(of()->Tile().index);
@@ -218,6 +224,12 @@ void InspectRowViewModel::Initialize(ViewModelBase* parent, std::span<const base
   }
   if (row_ == InspectRow::GAME) observe("GetValue", ObserveFrequency::Second);
   NotifyAllPropertiesChanged();
+}
+
+// Others may have come before it, or gone.
+bool InspectRowViewModel::IsFirst() const {
+  const std::vector<InspectRow> rows = of() ? of()->GetRows() : std::vector<InspectRow>();
+  return rows.empty() || rows.front() == row_;
 }
 
 std::string InspectRowViewModel::GetIcon() const {
@@ -295,16 +307,19 @@ std::string InspectRowViewModel::GetValue() const {
   return "";
 }
 
+static std::string parksNear(int32_t parks) {
+  return T("Dialogs", "InspectParks",
+           {{"parks", base::Any(TK("Dialogs", "InspectPark_name", parks))}, {"num", base::Any(parks)}});
+}
+
 // Who is near, and how many cars set out because people are happy.
 std::string InspectRowViewModel::mood() const {
   const HappinessSystem& happiness = *of()->Root().HappinessSystem;
   const int32_t tile = of()->Tile().index, parks = happiness.GetHappiness(tile), more = of()->Rates().MoreCars();
-  const std::string cars = more > 0 ? "  <sprite name=\"car\"> +" + number(more) : "";
+  const std::string cars = more > 0 ? "  <sprite name=\"" + of()->GetCarIcon() + "\"> +" + number(more) : "";
   if (happiness.IsBlighted(tile)) return T("Dialogs", "InspectSpoilt") + cars;
   if (parks > 0 && more > 0) return "<sprite name=\"park\"> " + number(parks) + cars;
-  return parks > 0 ? T("Dialogs", "InspectParks",
-                       {{"parks", base::Any(TK("Dialogs", "InspectPark_name", parks))}, {"num", base::Any(parks)}})
-                   : T("Dialogs", "InspectNoPark") + cars;
+  return parks > 0 ? parksNear(parks) : T("Dialogs", "InspectNoPark") + cars;
 }
 
 void InspectRowViewModel::Explain() {
@@ -356,6 +371,8 @@ void InspectRowViewModel::Explain() {
       words.car = of()->GetCar();
       break;
     case InspectRow::MOOD:
+      if (const int32_t parks = of()->Root().HappinessSystem->GetHappiness(of()->Tile().index); parks > 0)
+        words.lines.push_back(parksNear(parks));
       more();
       break;
     default:

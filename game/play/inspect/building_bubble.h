@@ -74,7 +74,8 @@ class InspectBuildingViewModel final : public ViewModelBase {
   const TileData& Data() const;
   const ProtoBuilding& Building() const;
   std::string GetPopulationIcon() const;
-  std::string GetCar() const;    // that it sends out
+  std::string GetCar() const;  // that it sends out
+  std::string GetCarIcon() const;
   std::string GetGuest() const;  // what those are called who come here
   // The words for this kind of building, else for its car, else for all.
   std::string GetLocKey(const std::string& prefix, const std::string& suffix) const;
@@ -100,14 +101,13 @@ class InspectRowViewModel final : public ViewModelBase {
   bool HasModel() const { return !GetModel().empty(); }
   std::string GetLocKey() const;
   std::string GetValue() const;
-  bool IsFirst() const { return place_ == 1; }
+  bool IsFirst() const;
   void Explain();  // in the tooltip that is shown
 
  private:
   const InspectBuildingViewModel* of() const { return dynamic_cast<const InspectBuildingViewModel*>(Parent()); }
   std::string mood() const;
   InspectRow row_ = InspectRow::PEOPLE;
-  int32_t place_ = 1;
   base::Subscription tapped_;
 };
 

@@ -78,7 +78,7 @@ void BuildingInspectController::Open() {
   engine::SceneObject& place = engine::makeObject("Inspected", &root_.ShownBoard->root);
   place.transform().setPosition(anchor);
   place_ = engine::Ref<engine::SceneObject>(place);
-  GuitarPick& bubble = GuitarPick::Spawn("InspectGuitarPickBuilding");
+  GuitarPick& bubble = GuitarPick::Spawn(locked_ ? "InspectForSubdivision" : "InspectGuitarPickBuilding");
   bubble.Owner = bubble.Follow = place_;
   bubble.SetLayer(*this);
   if (auto* shown = bubble.object().below<InspectBuildingViewModel>(engine::Search::All)) shown->Show(root_, tile_);

@@ -42,6 +42,7 @@ class BuildingCollectViewModel final : public ViewModelBase {
 
   void Show(const BoardWallet::Rewards& rewards);
   void Collect(const std::function<bool(const std::string& item)>& isFirst);  // and it is gone
+  static bool AnyShowsFind();  // something that the player has never seen fades over a roof
 
   std::vector<std::string> GetItems() const;          // coins first
   int32_t AmountOf(std::string_view currency) const;  // some coins have a name of their own
@@ -54,6 +55,7 @@ class BuildingCollectViewModel final : public ViewModelBase {
   static engine::Routine outro(engine::Ref<BuildingCollectViewModel> self, Icons icons, std::vector<bool> first);
   void modified();
   const BoardWallet::Rewards* rewards_ = nullptr;
+  bool showsFind_ = false;
   base::Subscription following_;
 };
 

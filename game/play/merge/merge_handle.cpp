@@ -97,6 +97,8 @@ void MergeHandleViewModel::begin(std::optional<glm::vec2> place) {
         held_->Refresh();
         refresh();
       }));
+  // A twin under it may be finished meanwhile, or gone.
+  following_ += root_->GameboardModel->TilesChanged.on([this] { cityChanged_ = true; });
   following_ += root_->GameboardInputSystem->OnClick.on(engine::safely([this](TileCoordinates tile) { tapped(tile); }));
   following_ += isResting.Changed.on(engine::safely([] {
     if (QuestHints* hints = QuestHints::Instance()) hints->SetHints();
@@ -221,7 +223,6 @@ void MergeHandleViewModel::OnDragStopped(engine::PointerEvent&) {
   if (!dragging_) return;
   dragging_ = false;
   root_->GameboardCameraSystem->EndDrag();
-  if (held_ && !merging_ && !ended_) held_->Refresh(), refresh();  // a twin under it may have been finished meanwhile
   settled_ = false;
   const auto touches = engine::input().touches();
   const bool takenAway = std::ranges::any_of(
@@ -259,6 +260,7 @@ void MergeHandleViewModel::tapped(TileCoordinates tile) {
 
 void MergeHandleViewModel::onUpdate() {
   if (merging_ || ended_ || !held_) return;
+  if (std::exchange(cityChanged_, false)) held_->Refresh(), refresh();  // once, however many tiles
   const auto seconds = static_cast<float>(engine::frameTime().delta);
   const glm::vec2 before = place_, snapped = middleAt(*held_, held_->Target());
   const BuildModeModel::SnapRules& rules = root_->BuildModeModel->DragSnappingRules();

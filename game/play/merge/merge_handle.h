@@ -94,6 +94,7 @@ class MergeHandleViewModel final : public ViewModelBase,
   float height_ = 0;
   glm::vec2 lean_{0};
   bool dragging_ = false, dragged_ = false, settled_ = false, merging_ = false, ended_ = false, faded_ = false;
+  bool cityChanged_ = false;
   std::optional<TileCoordinates> refusedAt_;  // and why was said there
 };
 

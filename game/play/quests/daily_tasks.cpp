@@ -107,7 +107,7 @@ void DailyTaskCellViewModel::Collect() {
 
 void DailyTaskCellViewModel::Go() {
   const ProtoDailyTaskGoal* goal = TaskText::Goal(task_.get());
-  if (dialog_ && goal) dialog_->GoTo(*goal);
+  if (dialog_ && goal && !dialog_->GoTo(*goal)) OpenRewardTooltip();  // then it is at least explained
 }
 
 void DailyTaskCellViewModel::OpenRewardTooltip() {

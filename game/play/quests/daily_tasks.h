@@ -101,7 +101,7 @@ class DynamicQuestDialogViewModel final : public ScreenModel {
   void ShowTaskTooltip(DailyTaskCellViewModel& row);
   void HideToolTip();
   void TooltipConfirm();
-  void GoTo(const ProtoDailyTaskGoal& goal);
+  bool GoTo(const ProtoDailyTaskGoal& goal);  // false: there is nowhere to go yet, and the list stays
 
   void OnClose() { Close(); }
   void Begin();
@@ -121,7 +121,7 @@ class DynamicQuestDialogViewModel final : public ScreenModel {
   void commitTask(int32_t index);
   void collectCrate();
   void showTooltip(bool on);
-  void goToProject();
+  bool goToProject();
   engine::Routine countdown();
 
   DailyTaskState dailyState_ = DailyTaskState::NORMAL;

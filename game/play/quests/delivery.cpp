@@ -87,7 +87,9 @@ void DynamicQuestDialogViewModel::OnGoToTeamPlay() {
 }
 
 void DynamicQuestDialogViewModel::OnComplete() {
-  if (state_ != State::READY || root().GameboardModel->visiting()) return;
+  if (state_ != State::READY) return;
+  if (const auto screen = std::dynamic_pointer_cast<DialogController>(Controller.lock())) screen->Uncover();
+  if (root().GameboardModel->visiting()) return;
   root().GameboardModel->Banking.raise();
   const auto paused = std::make_shared<base::Hold>(root().GameboardModel->PauseGoldAccumulation());
   CommitDetached(root().TransactionProcessor,

@@ -4,6 +4,7 @@
 
 #include "base/data/hold.h"
 #include "engine/scene/assets.h"
+#include "engine/scene/frame_time.h"
 #include "engine/scene/world.h"
 #include "game/city/agents/city_sim.h"
 #include "game/city/city_systems.h"
@@ -20,6 +21,7 @@
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/hud/hud_root.h"
 #include "game/play/hud/hud_tween.h"
+#include "game/play/markers/collect_bubble.h"
 #include "game/play/quests/advisor.h"
 #include "game/play/quests/quest_hints.h"
 #include "game/play/quests/quest_story.h"
@@ -452,13 +454,22 @@ class Announcer final : public engine::Component {
       const std::string id = change.SingleItem.value_or("");
       if (!known_.insert(id).second) return;
       const auto* item = session->ProtoDB->template GetDataByTypeAndId<ProtoCityItem>(id);
-      if (item && item->Celebrate) ShowAnnouncement(Type::EPDiscovered, id);
+      if (item && item->Celebrate) start(announceFind(id));
       if (session->ProtoDB->template GetDataByTypeAndId<ProtoCritter>(id))
         ShowAnnouncement(Type::CritterDiscovered, id);
     });
   }
 
  private:
+  // Its icon fades over the roof first; a screen that hides it doesn't hold up the news.
+  static engine::Routine announceFind(std::string id) {
+    constexpr double kPatience = 2;
+    const double latest = engine::frameTime().now + kPatience;
+    const engine::Wait faded(
+        [latest] { return !BuildingCollectViewModel::AnyShowsFind() || engine::frameTime().now > latest; });
+    co_yield faded;
+    ShowAnnouncement(Type::EPDiscovered, std::move(id));
+  }
   std::set<std::string> known_;  // a save that comes from the server tells of everything anew
 };
 

@@ -1,5 +1,7 @@
 #include "game/play/quests/quest_steps.h"
 
+#include <algorithm>
+
 #include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
 #include "game/city/agents/city_sim.h"
@@ -316,6 +318,12 @@ QuestPause PlayStep(ProtoQuestSequenceType type, const QuestMoment& moment) {
   if (static_cast<size_t>(type) >= std::size(kSteps)) return {};  // of a newer game
   const auto& step = kSteps[static_cast<size_t>(type)];
   return moment.intro ? step.intro(moment) : step.outro(moment);
+}
+
+bool IsGate(Step type) {
+  constexpr Step kGates[] = {Step::BLOCK_YELLOW_EP, Step::ALLOW_YELLOW_EP, Step::BLOCK_STORAGE,
+                             Step::ALLOW_STORAGE,   Step::BLOCK_HINTS,     Step::ALLOW_HINTS};
+  return std::ranges::find(kGates, type) != std::end(kGates);
 }
 
 void LookAtPlace(const ModelRoot& root, const std::string& place) {

@@ -28,6 +28,7 @@ struct QuestPause {
 };
 
 QuestPause PlayStep(ProtoQuestSequenceType type, const QuestMoment& moment);
+bool IsGate(ProtoQuestSequenceType type);                           // shuts or opens what stays so over several quests
 void LookAtPlace(const ModelRoot& root, const std::string& place);  // a named one; without it the eye only lets go
 
 }  // namespace game

@@ -138,7 +138,24 @@ void QuestStory::Begin() {
     for (const auto& act : std::exchange(onceTold_, {})) act();
   }));
   root_.GameboardCameraSystem->HeldByTutorial = [] { return Instance() && Instance()->HoldsCamera(); };
+  restoreGates();
   startIntro();  // of the quest that the player has come to
+}
+
+// What earlier quests keep shut stays shut after a new start, until a later one opens it.
+void QuestStory::restoreGates() {
+  const auto quests = root_.ProtoDB->GetDataByType<ProtoQuest>();
+  const ProtoQuest* current = Current();
+  const auto first = std::ranges::find_if(quests, &ProtoQuest::first);
+  const ProtoQuest* quest = first == quests.end() ? nullptr : &*first;
+  for (size_t told = 0; quest && quest != current && told < quests.size(); ++told) {
+    for (const bool intro : {true, false}) {
+      for (const ProtoQuestSequence& step : intro ? quest->Intro : quest->Outro) {
+        if (IsGate(step.type)) tryStep(step, {*this, root_, *quest, step.param, intro});
+      }
+    }
+    quest = quests.find(quest->nextQuestId);
+  }
 }
 
 const ProtoQuest* QuestStory::Current() const {

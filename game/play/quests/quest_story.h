@@ -46,6 +46,7 @@ class QuestStory {
 
  private:
   void goalReached(const ProtoQuest& quest);
+  void restoreGates();
   void startIntro();
   engine::Routine waitIntro();
   engine::Routine intro();

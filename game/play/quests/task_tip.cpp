@@ -74,9 +74,14 @@ bool DynamicQuestDialogViewModel::CanShowTooltipCTA() const {
   return goal && (!isAny(goal->goalType, kAtBuilding) || placeOf(*goal));
 }
 
+// What comes by itself, wherever the player is, needs no way.
+static constexpr std::initializer_list<Goal> kAnywhere = {Goal::COLLECT_FROM_BALLOONS, Goal::COLLECT_CRITTERS,
+                                                          Goal::EMIT_POPULATION};
+
 void DynamicQuestDialogViewModel::TooltipConfirm() {
   const ProtoDailyTaskGoal* goal = row_ ? TaskText::Goal(row_->Task().get()) : nullptr;
-  goal ? GoTo(*goal) : HideToolTip();
+  if (!goal || isAny(goal->goalType, kAnywhere)) return HideToolTip();
+  GoTo(*goal);
 }
 
 // The eye goes along with a car that rings, until the player touches something.
@@ -92,8 +97,10 @@ static void followRingingCar() {
   }
 }
 
-void DynamicQuestDialogViewModel::GoTo(const ProtoDailyTaskGoal& goal) {
+bool DynamicQuestDialogViewModel::GoTo(const ProtoDailyTaskGoal& goal) {
   if (goal.goalType == Goal::FUND_PROJECT) return goToProject();
+  const auto tile = placeOf(goal);
+  if (!tile && isAny(goal.goalType, {Goal::PAINT, Goal::UPGRADE_BUILDING, Goal::PLAY_MINIGAME})) return false;
   Close();
   UIRootViewModel* hud = UIRootViewModel::Instance();
   switch (goal.goalType) {
@@ -114,23 +121,23 @@ void DynamicQuestDialogViewModel::GoTo(const ProtoDailyTaskGoal& goal) {
       break;
     case Goal::PAINT:
     case Goal::UPGRADE_BUILDING:
-      if (const auto tile = placeOf(goal)) root().GameboardInputSystem->Inspect(*tile);
+      root().GameboardInputSystem->Inspect(*tile);
       break;
-    case Goal::PLAY_MINIGAME:
-      if (const auto tile = placeOf(goal)) {
-        const TilePtr stadium = root().GameboardModel->Get(*tile);
-        const Footprint ground(ProtoBuilding::Find(*root().ProtoDB, stadium->Id.value_or("")), stadium->Rotation);
-        const glm::vec2 middle = glm::vec2(tile->x, tile->y) + glm::vec2(ground.centreX(), ground.centreZ());
-        root().GameboardCameraSystem->LookAtMe(middle, 0.5f);
-      }
+    case Goal::PLAY_MINIGAME: {
+      const TilePtr stadium = root().GameboardModel->Get(*tile);
+      const Footprint ground(ProtoBuilding::Find(*root().ProtoDB, stadium->Id.value_or("")), stadium->Rotation);
+      const glm::vec2 middle = glm::vec2(tile->x, tile->y) + glm::vec2(ground.centreX(), ground.centreZ());
+      root().GameboardCameraSystem->LookAtMe(middle, 0.5f);
       break;
-    default:  // they come by themselves, and are to be seen over the city
+    }
+    default:  // they are to be seen over the city
       break;
   }
+  return true;
 }
 
 // The one that can be had now, or else the one that is nearest.
-void DynamicQuestDialogViewModel::goToProject() {
+bool DynamicQuestDialogViewModel::goToProject() {
   const ProtoProjectSchedule* best = nullptr;
   float most = -1;
   for (const ProtoProjectSchedule& one : root().ProtoDB->GetDataByType<ProtoProjectSchedule>()) {
@@ -142,9 +149,10 @@ void DynamicQuestDialogViewModel::goToProject() {
     if (ready || share > most) best = &one, most = share;
     if (ready || most >= 1) break;
   }
-  if (!best) return;
+  if (!best) return false;
   Close();
   ShowProjectBooks(best);
+  return true;
 }
 
 }  // namespace game

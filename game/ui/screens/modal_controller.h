@@ -46,6 +46,7 @@ class DialogController : public ModalController {
  public:
   using ModalController::ModalController;
   void Exit() override;
+  void Uncover() { behind_.release(); }  // what flies to the counters now is to be seen
 
  protected:
   engine::SceneObject* Root() const override;

@@ -68,6 +68,10 @@ TEST(InterfaceForms, ShowLightsValuesAndWords) {
   test.TestClick();
   EXPECT_TRUE(told == 1 && test.getTestClicks() == 1);
 
+  const auto& projects = engine::makeObject("Projects").add<EnhancementHudViewModel>();
+  stage.frame();
+  EXPECT_TRUE(projects.IsInitialized());
+
   auto& layer = engine::makeObject("Layer").add<FlyOffTextLayer>();
   engine::SceneObject& original = engine::makeObject("Words");
   original.add<FlyOffText>();

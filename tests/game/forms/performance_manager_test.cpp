@@ -4,6 +4,7 @@
 
 #include <cmath>
 
+#include "engine/device/facts.h"
 #include "engine/scene/component_type.h"
 #include "engine/scene/world.h"
 #include "game/data/definitions/proto_database.h"
@@ -50,6 +51,11 @@ TEST(PerformanceForms, ScenesFindTheSystemAndParkTheirThings) {
   flags.ToggleMidHighDPL(system);
   EXPECT_EQ(system.CurrentDevicePerfLevel, DevicePerformanceLevel::DPL_Medium);
   EXPECT_EQ(flags.GetCurrentPerfTierIndex(system), -1);
+
+  const std::string version = std::exchange(engine::deviceFacts().appVersion, "");
+  EXPECT_EQ(forms::DeviceNames::GetGameVersion(), "NA");
+  engine::deviceFacts().appVersion = version;
+  EXPECT_EQ(forms::DeviceNames::GetGameVersion(), version);
 }
 
 TEST(PerformanceForms, RatesAreAskedByTheNamesOfTheModes) {

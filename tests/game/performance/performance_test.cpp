@@ -12,6 +12,7 @@
 #include "engine/scene/world.h"
 #include "game/data/records/setting.h"
 #include "game/performance/controllers.h"
+#include "game/shell/crash_reporting.h"
 #include "game/shell/model_root.h"
 #include "game/shell/statistics.h"
 #include "game/ui/screens/to_do_list.h"
@@ -126,6 +127,15 @@ TEST_F(Performance, WhatThePlayerDoesIsMeasuredByItselfAndTold) {
     void Enter() override {}
     const std::string name;
   };
+  struct Left final : CrashReporter {
+    void Notify(const CrashReport&, const Trail&) override {}
+    void Follow(const Trail& trail) override {
+      if (!trail.Breadcrumbs.empty()) last = trail.Breadcrumbs.back();
+    }
+    std::string last;
+  };
+  const auto trail = std::make_shared<Left>();
+  const base::Hold reported = JXCrashReportingManager::InitCrashReporter(trail);
   PerformanceSystem& phone = start();
   BackButtonStack back;
   ToDoList screens(engine::makeObject("host"), back);
@@ -155,6 +165,7 @@ TEST_F(Performance, WhatThePlayerDoesIsMeasuredByItselfAndTold) {
                                             "fps_minigame 40 60", "fps_play_panel 50 60", "fps_projects 40 60",
                                             "fps_play_panel 47 60"}))
       << "settings are no occupation";
+  EXPECT_EQ(trail->last, " Leaving play_panel");
 }
 
 TEST_F(Performance, PiecesOfTemplatesComeAndGoWithTheDevice) {
@@ -258,6 +269,10 @@ TEST_F(Performance, WithoutTiersTheTableDecides) {
   EXPECT_EQ(phone.DetectedDeviceID(), "unk");
   EXPECT_EQ(phone.GetDefaultDpl(), DevicePerformanceLevel::DPL_Low);
   EXPECT_EQ(engine::frameTime().targetRate, 25);
+
+  set("performance_tiers_enabled", "true");
+  db.Changed.raise();
+  EXPECT_EQ(phone.DetectedDeviceID(), "NotFound") << "rules judge by themselves";
 }
 
 TEST_F(Performance, ARunOfLateFramesCountsOnce) {
@@ -265,8 +280,10 @@ TEST_F(Performance, ARunOfLateFramesCountsOnce) {
   std::optional<float> rate;
   for (int i = 0; i < 301 && !rate; ++i) rate = counter.Update(1.0f / 60, false);
   EXPECT_NEAR(rate.value_or(0), 60, 0.1f);
-  for (int i = 0; i < 5; ++i) counter.Update(i < 3 ? 0.03f : 0.02f, false);
+  for (int i = 0; i < 5; ++i) counter.Update(i < 3 ? 0.03f : 0.02f, i > 3);
   EXPECT_EQ(counter.DroppedFrameSetCount, 1);
+  EXPECT_EQ(counter.GetDroppedFrameCount(), 3);
+  EXPECT_EQ(counter.FrameCountInteractive(), 1);
   EXPECT_EQ(counter.HighestConsecutiveDroppedFrameCount, 2);
 }
 

@@ -113,6 +113,24 @@ TEST_F(QuestSteps, ChangeWhatTheySayAndOnlyWhereTheyCount) {
   }
 }
 
+TEST_F(QuestSteps, WhatOneQuestShutsStaysShutAfterARestart) {
+  save.Storage.Set("BuildingPark_0", 1);
+  const struct {
+    const char* done;
+    bool suns, storage;
+  } rows[] = {
+      {"Quest001", false, true}, {"Quest005", false, false}, {"Quest006", true, true}, {"Quest060", true, true}};
+  for (const auto& row : rows) {
+    SCOPED_TRACE(row.done);
+    save.CompletedQuest.SetValue(row.done);
+    LootTables::Withheld.clear();  // as a new game finds it
+    UIRootViewModel::Instance()->SetBlockStorage(false);
+    story.Begin();
+    EXPECT_EQ(LootTables::Withheld.empty(), row.suns);
+    EXPECT_EQ(hud.HasStorageBuilding(), row.storage);
+  }
+}
+
 // Nobody waits for ever: whoever has reached the goal already is let go.
 TEST_F(QuestSteps, WaitForThePlayer) {
   BuildModeModel& plan = *city.root->BuildModeModel;

@@ -10,6 +10,7 @@
 #include "game/input/input_system.h"
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/hud/hud_panels.h"
+#include "game/play/hud/hud_root.h"
 #include "game/play/hud/hud_tween.h"
 #include "game/play/inspect/show.h"
 #include "game/play/merge/show.h"
@@ -293,6 +294,14 @@ TEST_F(Quests, ScreensPushTheCardAsideAndBringItBack) {
   city.stage.frames(60);
   EXPECT_EQ(card.GetRootPosition().x, x);
   EXPECT_EQ(card.GetState(), State::OPEN);
+
+  UIRootViewModel& hud = *UIRootViewModel::Instance();
+  const auto& seen = *city.find("HUD/Safe/QuestCard")->get<engine::OpacityGroup>();
+  for (const float alpha : {0, 0, 1}) {  // two screens cover it, and both have to go
+    alpha == 0 ? hud.HideTaskAssistant() : (hud.ShowTaskAssistant(), hud.ShowTaskAssistant());
+    city.stage.frames(20);
+    EXPECT_EQ(seen.alpha, alpha);
+  }
 }
 
 TEST_F(Quests, AGreatMomentRightAfterAnAdvisorHasTheScreenToItself) {
@@ -481,6 +490,19 @@ TEST_F(Quests, ATaskLeadsToWhereItCanBeDone) {
     ToDoList::Instance().Controller()->OnBackButton();
     ASSERT_TRUE(until([&] { return top().empty(); }));
   }
+  auto& wanted = const_cast<ProtoDailyTaskGoal*>(db.GetDataByTypeAndId<ProtoDailyTaskGoal>("task_paint"))->building;
+  wanted = "BuildingStadiumSoccer";
+  save.DailyTasks[0]->GoalId = "task_paint";
+  ShowDailyTasks();
+  ASSERT_TRUE(until([&] { return top() == "DynamicQuestDialog"; }));
+  city.stage.frames(5);
+  auto& dialog = *city.find("Dialogs")->below<DynamicQuestDialogViewModel>();
+  dialog.object().below<DailyTaskCellViewModel>()->Go();
+  city.stage.frames(60);
+  EXPECT_EQ(top(), "DynamicQuestDialog") << "there is no such house";
+  EXPECT_TRUE(dialog.ShouldShowTooltip());
+  EXPECT_FALSE(dialog.CanShowTooltipCTA());
+  wanted.clear();
 }
 
 // Whoever comes back a day later to fetch what he has earned must not find it gone.
@@ -538,6 +560,8 @@ TEST_F(Quests, ADeliveryIsGatheredBroughtAndThankedFor) {
   EXPECT_TRUE(until([&] { return gauges[0]->GetCurrentProgress() == 2; })) << "it fills up";
   dialog.OnComplete();
   EXPECT_TRUE(until([&] { return dialog.GetState() == DynamicQuestDialogViewModel::State::COLLECTING; }));
+  EXPECT_TRUE(until([&] { return DialogScrimSystem::Instance().ScrimRatio.Value() == 0; }));
+  EXPECT_EQ(top(), "DynamicQuestDialog") << "the thanks fly through the light";
   EXPECT_TRUE(until([&] { return top().empty(); })) << "it closes once the thanks have landed";
   EXPECT_FALSE(save.DynamicQuestId.Value());
 }
