@@ -17,6 +17,19 @@ using IAbexService = AbexServiceBase;
 using AbexPackageBase = ServicePackageBase<AbexServiceBase>;
 using IAbexPackage = AbexPackageBase;
 using AbexAssignmentResult = AbexServiceBase::Assigned;
+// ---- what is told: one record for all that carry the same ----
+using CountEventArgs = analytics::Counted;
+using GameActionEventArgs = analytics::Counted;
+using SuccessfulPurchaseEventArgs = analytics::SuccessfulPurchase;
+using GameEconomyActionEventArgs = analytics::EconomyAction;
+using LocalNotificationScheduledEventArgs = analytics::LocalNotification;
+using LocalNotificationCanceledEventArgs = analytics::LocalNotification;
+using LocalNotificationClickedEventArgs = analytics::LocalNotification;
+using RecordedEventArgs = analytics::RecordedEvent;
+using DiscardedRecordedEventArgs = analytics::RecordedEvent;
+using CodeFlowEventArgs = analytics::CodeFlow;
+using MissingCodeFlowEventArgs = analytics::CodeFlow;
+
 struct TrackSoxServiceBase {  // for whoever tells figures of money to the books; nobody does
   virtual ~TrackSoxServiceBase() = default;
 };

@@ -17,6 +17,11 @@ std::string PurchaseRequestInfo::ToString() const {
          ", PurchasableItem: " + (PurchasableItem ? PurchasableItem->ProductId : "");
 }
 
+WebConfigResult WebConfigResult::FromDictionary(const Value& map) {
+  const std::string key = Util::GetString(map["stripe"], "pub_key");
+  return {key.empty() ? std::nullopt : base::OptText(key)};
+}
+
 // ---- products ----
 
 Value StoreProduct::ToDictionary(const StoreProductKeySchema& keys) const {

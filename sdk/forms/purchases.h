@@ -22,7 +22,6 @@ using IOServiceBase = payments::TextStorage;
 using FileIOService = payments::FileStorage;
 using PreferencesIOService = payments::PreferencesStorage;
 using StoreCommon = payments::NativeStore;
-using PurchaseGoogleCallbackResponse = payments::GooglePlayAnswer;
 using AmazonStoreProduct = payments::StoreProduct;
 using SimulatorPurchaseStatus = payments::SimulatorPurchaseConfig::Outcome;
 using FetchCatalogProductsResult = payments::CatalogResult;
@@ -38,6 +37,9 @@ using PurchaseCompleteEventArgs = payments::PurchaseEventArgs;
 using PurchaseFailedEventArgs = payments::PurchaseEventArgs;
 using PurchaseCanceledEventArgs = payments::PurchaseEventArgs;
 using PurchasePendingApprovalEventArgs = payments::PurchaseEventArgs;
+struct CatalogEventArgs {
+  payments::Items OldPurchasableItems, NewPurchasableItems;
+};
 
 class SimulatorStoreControllerDefault final : public payments::ISimulatorStoreController {
  public:
@@ -45,6 +47,31 @@ class SimulatorStoreControllerDefault final : public payments::ISimulatorStoreCo
                                                      const payments::AdditionalPurchaseParams&) override {
     return base::finished(payments::SimulatorPurchaseConfig());
   }
+};
+
+// Google's answer to a purchase, and the numbers in it.
+struct PurchaseGoogleCallbackResponse : payments::GooglePlayAnswer {
+  static constexpr int32_t ResultOk = -1, ResultCancelled = 0;
+  static constexpr int32_t BillingResponseResultFeatureNotSupported = -2, BillingResponseResultUnknown = -1,
+                           BillingResponseResultOk = 0, BillingResponseResultUserCanceled = 1,
+                           BillingResponseResultServiceUnavailable = 2, BillingResponseResultBillingUnavailable = 3,
+                           BillingResponseResultItemUnavailable = 4, BillingResponseResultDeveloperError = 5,
+                           BillingResponseResultError = 6, BillingResponseResultItemAlreadyOwned = 7,
+                           BillingResponseResultItemNotOwned = 8;
+  using payments::GooglePlayAnswer::GooglePlayAnswer;
+  static PurchaseGoogleCallbackResponse Parse(const std::string& response) {
+    return PurchaseGoogleCallbackResponse(payments::parsed(response));
+  }
+  bool IsPurchaseSuccess() const { return kind() == Kind::Success; }
+  bool IsPurchaseCancelled() const { return kind() == Kind::Cancelled; }
+  bool IsPurchaseAlreadyOwned() const { return kind() == Kind::AlreadyOwned; }
+  bool IsPurchaseFailed() const { return kind() == Kind::Failed; }
+};
+
+// The key of a shop in a browser, as the service tells it.
+struct WebConfigResult {
+  base::OptText PublishableKey;
+  static WebConfigResult FromDictionary(const base::Value& map);
 };
 
 // What a shop attached to its wish.

@@ -8,6 +8,10 @@
 namespace sdk::forms {
 
 // ---- one class today ----
+using TrackServiceBase = track::Tracker;
+using TrackHooks = track::Hooks;
+using TrackHeartbeat = track::Heartbeat;
+using AnalyticsFlowResponse = track::AnalyticsFlow;
 using TrackAppLoadIdProviderBase = track::AppLoadIds;
 using TrackHooksBase = track::Hooks;
 using TrackHeartbeatBase = track::Heartbeat;

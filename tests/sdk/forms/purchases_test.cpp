@@ -16,7 +16,8 @@ TEST(OlderPurchases, ShowWhatAShopMayTellItsPlayers) {
       Factory::CreatePassthroughData(request));
   EXPECT_EQ(sold.PurchaseToken + sold.TransactionId() + sold.ReceiptData(), "tokentr");
   EXPECT_EQ(sold.RequestId(), request.RequestId);
-  sold.Metadata().asMap().set("from", "elsewhere");
+  base::Value copy = sold.Metadata();
+  copy.asMap().set("from", "elsewhere");
   EXPECT_EQ(sold.Metadata()["from"].asText(), "shop") << "it is a copy";
   EXPECT_EQ(sold.SanitizedProductId(), "gems.example.com");
 
@@ -27,6 +28,18 @@ TEST(OlderPurchases, ShowWhatAShopMayTellItsPlayers) {
     const Transaction failed(Factory::CreateFailed("p", error, "why"));
     EXPECT_EQ(failed.Error(), shown);
     EXPECT_EQ(failed.ErrorMessage(), "why");
+  }
+}
+
+TEST(OlderPurchases, ReadWhatTheirServicesAnswer) {
+  using Answer = PurchaseGoogleCallbackResponse;
+  EXPECT_TRUE(Answer::Parse(R"({"RESULT_CODE":0,"RESPONSE_CODE":1})").IsPurchaseCancelled());
+  EXPECT_TRUE(Answer::Parse(R"({"RESULT_CODE":0,"RESPONSE_CODE":7})").IsPurchaseAlreadyOwned());
+  EXPECT_TRUE(Answer::Parse("damaged").IsPurchaseFailed());
+  const std::pair<const char*, base::OptText> configurations[] = {{"key", "key"}, {"", std::nullopt}};
+  for (const auto& [key, read] : configurations) {
+    const auto map = base::Value::map({{"stripe", base::Value::map({{"pub_key", key}})}});
+    EXPECT_EQ(WebConfigResult::FromDictionary(map).PublishableKey, read);
   }
 }
 
