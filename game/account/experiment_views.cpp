@@ -12,7 +12,7 @@ void ExperimentViews::Tell(const base::Value& variants) {
     if (std::string name{std::string_view(experiment)}; told_.insert(name).second) seen.push_back(std::move(name));
   }
   if (seen.empty()) return;
-  sdk_.WhenReady([this, life = life_.ref(), seen](const sdk::ServiceSession&) {
+  sdk_.WhenAgreed([this, life = life_.ref(), seen](const sdk::ServiceSession&) {
     if (life && sdk_.Abex()) sdk::LogExceptions(tell(sdk_.Abex()->Service(), seen));
   });
 }
@@ -28,7 +28,7 @@ base::Task<> ExperimentViews::tell(std::shared_ptr<sdk::AbexServiceBase> service
     if (assignment.IsSuccessful() && assignment.SuccessValue().Payload)
       events.push_back({experiment, sdk::AbexEventType::View, *assignment.SuccessValue().Payload});
   }
-  if (events.empty()) co_return;
+  if (events.empty() || !sdk_.HasAgreedToTracking()) co_return;
   const auto telling = service->LogEvents(std::move(events));
   co_await base::within(life_, telling);
 }

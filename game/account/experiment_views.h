@@ -1,5 +1,5 @@
-// Tells the experiment service which of its variants this player really sees, each once in a run. Only programs that
-// have switched the service on do so.
+// Tells the experiment service which of its variants this player really sees, each once in a run, and after he has
+// agreed to being tracked. Only programs that have switched the service on do so.
 #pragma once
 
 #include <set>

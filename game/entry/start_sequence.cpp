@@ -21,6 +21,7 @@
 #include "game/view/camera/gameboard_camera_system.h"
 #include "sdk/bootstrap/sdk.h"
 #include "sdk/services/analytics/service.h"
+#include "sdk/services/track/areas.h"
 #include "sdk/tasks/task.h"
 
 namespace game {
@@ -228,6 +229,7 @@ void GameComponent::finish() {
   DLCStartupComplete.SetValue(true);
   followContent();
   if (const auto& analytics = packages_->Sdk().Analytics()) analytics->OnStartInteractive();
+  if (const auto& areas = packages_->Sdk().TrackAreas()) areas->OnStartInteractive();
   LoadReport.LogReport();
 }
 

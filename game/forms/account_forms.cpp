@@ -6,6 +6,8 @@
 #include "game/shell/player_prefs.h"
 #include "game/social/network/social_manager.h"
 #include "game/social/support.h"
+#include "sdk/bootstrap/sdk.h"
+#include "sdk/core/json.h"
 #include "sdk/tasks/task.h"
 
 namespace game::forms {
@@ -40,16 +42,46 @@ void QorvaneLocalNotifications::DonotDisturb(const std::string&, const std::stri
   Log::Trace(" Notif : _DonotDisturb not available for Android");
 }
 
+// The game's own counters, told elsewhere for a moment.
+template <class F>
+static void tellTo(const QTrackUtil::Service& service, F tell) {
+  if (!service) return;
+  const auto own = CurrentTracker();
+  const base::Hold back([&] { SetCurrentTracker(own); });
+  SetCurrentTracker(service);
+  tell();
+}
+void QTrackUtil::WriteTrackCount(const Service& service, const CountStat& stat) {
+  tellTo(service, [&] { game::TrackCount(stat); });
+}
+void QTrackUtil::TrackMessage(const Service& service, const MessageStat& stat) {
+  tellTo(service, [&] { game::TrackMessage(stat); });
+}
+
 static base::Task<> registerAndTell(QorvaneKilnCallbacks::Callback callback, bool isKindle) {
-  if (!PushMessages::Current()) co_return;
+  const ModelRoot* root = ModelRoot::Current();
+  if (!PushMessages::Current() || !root || !root->ClientPackages->Sdk().Messaging()) co_return;
   const auto registering = PushMessages::Current()->RegisterDevice(isKindle);
-  const bool good = co_await registering;
+  const sdk::Result<> registered = co_await registering;
+  const bool good = registered.IsSuccessful();
   if (!callback) co_return;
   good ? callback(base::Value::map({{"result", "success"}}), std::nullopt)
-       : callback({}, "This phone takes no messages, or the services do not know it.");
+       : callback({}, registered.ErrorInfo()->Message);
 }
 void QorvanePushNotification::RegisterForRemoteNotifications(QorvaneKilnCallbacks::Callback callback, bool isKindle) {
   sdk::LogExceptions(registerAndTell(std::move(callback), isKindle));
+}
+
+base::Value QorvanePushNotification::GetLaunchReason() {
+  const base::OptText payload = PushMessages::LaunchPayload();
+  if (!payload) return base::Value::map();
+  base::Value read;
+  try {
+    read = sdk::Json::Deserialize(*payload);
+  } catch (const base::Error&) {
+    // It was none of our messages.
+  }
+  return base::Value::map({{"Remote", read.isMap() ? read : base::Value()}});
 }
 
 }  // namespace game::forms

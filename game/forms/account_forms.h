@@ -1,9 +1,13 @@
 // Accounts, consent, help and messages of the phone by the names of the first versions.
 #pragma once
 
+#include "game/shell/statistics.h"
+#include "game/social/accounts/show.h"
 #include "game/social/app_rating.h"
 #include "game/social/compliance/compliance_helper.h"
+#include "game/social/compliance/show.h"
 #include "game/social/notifications/native_replies.h"
+#include "game/social/notifications/notification_manager.h"
 #include "game/social/notifications/phone_reminders.h"
 #include "game/social/notifications/push_messages.h"
 
@@ -23,6 +27,38 @@ struct ComplianceHelper {
 struct SocialLoginViewModel {
   static bool HasFacebookChestToClaim();
   static bool IsConnectedToEmailOrFacebook();
+};
+
+// ---- questions and pages; who has asked gets the answer when the dialog has gone ----
+struct LoginController {
+  static void Show(const base::TaskSource<LoginChoice>& answer) {
+    const auto asking = AskWhoPlays();
+    asking.onEnd([asking, answer] { answer.tryDone(asking.done() ? asking.value() : LoginChoice::Cancel); });
+  }
+};
+struct AuthConfirmController {
+  static void Show(AuthQuestion state, std::string accountName, const base::TaskSource<bool>& answer) {
+    const auto asking = AskToConfirm(state, std::move(accountName));
+    asking.onEnd([asking, answer] { answer.tryDone(asking.done() && asking.value().value_or(false)); });
+  }
+};
+struct QISEntryController {
+  static void Show(const base::TaskSource<EntryChoice>& answer) {
+    const auto asking = AskHowToSignIn();
+    asking.onEnd([asking, answer] { answer.tryDone(asking.done() ? asking.value() : EntryChoice::Cancel); });
+  }
+};
+struct QISProfileCenterController {
+  static void Show() { ShowProfileCenter(); }
+};
+struct EmailLoginController {
+  static void Show(sdk::LoginFlowPtr flow) { ShowEmailEntry(std::move(flow), EmailEntry::Login); }
+};
+struct GDPRDialogController {
+  static void Show(GdprState state) { ShowDataProtection(state); }
+};
+struct GDPRErrorDialogController {
+  static void Show() { ShowDataProtectionError(); }
 };
 
 struct AppRatingHelper : game::AppRatingHelper {
@@ -49,6 +85,17 @@ struct QorvaneLocalNotifications : PhoneReminders {
   static void DonotDisturb(const std::string& startTime, const std::string& endTime);
 };
 
+struct NotificationHelper {
+  static constexpr const char *RetentionKey = "local_notif_retention",
+                              *CoinWalletFullKey = "local_notif_coin_wallet_full",
+                              *AttractionReadyKey = "local_notif_attraction_ready",
+                              *ProjectReadyKey = "local_notif_project_ready";
+  static void QueueLocalNotifications(const ModelRoot& root, NotificationManager& manager,
+                                      std::vector<NotificationItem>* planned = nullptr) {
+    PlanReminders(root, manager, {}, planned);
+  }
+};
+
 struct QorvaneCallbackHelper {
   static std::string AddCallbackObjectToCallbackDictionary(QorvaneKilnCallbacks::Callback callback) {
     return QorvaneKilnCallbacks::Instance().Keep(std::move(callback));
@@ -62,8 +109,26 @@ struct QorvanePushNotification {
   static Handlers& OnPushNotificationReceived() { return QorvaneKilnCallbacks::Instance().PushReceived; }
   static void RaisePushNotificationClicked(const base::Value& payload) { OnPushNotificationClicked().raise(payload); }
   static void RaisePushNotificationReceived(const base::Value& payload) { OnPushNotificationReceived().raise(payload); }
-  // {"result": "success"}, or why not.
+  // {"result": "success"}, or why not. Without a messaging service nobody answers.
   static void RegisterForRemoteNotifications(QorvaneKilnCallbacks::Callback callback, bool isKindle);
+  // {"Remote": the message that has led here, or null}; empty where the phone does not tell.
+  static base::Value GetLaunchReason();
+};
+
+// Counts and messages for a tracking service of one's own.
+struct QTrackUtil {
+  using Service = std::shared_ptr<sdk::track::Tracker>;
+  static void WriteTrackCount(const Service& service, const CountStat& stat);
+  static void TrackCount(const Service& service, const std::string& counter, const sdk::track::Taxonomy& levels,
+                         int32_t value) {
+    TrackCount(service, counter, levels, std::nullopt, value);
+  }
+  static void TrackCount(const Service& service, const std::string& counter, const sdk::track::Taxonomy& levels,
+                         const base::OptText& milestone, int32_t value) {
+    WriteTrackCount(
+        service, {counter, levels.Kingdom, levels.Phylum, levels.Class, levels.Family, levels.Genus, milestone, value});
+  }
+  static void TrackMessage(const Service& service, const MessageStat& stat);
 };
 
 }  // namespace game::forms

@@ -58,6 +58,9 @@ class AppRatingViewModel final : public ScreenModel {
   std::string RatingPromptDescText() const { return feedback_ ? "Rating_Feedback_Desc" : "Rating_Prompt_Desc"; }
   std::string RatingPromptSubmitText() const { return feedback_ ? "Rating_Feedback_Submit" : "Rating_Prompt_Submit"; }
   std::string RatingPromptCancelText() const { return "Rating_Prompt_Cancel"; }
+  // For layouts with a page of its own for what could be better.
+  std::string RatingFeedbackDescText() const { return "Rating_Feedback_Desc"; }
+  std::string RatingFeedbackSubmitText() const { return "Rating_Feedback_Submit"; }
   bool CanSubmit() const { return feedback_ || rating_ != kNoStar; }
 
   void Initialize(ViewModelBase* parent = nullptr, std::span<const base::Any> models = {}) override {
@@ -77,8 +80,16 @@ class AppRatingViewModel final : public ScreenModel {
     return option >= 0 && static_cast<size_t>(option) < chosen_.size() && chosen_[static_cast<size_t>(option)];
   }
   void OnTap_Submit() {
-    if (feedback_) return sendFeedback();
+    if (feedback_) return OnTap_FeedbackSubmit();
     if (!sending_) sdk::LogExceptions(OnTap_RatingSubmit());
+  }
+  void OnTap_FeedbackSubmit() {  // "0-2": the first and the third
+    std::string options;
+    for (size_t i = 0; i < chosen_.size(); ++i) {
+      if (chosen_[i]) options += (options.empty() ? "" : "-") + std::to_string(i);
+    }
+    TrackCount({"dialog", "feedback_prompt_dialog", "feedback_prompt_submit", options});
+    Close();
   }
   void OnTap_RatingCancel() {
     feedback_ ? TrackCount({"dialog", "feedback_prompt_dialog", "feedback_prompt_dismiss"})
@@ -111,14 +122,6 @@ class AppRatingViewModel final : public ScreenModel {
         MarketURLHelper::GetPlatformMarketURL(sdk::DeviceInfo::Platform(), *ModelRoot::Instance().ProtoDB);
     if (page.empty()) return Log::Error("There is no store redirect after the apprating for the current platform!");
     if (!engine::openAddress(page)) Log::Error("The store cannot be opened: {0}", page);
-  }
-  void sendFeedback() {  // "0-2": the first and the third
-    std::string options;
-    for (size_t i = 0; i < chosen_.size(); ++i) {
-      if (chosen_[i]) options += (options.empty() ? "" : "-") + std::to_string(i);
-    }
-    TrackCount({"dialog", "feedback_prompt_dialog", "feedback_prompt_submit", options});
-    Close();
   }
 
   int32_t rating_ = kNoStar;
@@ -177,7 +180,8 @@ bool AppRatingHelper::TryPromptUserForAppRating(const ModelRoot& root, bool forc
 }  // namespace game
 
 BINDABLE(AppRatingViewModel, ScreenModel, StarCount, RatingScreen, RatingPromptTitleText, RatingPromptDescText,
-         RatingPromptSubmitText, RatingPromptCancelText, CanSubmit, OnTap_Submit, OnTap_RatingCancel);
+         RatingPromptSubmitText, RatingPromptCancelText, RatingFeedbackDescText, RatingFeedbackSubmitText, CanSubmit,
+         OnTap_Submit, OnTap_FeedbackSubmit, OnTap_RatingCancel);
 BINDABLE(RatingChoiceViewModel, ViewModelBase, Index);
 BINDABLE(RatingStarViewModel, RatingChoiceViewModel, IsSelected, OnTap_Star);
 BINDABLE(AppRatingFeedbackChoiceViewModel, RatingChoiceViewModel, LocKey, IsSelected, OnTap_FeedbackChoice);

@@ -24,11 +24,21 @@ class PushNotifEnablePromptViewModel final : public ScreenModel {
   IncentiveChestState CurrentChestState = IncentiveChestState::Available;
 
   std::string PushNotifSoftPromptMessageText() const {
-    const std::string key = "Push_Notif_Soft_Prompt_";
-    if (ImageOption == PNSoftPromptType::LevelPrompt2) return key + "LevelPrompt2_Message";
-    if (ImageOption == PNSoftPromptType::LevelPrompt3) return key + "LevelPrompt3_Message";
-    return key + "Default_Message";
+    return ImageOption == PNSoftPromptType::LevelPrompt2   ? PushNotifSoftPromptLevelPrompt2MessageText()
+           : ImageOption == PNSoftPromptType::LevelPrompt3 ? PushNotifSoftPromptLevelPrompt3MessageText()
+                                                           : PushNotifSoftPromptDefaultMessageText();
   }
+  // Each of the words by itself, for layouts that show several.
+#define PROMPT_TEXT(Property, word) \
+  std::string Property() const { return "Push_Notif_Soft_Prompt_" word; }
+  PROMPT_TEXT(PushNotifSoftPromptTitleText, "Title")
+  PROMPT_TEXT(PushNotifSoftPromptDefaultMessageText, "Default_Message")
+  PROMPT_TEXT(PushNotifSoftPromptLevelPrompt2MessageText, "LevelPrompt2_Message")
+  PROMPT_TEXT(PushNotifSoftPromptLevelPrompt3MessageText, "LevelPrompt3_Message")
+  PROMPT_TEXT(PushNotifSoftPromptIncentiveMessageText, "Incentive_Message")
+  PROMPT_TEXT(PushNotifSoftPromptSubmitLocText, "Submit")
+  PROMPT_TEXT(PushNotifSoftPromptCancelLocText, "Cancel")
+#undef PROMPT_TEXT
   std::string PushNotifSoftPromptIncentiveAmount() const { return std::to_string(GoldIncentiveAmount); }
   int32_t IncentiveChest() const { return static_cast<int32_t>(CurrentChestState); }
   sdk::localization::TokenPtr IncentiveGold() const { return TK("Items", "gold", GoldIncentiveAmount); }
@@ -71,7 +81,10 @@ bool TryPromptForMessages() {
 
 }  // namespace game
 
-BINDABLE(PushNotifEnablePromptViewModel, ScreenModel, PushNotifSoftPromptMessageText,
+BINDABLE(PushNotifEnablePromptViewModel, ScreenModel, PushNotifSoftPromptTitleText,
+         PushNotifSoftPromptDefaultMessageText, PushNotifSoftPromptLevelPrompt2MessageText,
+         PushNotifSoftPromptLevelPrompt3MessageText, PushNotifSoftPromptIncentiveMessageText,
+         PushNotifSoftPromptSubmitLocText, PushNotifSoftPromptCancelLocText, PushNotifSoftPromptMessageText,
          PushNotifSoftPromptIncentiveAmount, IncentiveChest, IncentiveGold, IsIncentiveChestAvailable, OnTap_Submit);
 
 namespace game {

@@ -105,16 +105,7 @@ void ZarediVireve::buildAttribution() {
       attribution_->TrackCustomEvent(action.Name, pairs);
     });
   }
-}
-
-void ZarediVireve::SetAgreedToTracking(bool agreed) {
-  if (track_) track_->Service()->SetAgreed(agreed);
-  if (log_) log_->Service()->HoldMetrics(!agreed);
-  if (log_) log_->Appender().NamesDevice = agreed;
-  if (authentication_) authentication_->Flow()->NamesDevice = agreed;
-  if (agreed && startAds_) std::exchange(startAds_, nullptr)();
-  if (!attribution_ || !agreed || std::exchange(attributing_, true)) return;
-  WhenReady([this](const ServiceSession& session) {
+  WhenAgreed([this](const ServiceSession& session) {
     attribution_->StartTrackingSession({.Qid = session.Qid().ToString(),
                                         .GameId = settings_->AppId,
                                         .GameBundleVersion = settings_->AppVersion,
@@ -123,18 +114,39 @@ void ZarediVireve::SetAgreedToTracking(bool agreed) {
   });
 }
 
+void ZarediVireve::SetAgreedToTracking(bool agreed) {
+  agreed_ = agreed;
+  if (track_) track_->Service()->SetAgreed(agreed);
+  if (log_) log_->Service()->HoldMetrics(!agreed);
+  if (log_) log_->Appender().NamesDevice = agreed;
+  if (authentication_) authentication_->Flow()->NamesDevice = agreed;
+  if (attribution_) attribution_->SetEnabled(agreed);
+  if (FeaturesEnabledSwitch::Current().KilnAdsEnabled) agreed ? ads::AdsRunner::Resume() : ads::AdsRunner::Pause();
+  if (!agreed) return;
+  for (ForSession& work : std::exchange(whenAgreed_, {})) WhenAgreed(std::move(work));
+}
+
+void ZarediVireve::WhenAgreed(ForSession work) {
+  if (!agreed_) return whenAgreed_.push_back(std::move(work));
+  WhenReady([this, work = std::move(work)](const ServiceSession& session) {
+    agreed_ ? work(session) : whenAgreed_.push_back(work);
+  });
+}
+
 // The ads library learns at its start who plays.
 void ZarediVireve::buildAds() {
-  startAds_ = [this] {
-    WhenReady([this](const ServiceSession& session) {
-      ads::TargetingContext player;
-      player.SetPlayerId(session.PlayerId().ToString());
-      player.SetAppNetworkUserId(session.Qid().ToString());
-      ads::AdsRunner::Start(player, settings_->AppId, static_cast<int32_t>(DeviceInfo::ClientId()));
-    });
-  };
-  adsEvents_ += Paused.on(whileOn(&FeaturesEnabledSwitch::KilnAdsEnabled,
-                                  [](bool paused) { paused ? ads::AdsRunner::Pause() : ads::AdsRunner::Resume(); }));
+  WhenAgreed([this](const ServiceSession& session) {
+    ads::TargetingContext player;
+    player.SetPlayerId(session.PlayerId().ToString());
+    player.SetAppNetworkUserId(session.Qid().ToString());
+    ads::AdsRunner::Start(player, settings_->AppId, static_cast<int32_t>(DeviceInfo::ClientId()));
+  });
+  adsEvents_ += Paused.on(whileOn(&FeaturesEnabledSwitch::KilnAdsEnabled, [this](bool paused) {
+    if (paused)
+      ads::AdsRunner::Pause();
+    else if (agreed_)
+      ads::AdsRunner::Resume();
+  }));
 }
 
 void ZarediVireve::buildPayments() {

@@ -198,7 +198,7 @@ static Task<> workWhenReady(Task<bool> ready, std::weak_ptr<ServiceClientBase> w
   SdkLog::Warn("Received Task callback but owner ZarediVireveApp class has been disposed. Ignoring body invocation");
 }
 
-void ZarediVireve::WhenReady(std::function<void(const ServiceSession&)> work) {
+void ZarediVireve::WhenReady(ForSession work) {
   if (!Preconditions::NotNull(servicesCommon_, "ServicesCommon")) return;
   const auto client = servicesCommon_->Client();
   LogExceptions(workWhenReady(client->WaitForReady(), client, alive_, std::move(work)));

@@ -13,6 +13,7 @@
 #include <exception>
 #include <functional>
 #include <memory>
+#include <vector>
 
 #include "base/data/event.h"
 #include "base/text/text.h"
@@ -117,9 +118,13 @@ class ZarediVireve {
   // Until the player has agreed to it, nobody is told how he plays, nor on which device: events and figures wait there.
   // Errors are told all the same, without its ids.
   void SetAgreedToTracking(bool agreed);
+  bool HasAgreedToTracking() const { return agreed_; }
 
   // Work for the first login of this run, in the order in which it was asked for.
-  void WhenReady(std::function<void(const ServiceSession&)> work);
+  using ForSession = std::function<void(const ServiceSession&)>;
+  void WhenReady(ForSession work);
+  // The same, once the player has agreed to tracking. Who takes it back before the login is not told of either.
+  void WhenAgreed(ForSession work);
 
  private:
   struct Step;
@@ -158,7 +163,6 @@ class ZarediVireve {
   std::shared_ptr<AuthenticationPackage> authentication_;
   std::shared_ptr<attribution::UATracker> attribution_;
   base::Subscriptions attributionEvents_;
-  bool attributing_ = false;
   std::shared_ptr<StoragePackageBase> storage_;
   std::shared_ptr<ProfilePackage> profile_;
   std::shared_ptr<TesselPackage> tessel_;
@@ -171,9 +175,10 @@ class ZarediVireve {
   std::shared_ptr<CsReportPackage> csReport_;
   std::shared_ptr<AbexPackage> abex_;
   base::Subscriptions adsEvents_;
-  std::function<void()> startAds_;  // once the player has agreed
   std::shared_ptr<InAppPurchasePackage> payments_;
   base::Subscriptions paymentsEvents_;
+  bool agreed_ = false;
+  std::vector<ForSession> whenAgreed_;
   std::shared_ptr<LogCallbackForwarder> forwarder_;
   class EscapeLog;
   std::unique_ptr<EscapeLog> escapes_;

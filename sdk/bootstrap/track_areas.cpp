@@ -7,7 +7,7 @@ static track::GuildEvent eventOf(const GuildAct& act) {
   const track::GuildDeed deed = track::guildDeedOf(act.Action);
   return {.Deed = deed,
           .Id = act.Guild.Value(),
-          .Role = track::GuildEvent::RoleMember,
+          .Role = act.ByLeader ? track::GuildEvent::RoleLeader : track::GuildEvent::RoleMember,
           .Action = std::string(act.Action),
           .InviteStatus = act.InviteStatus,
           .RollUpStatus = "nonRoll-up",

@@ -1,6 +1,7 @@
 #include "sdk/forms/attribution.h"
 
 #include "sdk/core/native_plugins.h"
+#include "sdk/device/kiln_preferences.h"
 
 namespace sdk::attribution {
 
@@ -44,9 +45,8 @@ bool Tracker::start(const InitializationOptions& options, std::shared_ptr<UATrac
   return true;
 }
 bool Tracker::Initialize(const InitializationOptions& options, std::vector<std::shared_ptr<Strategy>> strategies) {
-  // Without preferences nobody knows the version of the last run.
-  return start(options,
-               std::make_shared<UATracker>(options.Preferences, std::move(strategies), options.Preferences != nullptr));
+  const auto preferences = options.Preferences ? options.Preferences : std::make_shared<KilnPreferences>();
+  return start(options, std::make_shared<UATracker>(preferences, std::move(strategies)));
 }
 bool Tracker::Initialize(const InitializationOptions& options) {
   return start(options,
@@ -109,6 +109,11 @@ bool Tracker::TrackPurchase(const std::string& transactionId) {
 }
 bool Tracker::TrackCustomEvent(const std::string& name, const Parameters& parameters) {
   return with("TrackCustomEvent", [&](UATracker& it) { return it.TrackCustomEvent(name, parameters); });
+}
+bool Tracker::TrackCustomEvent(const std::string& name, const std::string& currency, double revenue,
+                               const TransactionInfo* transaction, const Parameters& parameters) {
+  return with("TrackCustomEvent",
+              [&](UATracker& it) { return it.TrackCustomEvent(name, currency, revenue, transaction, parameters); });
 }
 bool Tracker::HasEventDefinition(const std::string& name) {
   return with("HasEventDefinition", [&](UATracker& it) { return it.HasEventDefinition(name); });

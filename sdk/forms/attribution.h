@@ -67,8 +67,14 @@ class Tracker {
   static bool OnRegistration(const std::string& network);  // by its name
   static bool TrackPurchase(const std::string& currency, double revenue);
   static bool TrackPurchase(const std::string& currency, double revenue, const TransactionInfo& transaction);
+  static bool TrackPurchase(const std::string& currency, const base::Decimal& revenue,
+                            const TransactionInfo& transaction) {
+    return TrackPurchase(currency, revenue.toDouble(), transaction);
+  }
   static bool TrackPurchase(const std::string& transactionId);
   static bool TrackCustomEvent(const std::string& name, const Parameters& parameters = {});
+  static bool TrackCustomEvent(const std::string& name, const std::string& currency, double revenue,
+                               const TransactionInfo* transaction, const Parameters& parameters);
   static bool HasEventDefinition(const std::string& name);
 
  private:
@@ -81,6 +87,22 @@ class Tracker {
 // Settings whose tokens can be set once; the first one stays.
 class AdjustOptions {
  public:
+  // `AppOpenToken()` reads, `AppOpenToken("8h2dqe")` sets.
+#define ADJUST_TOKEN(Name, Event)                                                         \
+  base::OptText Name() const { return GetEventToken(base::nameOf(TrackerEvent::Event)); } \
+  AdjustOptions& Name(const std::string& token) { return AddEvent(TrackerEvent::Event, token); }
+  ADJUST_TOKEN(AppOpenToken, AppOpen)
+  ADJUST_TOKEN(RegistrationToken, Registration)
+  ADJUST_TOKEN(FTUECompleteToken, FTUEComplete)
+  ADJUST_TOKEN(PurchaseToken, Purchase)
+  ADJUST_TOKEN(PurchaseFailedToken, PurchaseFailed)
+  ADJUST_TOKEN(PurchaseUnknownToken, PurchaseUnknown)
+  ADJUST_TOKEN(PurchaseNotVerifiedToken, PurchaseNotVerified)
+  ADJUST_TOKEN(AdjustDeviceTrackingToken, AdjustDeviceTracking)
+  ADJUST_TOKEN(GameUpdatedToken, GameUpdated)
+  ADJUST_TOKEN(TutorialCompleteToken, TutorialComplete)
+  ADJUST_TOKEN(LeveledUpToken, LeveledUp)
+#undef ADJUST_TOKEN
   static constexpr std::string_view FullName = "Qorvane.Metrics.UserAcquisition.AdjustOptions";
   explicit AdjustOptions(std::string appToken) { settings_.AppToken = std::move(appToken); }
   bool EventBufferingEnabled = false, UsingPurchaseVerification = false, SendInBackground = false;
@@ -95,6 +117,56 @@ class AdjustOptions {
 
  private:
   Settings settings_;
+};
+
+// ---- one class today ----
+using TrackerStrategyBase = Strategy;
+using AdjustTrackerStrategy = AdjustStrategy;
+using UATrackEventInfo = TrackedEvent;
+using AdjustWrapperBase = AttributionSdk;
+
+struct TrackerParameterKeys {
+  static constexpr const char *AdjustDeviceTrackingEventName = "adjust_device_tracking", *SDKVersion = "UASDKVersion",
+                              *RegistrationMethod = "registrar", *EventName = "event_name", *QID = "QID",
+                              *AppLoadId = "AppLoadID", *NewLevel = "newLevel",
+                              *TutorialIdentifier = "tutorialIdentifier", *ClientDeviceTs = "client_device_ts",
+                              *TransactionId = "transaction_id";
+};
+
+// The tracker as a package of the SDK holds it.
+class UserAcquisitionPackage {
+ public:
+  UserAcquisitionPackage(std::shared_ptr<PreferencesBase> preferences,
+                         std::vector<std::shared_ptr<Strategy>> strategies)
+      : tracker_(std::make_shared<UATracker>(std::move(preferences), std::move(strategies))) {}
+  explicit UserAcquisitionPackage(std::shared_ptr<UATracker> tracker) : tracker_(std::move(tracker)) {}
+  const std::shared_ptr<UATracker>& Tracker() const { return tracker_; }  // none after the end
+  void Dispose() { tracker_.reset(); }
+
+ private:
+  std::shared_ptr<UATracker> tracker_;
+};
+using UserAcquisitionPackageBase = UserAcquisitionPackage;
+
+// A library that remembers what it was told, and answers when the test says so.
+struct MockAdjustWrapper : AttributionSdk {
+  bool TestAdjustStarted = false, TestAddedSessionCallbackParameter = false;
+  Config TestAdjustConfig;
+  std::vector<Event> AdjustEvents;
+  void Start(Config config) override { TestAdjustConfig = std::move(config), TestAdjustStarted = true; }
+  void SetEnabled(bool) override {}
+  void AddSessionParameter(const std::string&, const std::string&) override {
+    TestAddedSessionCallbackParameter = true;
+  }
+  void Track(Event event) override { AdjustEvents.push_back(std::move(event)); }
+  void FireAttributionChangedDelegate(const Attribution& attribution) const {
+    TestAdjustConfig.AttributionChanged(attribution);
+  }
+  void FireEventSuccessDelegate(const Answer& answer) const { TestAdjustConfig.Answered(answer); }
+  void FireEventFailureDelegate(Answer answer) const {
+    answer.Success = false;
+    TestAdjustConfig.Answered(answer);
+  }
 };
 
 class AdjustTracker final : public AdjustStrategy {

@@ -6,11 +6,53 @@
 
 namespace sdk::forms {
 
-class BatchedTrackService {
+// `LogCount({.Counter = "tap"})` is `Log(Count{…})`.
+template <class Service>
+class NamedTrackCalls {
  public:
-  explicit BatchedTrackService(std::shared_ptr<track::Service> service) : service_(std::move(service)) {}
+#define TRACK_CALL(Operation, Call)                                               \
+  Task<Result<>> Operation(track::Call what, std::optional<base::Date> at = {}) { \
+    return static_cast<Service*>(this)->Log(std::move(what), at);                 \
+  }
+  TRACK_CALL(LogCount, Count)
+  TRACK_CALL(LogCountDetail, CountDetail)
+  TRACK_CALL(LogPerf, Perf)
+  TRACK_CALL(LogLanguage, Language)
+  TRACK_CALL(LogNumFriends, NumFriends)
+  TRACK_CALL(LogAppFriend, AppFriend)
+  TRACK_CALL(LogDemographic, Demographic)
+  TRACK_CALL(LogAuth, Auth)
+  TRACK_CALL(LogVisit, Visit)
+  TRACK_CALL(LogVisitSendKey, VisitSendKey)
+  TRACK_CALL(LogSession, Session)
+  TRACK_CALL(LogInstall, Install)
+  TRACK_CALL(LogInstallSendKey, InstallSendKey)
+  TRACK_CALL(LogPreInstall, PreInstall)
+  TRACK_CALL(LogPreinstallSendkey, PreinstallSendkey)
+  TRACK_CALL(LogUninstall, Uninstall)
+  TRACK_CALL(LogAssociate, Associate)
+  TRACK_CALL(LogEncryptAssociate, EncryptAssociate)
+  TRACK_CALL(LogSocialNetworkTransition, SocialNetworkTransition)
+  TRACK_CALL(LogMilestone, Milestone)
+  TRACK_CALL(LogLevel, Level)
+  TRACK_CALL(LogMessageSendKey, MessageSendKey)
+  TRACK_CALL(LogMessage, Message)
+  TRACK_CALL(LogMessageClickSendKey, MessageClickSendKey)
+  TRACK_CALL(LogMessageClick, MessageClick)
+  TRACK_CALL(LogSocial, Social)
+  TRACK_CALL(LogGoodsPurchase, GoodsPurchase)
+  TRACK_CALL(LogGoodsUse, GoodsUse)
+  TRACK_CALL(LogEconomy, Economy)
+  TRACK_CALL(LogPayment, Payment)
+  TRACK_CALL(LogUserAgent, UserAgent)
+#undef TRACK_CALL
+};
 
-  // `LogCount(…)` is `Log(Count{…})`. Messages are answered once somebody is logged in.
+class BatchedTrackService : public NamedTrackCalls<BatchedTrackService> {
+ public:
+  explicit BatchedTrackService(track::Package& package) : service_(package.Service()), direct_(package.Direct()) {}
+
+  // Messages are answered once somebody is logged in.
   template <track::Trackable T>
   Task<Result<>> Log(T what, std::optional<base::Date> at = {}) {
     if (service_->IsDisposed()) return base::finished(disposed());
@@ -37,9 +79,37 @@ class BatchedTrackService {
     return addAll<track::SendResult>(events, std::vector<track::EventVerdict>(events.size()),
                                      "BatchedTrackService disposed");
   }
+  using TrackEventError = track::EventError;
+  Task<Result<TrackEventError>> LogEvent(const track::EventPtr& event) {
+    using R = Result<TrackEventError>;
+    if (service_->IsDisposed()) return ended<R>("BatchedTrackService disposed");
+    if (!event) return base::finished(R::Error({}, "Exception has been thrown in BatchedTrackService."));
+    service_->Add(event);
+    return base::finished(R::Success());
+  }
+
+  // Only the server knows these: they go out at once.
+  using SendKeyResult = track::DirectCalls::SendKey;
+  using AnalyticsFlowResult = Result<track::AnalyticsFlow, track::SendError>;
+  Task<SendKeyResult> BuildSendKey(const track::SendKeyOrder& order) {
+    return service_->IsDisposed() ? ended<SendKeyResult>() : direct_.BuildSendKey(order);
+  }
+  Task<SendKeyResult> RebuildSendKey(const track::SendKeyChange& change) {
+    return service_->IsDisposed() ? ended<SendKeyResult>() : direct_.RebuildSendKey(change);
+  }
+  Task<AnalyticsFlowResult> GetAnalyticsFlow(const std::string& appId) {
+    return service_->IsDisposed() ? ended<AnalyticsFlowResult>() : direct_.GetAnalyticsFlow(appId);
+  }
+  Task<AnalyticsFlowResult> GetSandboxAndAnalyticsFlow(const std::string& appId) {
+    return service_->IsDisposed() ? ended<AnalyticsFlowResult>() : direct_.GetSandboxAndAnalyticsFlow(appId);
+  }
 
  private:
   using Why = ErrorInfo<track::DropCause>;
+  template <class R>
+  static Task<R> ended(const char* message = "BatchedTrackService is disposed") {
+    return base::finished(R::Error({}, message, std::make_shared<const Why>(track::DropCause::ServiceDisposed)));
+  }
   static Result<> disposed() {
     return Result<>::Error(track::DropCause::ServiceDisposed, "BatchedTrackService is disposed");
   }
@@ -48,12 +118,12 @@ class BatchedTrackService {
   }
   template <class R, class Answers>
   Task<R> addAll(const std::vector<track::EventPtr>& events, Answers answers, const char* message) {
-    if (service_->IsDisposed())
-      return base::finished(R::Error({}, message, std::make_shared<const Why>(track::DropCause::ServiceDisposed)));
+    if (service_->IsDisposed()) return ended<R>(message);
     for (const track::EventPtr& event : events) service_->Add(event);
     return base::finished(R::Success(std::move(answers)));
   }
   const std::shared_ptr<track::Service> service_;
+  track::DirectCalls& direct_;
 };
 
 }  // namespace sdk::forms

@@ -7,6 +7,9 @@ namespace game {
 
 class LoginViewModel final : public QuestionModel<LoginChoice> {
  public:
+  enum class ErrorState { None, FailedError, CanceledError, UnknownError };
+  std::optional<ErrorState> error;  // why he is asked again
+  int32_t GetErrorState() const { return static_cast<int32_t>(error.value_or(ErrorState::None)); }
   void OnTap_Cancel() { Answer(LoginChoice::Cancel); }
   void OnTap_Anonymous() { Answer(LoginChoice::Anonymous); }
   void OnTap_Facebook() { Answer(LoginChoice::Facebook); }
@@ -77,7 +80,7 @@ base::Task<EntryChoice> AskHowToSignIn() {
 
 }  // namespace game
 
-BINDABLE(LoginViewModel, ScreenModel, OnTap_Cancel, OnTap_Anonymous, OnTap_Facebook, OnTap_QorvaneAuth);
+BINDABLE(LoginViewModel, ScreenModel, GetErrorState, OnTap_Cancel, OnTap_Anonymous, OnTap_Facebook, OnTap_QorvaneAuth);
 BINDABLE(AuthConfirmViewModel, ScreenModel, GetState, GetAccountName, TitleLocKey, BodyLocKey, YesLocKey, NoLocKey,
          OnConfirmPressed, OnCloseClicked);
 BINDABLE(QISEntryViewModel, ScreenModel, ShouldHideEmailLogin, GetGold, HasGold, OnCreateAccount, OnLogin, OnLearnMore,

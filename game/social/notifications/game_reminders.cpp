@@ -9,6 +9,7 @@
 #include "game/shell/model_root.h"
 #include "game/shell/words.h"
 #include "game/social/notifications/notification_manager.h"
+#include "game/transactions/actions/collect_bank.h"
 #include "sdk/core/qorvane_util.h"
 #include "sdk/tasks/logging/log.h"
 
@@ -36,6 +37,7 @@ struct Planner {
   NotificationManager& manager;
   const std::optional<double> soon;
   std::vector<NotificationItem>* const planned;
+  const PlayerBlob& save = root.LocalPlayerInfo->Blob;
 
   // In so many seconds; not positive: not at all.
   void plan(const Kind& kind, const std::string& which, double delay,
@@ -56,35 +58,42 @@ struct Planner {
     manager.ActivateLocalNotification(item);
   }
 
-  // Until so much of a thing is there.
-  double timeFor(const std::string& item, int32_t missing) const {
-    GameboardModel& board = *root.GameboardModel;
-    const int32_t perHour = board.GetAverageCurrencyPerHourObservable(item).Value();
-    if (missing < 1 || perHour < 1 || !board.IsAutoCollectEnabled(item)) return 0;
+  // While the player visits somebody, the board shows what that neighbour has and earns.
+  int32_t held(const std::string& item) const {
+    const bool away = root.GameboardModel->visiting();
+    return away ? save.Inventory.Items().valueOr(item, 0) : root.GameboardModel->GetInventoryObservable(item).Value();
+  }
+  int32_t earnedPerHour(const std::string& item) const {
+    if (!root.GameboardModel->visiting()) return root.GameboardModel->GetAverageCurrencyPerHourObservable(item).Value();
+    const auto* home = save.Cities.TryGetValue("0");
+    return home ? (*home)->AverageCurrencyPerHour.Items().valueOr(item, 0) : 0;
+  }
+
+  // Until he has so much of a thing.
+  double timeFor(const std::string& item, int32_t wanted) const {
+    const int32_t missing = wanted - held(item), perHour = earnedPerHour(item);
+    if (missing < 1 || perHour < 1 || !CollectBank::IsAutoCollectEnabled(*root.ProtoDB, save, item)) return 0;
     if (soon) return *soon;
     const double seconds = std::min<double>(missing / static_cast<double>(perHour) * 3600, INT32_MAX);
     return std::max(seconds, GameboardModel::OfflineCollectMinimumDuration.totalSeconds());
   }
 
   void coins() {
-    constexpr const char* coin = PlayerBlob::Inventory_Gold_ID;
-    const int32_t most = BuffHelper::GetMaxGold(*root.ProtoDB, root.LocalPlayerInfo->Blob);
-    plan(kCoins, "", timeFor(coin, most - root.GameboardModel->GetInventoryObservable(coin).Value()));
+    plan(kCoins, "", timeFor(PlayerBlob::Inventory_Gold_ID, BuffHelper::GetMaxGold(*root.ProtoDB, save)));
   }
   void attractions() {
     int place = 0;
-    for (const auto& [attraction, played] : root.LocalPlayerInfo->Blob.LastMinigameTimes)
+    for (const auto& [attraction, played] : save.LastMinigameTimes)
       plan(kAttraction, "_" + attraction, soon ? *soon * ++place : root.MinigameSystem->GetCooldownSeconds(attraction));
   }
   void projects() {
     double soonest = 0;
     const ProtoAdvisor* caller = nullptr;
     for (const ProtoProjectSchedule& schedule : root.ProtoDB->GetDataByType<ProtoProjectSchedule>()) {
-      const int32_t step = root.LocalPlayerInfo->Blob.ProjectScheduleProgress.Items().valueOr(schedule.id, 0);
+      const int32_t step = save.ProjectScheduleProgress.Items().valueOr(schedule.id, 0);
       const auto* advisor = root.ProtoDB->GetDataByTypeAndId<ProtoAdvisor>(schedule.Advisor);
       if (!advisor || step < 0 || static_cast<size_t>(step) >= schedule.ProjectChoices.size()) continue;
-      const int32_t have = root.GameboardModel->GetInventoryObservable(schedule.ItemId).Value();
-      const double delay = timeFor(schedule.ItemId, schedule.ProjectChoices[static_cast<size_t>(step)].Points - have);
+      const double delay = timeFor(schedule.ItemId, schedule.ProjectChoices[static_cast<size_t>(step)].Points);
       if (delay <= 0 || (caller && delay >= soonest)) continue;
       soonest = delay;
       caller = advisor;

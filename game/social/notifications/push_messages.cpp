@@ -63,13 +63,16 @@ void PushMessages::registerIfWanted() {
   if (agreed_ && IsWanted() && root_.ClientPackages->LoggedIn.Value()) sdk::LogExceptions(RegisterDevice());
 }
 
-base::Task<bool> PushMessages::RegisterDevice(bool isKindle) {
+static sdk::Result<> refused(const std::string& why) { return sdk::Result<>::Error(base::Any(), why); }
+
+base::Task<sdk::Result<>> PushMessages::RegisterDevice(bool isKindle) {
   if (token_.empty() || isKindle) {
+    const auto why = std::make_shared<std::string>("The phone has no address.");
     const char* service = isKindle ? KindleClassName : ClassName;
     const base::TaskSource<std::string> answered;
     const std::string key =
-        QorvaneKilnCallbacks::Instance().Keep([answered](const base::Value& data, const base::OptText& error) {
-          if (error) Log::Warn("The phone takes no messages: {0}", *error);
+        QorvaneKilnCallbacks::Instance().Keep([answered, why](const base::Value& data, const base::OptText& error) {
+          if (error) Log::Warn("The phone takes no messages: {0}", *error), *why = *error;
           answered.tryDone(Util::GetString(data, "deviceToken"));
         });
     engine::NativeBridge& bridge = engine::NativeBridge::current();
@@ -78,25 +81,24 @@ base::Task<bool> PushMessages::RegisterDevice(bool isKindle) {
                               {base::Any(engine::NativeObject()), key});
     const auto answering = answered.task();
     token_ = co_await base::within(life_, answering);
-    if (token_.empty()) co_return false;
+    if (token_.empty()) co_return refused(*why);
   }
   const auto telling = tellAddress();
-  const bool told = co_await base::within(life_, telling);
-  co_return told;
+  co_return co_await base::within(life_, telling);
 }
 
-base::Task<bool> PushMessages::tellAddress() {
+base::Task<sdk::Result<>> PushMessages::tellAddress() {
   const auto& messaging = root_.ClientPackages->Sdk().Messaging();
-  if (!messaging) co_return false;
+  if (!messaging) co_return refused("There is no messaging service.");
   const std::string locale = root_.Texts ? root_.Texts->LocaleCode() : "en_US";
   const bool amazon = sdk::DeviceInfo::Manufacturer() == QorvaneConstants::Amazon;
   const auto saving = messaging->Service()->SavePushNotificationContact(
       amazon ? sdk::PushNotificationPlatform::Adm : sdk::PushNotificationPlatform::Gcm,
       amazon ? kAmazonProduct : kProduct, token_, locale);
   const auto saved = co_await base::within(life_, saving);
-  if (!saved.IsSuccessful())
-    Log::Warn("The messaging service does not know this phone: {0}", saved.ErrorInfo()->Message);
-  co_return saved.IsSuccessful();
+  if (saved.IsSuccessful()) co_return sdk::Result<>::Success();
+  Log::Warn("The messaging service does not know this phone: {0}", saved.ErrorInfo()->Message);
+  co_return refused(saved.ErrorInfo()->Message);
 }
 
 // ---- others --------------------------------------------------------------------------------------------------------
@@ -156,14 +158,19 @@ base::Task<> PushMessages::send(const ProtoPushNotification& message, std::strin
 
 // ---- whoever comes by one ------------------------------------------------------------------------------------------
 
-void PushMessages::CheckLaunchReason() {
+base::OptText PushMessages::LaunchPayload() {
   const auto extras = engine::NativeBridge::current()
                           .type(kPlayerClass)
                           .get<engine::NativeObject>("currentActivity")
                           .call<engine::NativeObject>("getIntent")
                           .call<engine::NativeObject>("getExtras");
-  std::string payload = extras.call<std::string>("getString", {std::string("payload")});
-  if (payload.empty()) payload = extras.call<std::string>("getString", {std::string("userInfo")});
+  if (!extras) return std::nullopt;
+  const std::string payload = extras.call<std::string>("getString", {std::string("payload")});
+  return payload.empty() ? extras.call<std::string>("getString", {std::string("userInfo")}) : payload;
+}
+
+void PushMessages::CheckLaunchReason() {
+  const std::string payload = LaunchPayload().value_or("");
   static std::string launchedBy;  // the phone tells the same until the next one, also after a change of players
   if (payload.empty() || payload == launchedBy) return;
   launchedBy = payload;

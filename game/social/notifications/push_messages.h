@@ -9,6 +9,7 @@
 #include "base/tasks/life.h"
 #include "game/data/records/presentation.h"
 #include "game/social/compliance/consent.h"
+#include "sdk/core/result.h"
 
 namespace game {
 
@@ -29,8 +30,9 @@ class PushMessages {
   // the services where he is reached.
   static bool IsWanted();
   static void SetWanted();
-  // Whether messages come to this phone now. `isKindle`: its maker has a service of its own, which is asked instead.
-  base::Task<bool> RegisterDevice(bool isKindle = false);
+  // Messages come to this phone now, or why not. `isKindle`: its maker has a service of its own, which is asked
+  // instead.
+  base::Task<sdk::Result<>> RegisterDevice(bool isKindle = false);
   std::string GetAuthStatusStr() const { return token_.empty() ? "Denied" : "Authorized"; }
 
   // `level`: what the words may say of the sender's city.
@@ -40,13 +42,15 @@ class PushMessages {
   void Send(const ProtoPushNotification& message, const std::string& player, const std::string& locale,
             const base::Value& words);
 
+  // What the phone has started the game with; none: nothing.
+  static base::OptText LaunchPayload();
   // Has a message led the player here? Each counts once.
   void CheckLaunchReason();
   void HandleLaunchReason(const base::Value& payload);
 
  private:
   void registerIfWanted();
-  base::Task<bool> tellAddress();
+  base::Task<sdk::Result<>> tellAddress();
   base::Task<> send(const ProtoPushNotification& message, std::string player, std::string locale, base::Value words);
 
   ModelRoot& root_;

@@ -16,14 +16,18 @@ constexpr Methods kMethods[] = {
     {"createRewardedAd", "precacheRewardedAd", "isAvailable", "showRewardedAd", "destroyRewardedAd"}};
 const Methods& of(Kind kind) { return kMethods[static_cast<size_t>(kind)]; }
 
-// The library's object goes with what holds it here. So there is one of these for each, as long as the game keeps it.
+// One of these for each object of the library, as long as the game keeps it. What the library does not know any more is
+// the empty one, the same for all.
 template <class T>
-std::shared_ptr<T> theOnly(const NativeObjectPtr& object, int32_t hash, const char* destroy) {
+std::shared_ptr<T> theOnly(const NativeObjectPtr& object, int32_t hash) {
+  static const auto none = std::make_shared<T>(Handle());
   static std::map<int32_t, std::weak_ptr<T>> known;
-  if (auto one = known[hash].lock()) return one;
   std::erase_if(known, [](const auto& one) { return one.second.expired(); });
-  if (!object) return nullptr;
-  const auto one = std::make_shared<T>(Handle(object, hash, destroy));
+  if (const auto found = known.find(hash); found != known.end()) {
+    if (auto one = found->second.lock(); !one->IsDisposed()) return one;
+  }
+  if (!object) return none;
+  const auto one = std::make_shared<T>(Handle(object, hash));
   known[hash] = one;
   return one;
 }
@@ -78,10 +82,7 @@ RewardPtr RewardedAd::Reward() const {
   const auto reward = handle_.Do<NativeObjectPtr>("getReward");
   return reward ? ads::Reward::Of(reward, call<int32_t>(reward, "hashCode")) : nullptr;
 }
-RewardPtr Reward::Of(const NativeObjectPtr& object, int32_t hash) {
-  const RewardPtr reward = theOnly<Reward>(object, hash, "destroyReward");
-  return reward ? reward : std::make_shared<Reward>(Handle());
-}
+RewardPtr Reward::Of(const NativeObjectPtr& object, int32_t hash) { return theOnly<Reward>(object, hash); }
 
 // ---- credits ----
 
@@ -90,17 +91,13 @@ base::Event<const std::shared_ptr<Credit>&>& Credit::Available() {
   return event;
 }
 
-// One that the library does not know any more is the empty one, the same for all.
 std::shared_ptr<Credit> Credit::of(int32_t hash) {
-  static const auto none = std::make_shared<Credit>(Handle());
-  const auto credit =
-      theOnly<Credit>(call<NativeObjectPtr>(library(), "getCreditFromMap", {hash}), hash, "destroyCredit");
-  return credit ? credit : none;
+  return theOnly<Credit>(call<NativeObjectPtr>(library(), "getCreditFromMap", {hash}), hash);
 }
 
 void Credit::Validate(Good onSuccess, Bad onFailure) {
-  good_.push_back(std::move(onSuccess));
-  bad_.push_back(std::move(onFailure));
+  waiting_.calls.emplace_back(std::move(onSuccess), std::move(onFailure));
+  if (handle_) waiting_.self = weak_from_this().lock();
   handle_.DoOnScreen("validateCredit");
 }
 

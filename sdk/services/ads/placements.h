@@ -52,7 +52,7 @@ class PrestitialAd : public Placement {
   explicit PrestitialAd(const base::OptText& slot) : Placement(Kind::Prestitial, slot) {}
 };
 
-// What an ad gives. Its words come from the library each time.
+// What an ad gives. Its words come from the library each time, and stay there until it is disposed of.
 class Reward {
  public:
   explicit Reward(Handle handle) : handle_(std::move(handle)) {}
@@ -61,9 +61,11 @@ class Reward {
   std::string Value() const { return handle_.Do<std::string>("getRewardValue"); }
   std::string Validity() const { return handle_.Do<std::string>("getValidity"); }
   std::string ValiditySignature() const { return handle_.Do<std::string>("getValiditySignature"); }
+  void Dispose() { handle_.Destroy("destroyReward"); }
+  bool IsDisposed() const { return !handle_; }
 
  private:
-  const Handle handle_;
+  Handle handle_;
 };
 using RewardPtr = std::shared_ptr<Reward>;
 
@@ -76,7 +78,8 @@ class RewardedAd : public Placement {
   RewardPtr Reward() const;  // none while the library knows none
 };
 
-// The proof that somebody has watched an ad: have it validated, give the reward, and say so.
+// The proof that somebody has watched an ad: have it validated, give the reward, say so, and dispose of it. Until then
+// the library keeps it, also while nobody holds it here.
 class Credit : public std::enable_shared_from_this<Credit> {
  public:
   Credit(Handle handle) : handle_(std::move(handle)) {}
@@ -86,15 +89,20 @@ class Credit : public std::enable_shared_from_this<Credit> {
   using Bad = std::function<void(const std::string& code, const std::string& message)>;
   void Validate(Good onSuccess, Bad onFailure);  // one of them is called, once
   void NotifyGranted() { handle_.Do("notifyCreditProcessed"); }
+  void Dispose() { handle_.Destroy("destroyCredit"); }
+  bool IsDisposed() const { return !handle_; }
 
   static base::Event<const std::shared_ptr<Credit>&>& Available();
 
  private:
   friend void receive(const std::string&, const std::string&);
   static std::shared_ptr<Credit> of(int32_t hash);  // never none
-  const Handle handle_;
-  std::vector<Good> good_;
-  std::vector<Bad> bad_;
+  struct Waiting {
+    std::vector<std::pair<Good, Bad>> calls;
+    std::shared_ptr<Credit> self;  // the answer finds it by its number
+  };
+  Handle handle_;
+  Waiting waiting_;
 };
 
 // Ads that the game draws itself.

@@ -24,7 +24,7 @@ Handle::Handle(NativeObjectPtr object, const char* destroy)
 
 Handle& Handle::operator=(Handle&& other) noexcept {
   if (this == &other) return *this;
-  if (object_) Do(destroy_);
+  end();
   object_ = std::exchange(other.object_, nullptr);
   hash_ = other.hash_;
   destroy_ = other.destroy_;
@@ -126,15 +126,17 @@ void receive(const std::string& name, const std::string& payload) try {
     const auto hash = hashIn(fields);
     const auto credit = hash && fields.size() >= 2 ? Credit::of(*hash) : nullptr;
     if (!credit) return;
-    const auto good = std::exchange(credit->good_, {});
-    const auto bad = std::exchange(credit->bad_, {});
-    if (name == "OnValidationFailure") {
+    const bool failed = name == "OnValidationFailure";
+    const auto reward = failed ? std::nullopt : hashIn(fields, 1);
+    if (!failed && !reward) return;  // whoever waits does so for a message that can be read
+    const Credit::Waiting waiting = std::exchange(credit->waiting_, {});
+    if (failed) {
       const Fields words = fieldsOf(fields[1], '-');
       const bool told = words.size() >= 2;
-      for (const auto& call : bad) call(told ? words[0] : "Unknown", told ? words[1] : "System error");
-    } else if (const auto reward = hashIn(fields, 1); reward && !good.empty()) {
+      for (const auto& [_, bad] : waiting.calls) bad(told ? words[0] : "Unknown", told ? words[1] : "System error");
+    } else if (!waiting.calls.empty()) {
       const RewardPtr given = Reward::Of(call<NativeObjectPtr>(library(), "getRewardFromMap", {*reward}), *reward);
-      for (const auto& call : good) call(given);
+      for (const auto& [good, _] : waiting.calls) good(given);
     }
     return;
   }

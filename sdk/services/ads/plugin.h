@@ -6,6 +6,7 @@
 #include <functional>
 #include <map>
 
+#include "base/error/error.h"
 #include "base/text/number.h"
 #include "base/text/text.h"
 #include "sdk/core/native_plugins.h"
@@ -17,20 +18,17 @@ inline constexpr const char* kReceiver = "QorvaneMobileAdsObject";
 // The library's own entrance; none before the start.
 NativeObjectPtr& library();
 
-// One of its objects. It goes with this one.
+// One of its objects.
 class Handle {
  public:
   Handle() = default;
-  // `destroy`: the library's method for it.
+  // It goes with this one, by the library's method `destroy`.
   Handle(NativeObjectPtr object, const char* destroy);
-  // As the library numbers it in a message.
-  Handle(NativeObjectPtr object, int32_t hash, const char* destroy)
-      : object_(std::move(object)), hash_(hash), destroy_(destroy) {}
+  // As the library numbers it in a message. It stays until it is `Destroy`ed.
+  Handle(NativeObjectPtr object, int32_t hash) : object_(std::move(object)), hash_(hash) {}
   Handle(Handle&& other) noexcept { *this = std::move(other); }
   Handle& operator=(Handle&& other) noexcept;
-  ~Handle() {
-    if (object_) Do(destroy_);
-  }
+  ~Handle() { end(); }
 
   explicit operator bool() const { return object_ != nullptr; }
   const NativeObjectPtr& Object() const { return object_; }
@@ -46,24 +44,32 @@ class Handle {
   }
   // The same, on what is on the screen.
   void DoOnScreen(const char* method, const NativeArguments& more = {}) const;
+  void Destroy(const char* method) {
+    Do(method);
+    object_ = nullptr;
+  }
 
  private:
+  void end() {
+    if (object_ && destroy_) Do(destroy_);
+  }
   NativeObjectPtr object_;
   int32_t hash_ = 0;
   const char* destroy_ = nullptr;
 };
 
-// Who wants to hear of messages, by the numbers of their objects. Objects of different kinds may have the same.
+// Who wants to hear of messages, by the numbers of their objects. Objects of different kinds may have the same; of one
+// kind the second fails with BadArgument, as nobody could tell whom a message is for.
 template <class T>
 class Listening {
  public:
   explicit Listening(T& one, const Handle& handle, int kind = 0) : key_(kind, handle.Hash()) {
-    if (handle) all()[key_] = &one;
-    one_ = &one;
+    listens_ = static_cast<bool>(handle);
+    if (listens_ && !all().emplace(key_, &one).second)
+      throw base::BadArgument("An ad with the number " + std::to_string(handle.Hash()) + " is there already.");
   }
   ~Listening() {
-    const auto found = all().find(key_);
-    if (found != all().end() && found->second == one_) all().erase(found);
+    if (listens_) all().erase(key_);
   }
   Listening(const Listening&) = delete;
   static T* Find(int32_t hash, int kind = 0) {
@@ -78,7 +84,7 @@ class Listening {
     return held;
   }
   const Key key_;
-  T* one_ = nullptr;
+  bool listens_ = false;
 };
 
 // A message of the library: its name and its fields. One that nobody can use is dropped.

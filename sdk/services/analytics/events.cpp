@@ -29,26 +29,25 @@ bool isCurrency(const std::string& code) {
 
 int64_t whole(double value) { return static_cast<int64_t>(std::min(std::max(value, -9e18), 9e18)); }
 
-// "kingdom/phylum/class/family@feature"; none when it has no first level or more than one feature.
+// "kingdom/phylum/class/family@feature". For another path none; the log tells what is wrong with it.
 std::optional<track::Taxonomy> levelsOf(std::string_view path) {
   const size_t feature = path.find('@');
-  if (path.find('@', feature == std::string_view::npos ? path.size() : feature + 1) != std::string_view::npos ||
-      path.find('\\') != std::string_view::npos)
-    return std::nullopt;
-  track::Taxonomy levels;
-  if (feature != std::string_view::npos) levels.Genus = std::string(path.substr(feature));
+  const std::string_view category = path.substr(0, feature);
   Parameters parts;
-  for (std::string_view rest = path.substr(0, feature);;) {
-    const size_t slash = rest.find('/');
-    parts.emplace_back(std::string(rest.substr(0, slash)));
-    if (slash == std::string_view::npos) break;
-    rest.remove_prefix(slash + 1);
+  for (const auto& part : base::split(category, "/")) parts.emplace_back(std::string(part));
+  const base::OptText top = at(parts, 0);
+  const std::pair<bool, const char*> faults[] = {
+      {feature == 0, "Category should be set, even if there is an @feature name."},
+      {feature != path.rfind('@'), "Category can contain only at most one '@featureName'."},
+      {category.empty(), "Non empty category should be provided."},
+      {category.find('\\') != std::string_view::npos, "Category should be using '/' and not '\\'."},
+      {!top, "Non empty top category should be provided."}};
+  for (const auto& [wrong, what] : faults) {
+    if (!Preconditions::False(wrong, what)) return std::nullopt;
   }
-  levels.Kingdom = at(parts, 0);
-  levels.Phylum = at(parts, 1);
-  levels.Class = at(parts, 2);
-  levels.Family = at(parts, 3);
-  return levels.Kingdom ? std::optional(levels) : std::nullopt;
+  return track::Taxonomy{
+      top, at(parts, 1), at(parts, 2), at(parts, 3),
+      feature == std::string_view::npos ? std::nullopt : base::OptText(std::string(path.substr(feature)))};
 }
 
 }  // namespace
@@ -215,18 +214,23 @@ bool Service::OnPushNotificationClicked(const std::string& sendKey) try {
   return failed("OnPushNotificationClicked");
 }
 
-bool Service::OnGameEconomyAction(const EconomyAction& action) try {
-  const bool mixed = action.Economy == GameEconomy::MixedSpend;
-  const std::string path(base::trim(action.CategoryAndFeaturePath));
-  const std::optional<track::Taxonomy> levels = levelsOf(path);
+bool Service::OnGameEconomyAction(const EconomyAction& given) try {
   MultiPreconditions checks;
+  checks.True(given.BalanceAfter >= 0, "balanceAfter >= 0");
   checks.True(started_, "OnGameEconomyAction() has been called before OnAppStarted().");
-  checks.True(action.BalanceAfter >= 0, "balanceAfter >= 0");
-  checks.NotNullOrEmpty(action.Currency, "Currency can't be null or empty.");
-  checks.True(levels.has_value(), "\"{0}\" is no category: \"top/middle/low@feature\" is.", path);
-  checks.True(mixed || !action.PaidAmountIfMixedSpend, "paidAmountIfMixed can only be set for GameEconomy.MixedSpend.");
-  checks.True(!mixed || action.PaidAmountIfMixedSpend, "paidAmountIfMixed should be set for GameEconomy.MixedSpend.");
+  checks.NotNullOrEmpty(given.Currency, "Currency can't be null or empty.");
+  checks.NotNullOrEmpty(given.CategoryAndFeaturePath, "Category can't be null or empty.");
   if (!checks.IsSuccessful()) return false;
+  EconomyAction action = given;
+  const std::string& path = action.CategoryAndFeaturePath = base::trim(given.CategoryAndFeaturePath);
+  const std::optional<track::Taxonomy> levels = levelsOf(path);
+  const bool mixed = action.Economy == GameEconomy::MixedSpend;
+  if (!levels ||
+      !Preconditions::True(mixed || !action.PaidAmountIfMixedSpend,
+                           "paidAmountIfMixed can only be set for GameEconomy.MixedSpend.") ||
+      !Preconditions::True(!mixed || action.PaidAmountIfMixedSpend,
+                           "paidAmountIfMixed should be set for GameEconomy.MixedSpend."))
+    return false;
 
   if (Sampler.ShouldTrack(Fact::GameEconomyAction, action.Currency, {path})) {
     const bool paid = action.Economy == GameEconomy::Paid;

@@ -1,6 +1,7 @@
 // Who plays, and on what.
 #include "sdk/core/time_util.h"
 #include "sdk/services/analytics/service.h"
+#include "sdk/services/track/call_words.h"
 #include "sdk/services/track/typed_events.h"
 #include "sdk/tasks/remote_log/package_info.h"
 
@@ -53,8 +54,11 @@ void Service::reportDevice() {
       needs_.Tracker->Log(
           track::Language{.Code = DeviceInfo::LocaleCode(), .Levels = {"os_locale"}, .IsChanged = false}))
     keep(keys_.language, now);
-  if (due(keys_.demographic, settings_->BetweenDemographicLog) && needs_.Tracker->Log(settings_->Demographic))
-    keep(keys_.demographic, now);
+  if (due(keys_.demographic, settings_->BetweenDemographicLog)) {
+    track::Demographic player = settings_->Demographic;
+    player.Gender = track::StringToGender(settings_->Demographic.Gender);
+    if (needs_.Tracker->Log(player)) keep(keys_.demographic, now);
+  }
   counted("sku", 1,
           {settings_->AppVersion, DeviceInfo::OperatingSystem(), DeviceInfo::DeviceModel(), DeviceInfo::CarrierName(),
            DeviceInfo::ConnectionType()},

@@ -19,6 +19,12 @@ class UserAcquisitionAdapterBase {
   virtual void Unbind(Hooks& hooks) = 0;
 };
 
+// The player, as far as the game knows him.
+struct Demographic : track::Demographic {
+  Demographic() { Locale = DeviceInfo::LocaleCode(); }
+  base::OptText Gender;  // "male", "female"
+};
+
 struct Settings : Buildable<Settings> {
   std::string AppId, AppVersion, EngineVersion;
   analytics::Environment Environment = analytics::Environment::Production;
@@ -29,7 +35,7 @@ struct Settings : Buildable<Settings> {
   bool LogServiceAnalyticsRequired = true;           // the sends of that log are measured, too
   std::shared_ptr<UserAcquisitionAdapterBase> UserAcquisitionAdapter;
   bool WasAlreadyInstalled = false;  // by a version that did not tell
-  track::Demographic Demographic{.Locale = DeviceInfo::LocaleCode()};
+  analytics::Demographic Demographic;
 
   base::TimeSpan NewSessionAfterInactivity = seconds(15 * 60), AutoSaveEndSessionAfter = seconds(60);
   base::TimeSpan BetweenLanguageLog = days(7), BetweenDemographicLog = days(7), BetweenNotificationLog = days(7),

@@ -90,13 +90,17 @@ bool AdjustStrategy::StartTrackingSession(const Session& session) {
   sdk_->AddSessionParameter("AppLoadID",
                             appLoadId_.empty() ? std::to_string(std::numeric_limits<int64_t>::min()) : appLoadId_);
   sdk_->Start(std::move(config));
-  sdk_->SetEnabled(true);
+  sdk_->SetEnabled(enabled_);
   started_ = true;
   for (const Waiting& one : std::exchange(waiting_, {})) {
     TrackEvent(one.name, one.parameters, one.revenue, one.currency, one.transaction ? &*one.transaction : nullptr);
   }
   const std::string now = std::to_string(TimeUtil::CurrentTimestamp());
   return TrackEvent(kDeviceEvent, {{"client_device_ts", now}}, 0, {}, nullptr);
+}
+
+void AdjustStrategy::SetEnabled(bool enabled) {
+  if (std::exchange(enabled_, enabled) != enabled && started_) sdk_->SetEnabled(enabled);
 }
 
 void AdjustStrategy::UpdateAppLoadId(int64_t id) {
@@ -114,6 +118,7 @@ bool AdjustStrategy::TrackEvent(const std::string& name, const Parameters& param
     waiting_.push_back({name, parameters, revenue, currency, transaction ? std::optional(*transaction) : std::nullopt});
     return true;
   }
+  if (!enabled_) return false;
   const std::string* token =
       settings_.EventTokens.find(name == kDeviceEvent ? std::string("AdjustDeviceTracking") : name);
   if (!token) {
@@ -182,9 +187,15 @@ void AdjustStrategy::tellDevice(const std::string& deviceId) {
 
 UATracker::UATracker(std::shared_ptr<PreferencesBase> preferences, std::vector<std::shared_ptr<Strategy>> strategies,
                      bool checkGameUpdated)
-    : preferences_(std::move(preferences)), strategies_(std::move(strategies)), checkGameUpdated_(checkGameUpdated) {
+    : preferences_(std::move(preferences)), checkGameUpdated_(checkGameUpdated && preferences_) {
   PackageInfo::Register("Qorvane.Metrics.UserAcquisition", Version);
-  for (const auto& strategy : strategies_) {
+  for (size_t i = 0; i < strategies.size(); ++i) {
+    const auto& strategy = strategies_.emplace_back(std::move(strategies[i]));
+    if (!strategy) {
+      TrackerLog::Warn("Tracker {0} is null - skipping.", i);
+      strategies_.pop_back();
+      continue;
+    }
     relays_ +=
         strategy->OnTrackEventStarted.on([this](const TrackedEvent& event) { UATrackEventStarted.raise(event); });
     relays_ += strategy->OnTrackEventEnded.on([this](const TrackedEvent& event) { UATrackEventEnded.raise(event); });
@@ -206,6 +217,10 @@ bool UATracker::OnApplicationPaused() {
 bool UATracker::OnApplicationResumed() {
   for (const auto& strategy : strategies_) strategy->OnApplicationResumed();
   return opened();
+}
+
+void UATracker::SetEnabled(bool enabled) {
+  for (const auto& strategy : strategies_) strategy->SetEnabled(enabled);
 }
 
 void UATracker::checkUpdate(const std::string& version) {

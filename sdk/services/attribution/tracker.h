@@ -72,6 +72,7 @@ class Strategy {
   bool IsTrackingEnabled() const { return started_; }  // its session has begun
   virtual void OnApplicationPaused() {}
   virtual void OnApplicationResumed() {}
+  virtual void SetEnabled(bool) {}  // false: the player does not want it any more
   base::Event<const TrackedEvent&> OnTrackEventStarted, OnTrackEventEnded;
   base::Event<const std::string&> OpenDeepLinkUrl;  // an advertisement leads to a place in the game
 
@@ -89,6 +90,7 @@ class AdjustStrategy : public Strategy {
   bool TrackEvent(const std::string& name, const Parameters& parameters, double revenue, const std::string& currency,
                   const TransactionInfo* transaction) override;
   bool HasCustomEventDefinition(const std::string& name) const override { return settings_.EventTokens.contains(name); }
+  void SetEnabled(bool enabled) override;  // what happens meanwhile is refused
   void UpdateAppLoadId(int64_t id);
 
   // What the library answers, as it came.
@@ -117,7 +119,7 @@ class AdjustStrategy : public Strategy {
   const std::shared_ptr<track::Tracker> tracker_;
   const Settings settings_;
   Session session_;
-  bool deviceTold_ = false;
+  bool deviceTold_ = false, enabled_ = true;
   std::string appLoadId_;
   std::deque<Waiting> waiting_;
   std::map<std::string, std::deque<std::string>> open_;  // ids of events without an answer, by token
@@ -128,6 +130,7 @@ class UATracker {
  public:
   static constexpr std::string_view FullName = "Qorvane.Metrics.UserAcquisition.UATracker";
   static constexpr const char* Version = "2.9.2";
+  // Without preferences nobody knows the version of the last run.
   UATracker(std::shared_ptr<PreferencesBase> preferences, std::vector<std::shared_ptr<Strategy>> strategies,
             bool checkGameUpdated = true);
   virtual ~UATracker() = default;
@@ -135,6 +138,7 @@ class UATracker {
   void StartTrackingSession(const Session& session);
   bool OnApplicationPaused();
   bool OnApplicationResumed();  // counts as another opening
+  void SetEnabled(bool enabled);
 
   // Each is true when everybody has taken it.
   bool OnFTUECompleted() { return track("FTUEComplete"); }
@@ -163,7 +167,7 @@ class UATracker {
   void checkUpdate(const std::string& version);
 
   const std::shared_ptr<PreferencesBase> preferences_;
-  const std::vector<std::shared_ptr<Strategy>> strategies_;
+  std::vector<std::shared_ptr<Strategy>> strategies_;
   const bool checkGameUpdated_;
   base::Subscriptions relays_;
 };

@@ -153,7 +153,25 @@ Task<R> GuildsService::acted(Task<R> answer, GuildAct act, Know know) {
   answer.onEnd([this, alive = std::weak_ptr(alive_), answer, act = std::move(act), know]() mutable {
     if (alive.expired() || !answer.done() || !answer.value().PeekSuccessful()) return;
     if constexpr (!std::is_same_v<Know, std::nullptr_t>) know(act, answer.value().SuccessValue());
+    if (act.Action == "create_guild") led_.insert(act.Guild);
+    act.ByLeader = led_.contains(act.Guild);
     Acted.raise(act);
+  });
+  return answer;
+}
+
+template <class R, class F>
+Task<R> GuildsService::learnt(Task<R> answer, F player) {
+  answer.onEnd([this, alive = std::weak_ptr(alive_), answer, player] {
+    if (alive.expired() || !answer.done() || !answer.value().PeekSuccessful()) return;
+    const GuildPlayerBlob* known = player(answer.value().GetValueOrDefaultOnError());
+    const auto session = client_ ? client_->Session() : nullptr;
+    if (!known || !session || session->PlayerId() != known->PlayerId) return;
+    led_.clear();
+    for (const GuildMemberBlob& team : known->Guilds) {
+      const auto roles = static_cast<int32_t>(team.Roles);
+      if (roles & static_cast<int32_t>(GuildRole::Leader | GuildRole::Owner)) led_.insert(team.GuildId);
+    }
   });
   return answer;
 }
@@ -161,11 +179,13 @@ Task<R> GuildsService::acted(Task<R> answer, GuildAct act, Know know) {
 // ---- players --------------------------------------------------------------------------------------------------------
 
 auto GuildsService::PlayerStart(Pid playerId) -> Answer<GuildSessionStart> {
-  return record<GuildSessionStart>(on(Get, "player/{}/start", playerId));
+  return learnt(record<GuildSessionStart>(on(Get, "player/{}/start", playerId)),
+                [](const GuildSessionStart& start) { return start.User ? &*start.User : nullptr; });
 }
 auto GuildsService::PlayerGet(Pid playerId, bool addPresence) -> Answer<GuildPlayerBlob> {
   auto call = on(Get, "player/{}", playerId);
-  return record<GuildPlayerBlob>(withPresence(call, addPresence));
+  return learnt(record<GuildPlayerBlob>(withPresence(call, addPresence)),
+                [](const GuildPlayerBlob& player) { return &player; });
 }
 auto GuildsService::PlayerGet(std::vector<Pid> playerIds, bool addPresence) -> Answer<Map<Pid, GuildPlayerBlob>> {
   auto call = on(Post, "batch/player");

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <set>
+
 #include "sdk/services/call.h"
 #include "sdk/services/guilds/guilds_notifier.h"
 #include "sdk/services/guilds/guilds_service.h"
@@ -87,6 +89,10 @@ class GuildsService final : public GuildsServiceBase {
   // Tells of it when the answer is good; `know` adds what only the answer says.
   template <class R, class Know = std::nullptr_t>
   Task<R> acted(Task<R> answer, GuildAct act, Know know = {});
+  // Remembers which teams the player leads, from an answer about himself; `player` finds it there.
+  template <class R, class F>
+  Task<R> learnt(Task<R> answer, F player);
+  std::set<GuildId> led_;
   std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);
   // One request of the service; what each operation adds stands with it.
   template <class... P>

@@ -84,6 +84,7 @@ struct GuildAct {
   Pid Target = {};  // the player it was done to
   std::string Role = {}, InviteStatus = {};
   int64_t MemberCount = 0;
+  bool ByLeader = false;  // as far as the services have said
 };
 
 class GuildsServiceBase : public IGuildsService {

@@ -49,15 +49,16 @@ Task<E> statusOf(Task<PaymentsAnswer> asking, E otherwise) {
   co_return base::isDeclared(E(answer.Status)) && answer.Status != 1 ? E(answer.Status) : otherwise;
 }
 
-base::Date dateIn(const Value& json, std::string_view key) {
+std::optional<base::Date> readDate(const Value& json, std::string_view key) {
   base::OffsetDate date;
-  const std::string text = Util::GetString(json, key);
-  return base::parse(text, date) == base::Parse::Ok ? base::Date{date.utcTicks(), base::DateKind::Utc} : base::Date();
+  if (base::parse(Util::GetString(json, key), date) != base::Parse::Ok) return std::nullopt;
+  return base::Date{date.utcTicks(), base::DateKind::Utc};
 }
+base::Date dateIn(const Value& json, std::string_view key) { return readDate(json, key).value_or(base::Date()); }
 
 // Throws where it cannot be known whether it still runs.
 SubscriptionInfo subscriptionIn(const Value& json) {
-  if (const Value& cancelled = json["cancelled_at"]; !cancelled.isNull() && dateIn(json, "cancelled_at").ticks == 0)
+  if (!json["cancelled_at"].isNull() && !readDate(json, "cancelled_at"))
     throw base::BadFormat("\"cancelled_at\" is no date.");
   return {.GameSkuId = Util::GetLong(json, "appId", -1),
           .CancelledAt = dateIn(json, "cancelled_at"),

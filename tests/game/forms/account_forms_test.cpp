@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "engine/device/push_service.h"
 #include "engine/device/reminders.h"
 #include "tests/kit/start/served.h"
 
@@ -36,11 +37,32 @@ TEST_F(OldNames, OfAccountsAndPhonesDoWhatTheyDid) {
   for (int twice = 0; twice < 2; ++twice)
     QorvaneCallbackHelper::HandleCallbacks("{\"callbackKey\":\"" + key + "\",\"response\":{}}");
   EXPECT_EQ(answers, 1);
-  base::Value result;
-  QorvanePushNotification::RegisterForRemoteNotifications(
-      [&](const base::Value& data, const base::OptText&) { result = data; }, false);
-  game.run([&] { return result.isMap(); });
-  EXPECT_EQ(result["result"].asText(), "success");
+  struct Told : sdk::track::Tracker {
+    std::string data;
+    bool Add(sdk::track::EventPtr event, bool) override { return data = event->Data, true; }
+    std::optional<int64_t> InitializeAppLoadId(const std::string&, bool) override { return 1; }
+    std::optional<int64_t> RefreshAppLoadId(const std::string&, bool) override { return 1; }
+    void WhenLoggedIn(std::function<void(sdk::Pid)>) override {}
+  };
+  const auto told = std::make_shared<Told>(), other = std::make_shared<Told>();
+  SetCurrentTracker(other);
+  QTrackUtil::TrackCount(told, "Dialog", {.Kingdom = "Settings"}, "First", 2);
+  EXPECT_TRUE(told->data.find(R"("kingdom":"settings")") != std::string::npos) << told->data;
+  EXPECT_TRUE(other->data.empty());
+
+  const auto service = engine::standInForPushes(PushMessages::ClassName);
+  for (const bool allowed : {false, true}) {
+    service->allowed = allowed;
+    std::string heard;
+    QorvanePushNotification::RegisterForRemoteNotifications(
+        [&](const base::Value& data, const base::OptText& error) {
+          heard = error ? *error : std::string(data["result"].asText());
+        },
+        false);
+    game.run([&] { return !heard.empty(); });
+    EXPECT_EQ(heard, allowed ? "success" : "\"The player does not want any messages.\"");
+  }
+  EXPECT_EQ(QorvanePushNotification::GetLaunchReason().size(), 0u) << "this machine does not tell";
 }
 
 }  // namespace

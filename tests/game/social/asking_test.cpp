@@ -45,13 +45,13 @@ TEST_F(Asking, ForMessagesLeadsToTheMessagingService) {
   PushMessages& messages = *PushMessages::Current();
   const auto phone = engine::standInForPushes(PushMessages::ClassName);
   phone->allowed = false;
-  EXPECT_FALSE(wait(messages.RegisterDevice()));
+  EXPECT_FALSE(wait(messages.RegisterDevice()).IsSuccessful());
   phone->allowed = true;
   backend.fault("messaging", "503");
-  EXPECT_FALSE(wait(messages.RegisterDevice()));
+  EXPECT_FALSE(wait(messages.RegisterDevice()).IsSuccessful());
   EXPECT_EQ(messages.GetAuthStatusStr(), "Authorized");
-  EXPECT_TRUE(wait(messages.RegisterDevice()));
-  EXPECT_TRUE(wait(messages.RegisterDevice(true)));  // by another maker's service
+  EXPECT_TRUE(wait(messages.RegisterDevice()).IsSuccessful());
+  EXPECT_TRUE(wait(messages.RegisterDevice(true)).IsSuccessful());  // by another maker's service
 
   messages.SendToFriend("30000000001", PushMessages::CityLiked, "7");
   game.run([&] { return !backend.received("messaging").empty(); });

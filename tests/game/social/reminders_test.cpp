@@ -116,6 +116,14 @@ TEST(Reminders, CountTheTimeUntilThereIsSomethingToDo) {
   EXPECT_EQ(secondsTo("local_notif_retention_2", 20), 60);
   board.GetInventoryObservable("Coin").SetValue(most);
   EXPECT_EQ(secondsTo(coins), 0);
+
+  // At a neighbour's it is still his own purse that fills.
+  save.Inventory.Set("Coin", most - 500);
+  save.Cities["0"]->AverageCurrencyPerHour.Set("Coin", 1000);
+  const auto neighbour = std::make_shared<PlayerBlob>();
+  neighbour->Inventory.Set("Coin", most - 10);
+  board.Visit(sdk::Pid(int64_t{42}), neighbour, "0", std::make_shared<CityData>());
+  EXPECT_EQ(secondsTo(coins), 1800);
 }
 
 }  // namespace

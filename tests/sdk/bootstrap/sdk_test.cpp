@@ -149,15 +149,23 @@ TEST_F(TheSdk, TellsItsPackagesOfTheGame) {
   settings.AdjustSettings.EventTokens = {{"AdjustDeviceTracking", "d"}, {"AppOpen", "o"},  {"FTUEComplete", "f"},
                                          {"GameUpdated", "g"},          {"Purchase", "p"}, {"Registration", "r"}};
   ZarediVireve sdk(settings.Build());
-  sdk.SetAgreedToTracking(true);
+  for (const bool agreed : {true, false}) sdk.SetAgreedToTracking(agreed);  // he thinks better of it in time
   const auto logging = sdk.Authentication()->Flow()->Login(true);
-  run([&] { return logging.ended() && !heard.empty(); });
+  run([&] { return logging.ended(); });
+  sdk.Pause(false);
+  EXPECT_TRUE(heard.empty());
+  sdk.SetAgreedToTracking(true);
+  run([&] { return !heard.empty(); });
   EXPECT_TRUE(network->config.Sandbox);
   EXPECT_EQ(network->config.LogLevel, attribution::LogLevel::Verbose);
   heard.clear();
   sdk.Pause(true);
   sdk.Pause(false);
   EXPECT_EQ(heard, std::vector<std::string>{"attribution o"});
+  sdk.SetAgreedToTracking(false);
+  sdk.Pause(false);
+  EXPECT_EQ(heard.size(), 1u) << "he does not want it any more";
+  sdk.SetAgreedToTracking(true);
   FeaturesEnabledSwitch::Current().UserAcquisitionEnabled = false;
   sdk.Pause(false);
   EXPECT_EQ(heard.size(), 1u) << "switched off meanwhile";

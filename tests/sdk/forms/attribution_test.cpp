@@ -33,8 +33,11 @@ TEST(TheOnlyTracker, StandsBetweenItsStartAndItsEnd) {
   EXPECT_TRUE(Tracker::TrackPurchase("EUR", 2.5));
   EXPECT_FALSE(Tracker::TrackPurchase("EUR", 0));
   EXPECT_TRUE(Tracker::TrackPurchase("order-1"));
-  EXPECT_EQ(partner->heard, (std::vector<std::string>{"session 20000000001", "AppOpen 2.9.2", "Registration Facebook",
-                                                      "LeveledUp 3", "Purchase EUR", "Purchase order-1"}));
+  EXPECT_TRUE(Tracker::TrackPurchase("EUR", base::Decimal::fromDouble(2.5), {.TransactionId = "order-2"}));
+  EXPECT_TRUE(Tracker::TrackCustomEvent("boss", "USD", 1, nullptr, {{"level", "3"}}));
+  EXPECT_EQ(partner->heard,
+            (std::vector<std::string>{"session 20000000001", "AppOpen 2.9.2", "Registration Facebook", "LeveledUp 3",
+                                      "Purchase EUR", "Purchase order-1", "Purchase EUR order-2", "boss 3 USD"}));
   EXPECT_TRUE(Tracker::TearDown());
   EXPECT_FALSE(Tracker::TearDown());
 
@@ -48,6 +51,8 @@ TEST(OlderSettings, KeepTheirFirstTokens) {
   options.AddCustomEvent("boss", "b");
   EXPECT_EQ(options.GetEventToken("AppOpen"), "first");
   EXPECT_TRUE(options.HasEventDefinition("boss"));
+  EXPECT_EQ(options.AppOpenToken(), "first");
+  EXPECT_EQ(options.LeveledUpToken(), std::nullopt);
   Settings settings = options.ToSettings();
   EXPECT_EQ(settings.EventTokens.size(), 1u) << "the usual ones";
   EXPECT_FALSE(settings.AddCustomEvent("Purchase", "p"));

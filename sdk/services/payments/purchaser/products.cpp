@@ -76,21 +76,21 @@ Task<FetchProductsResult> InAppPurchaser::fetch() {
   const std::vector<CatalogProduct> products = co_await base::within(life_, offering);
   std::vector<std::string> ids;
   for (const CatalogProduct& product : products) ids.push_back(product.ProductId);
-  const auto listing = listed(ids);
+  const auto listing = this->listed(ids);
   const auto inStore = co_await base::within(life_, listing);
 
   CachedCatalog catalog{.CatalogTimestamp = TimeUtil::CurrentDateTime()};
-  int32_t priced = 0;
+  int32_t listed = 0, priced = 0;
   for (const CatalogProduct& product : products) {
     const StoreProduct* found = inStore.find(product.ProductId);
     std::optional<StoreProduct> info = found ? std::optional(*found) : std::nullopt;
+    listed += info.has_value();
     const PurchasableItemPtr known = ItemByProductId(product.ProductId);
     if (!info && known) info = known->StoreInfo;
     priced += info.has_value();
     catalog.Items.push_back(std::make_shared<PurchasableItem>(product, info));
   }
-  count("get_products",
-        {"succeed", std::to_string(products.size()), std::to_string(inStore.size()), std::to_string(priced)});
+  count("get_products", {"succeed", std::to_string(products.size()), std::to_string(listed), std::to_string(priced)});
   populate(catalog);
   refresh_.emplace();
   LogExceptions(refreshLater(refresh_->token()));
@@ -143,20 +143,23 @@ Task<> InAppPurchaser::refreshLater(base::CancelToken token) {
   if (!token.cancelled()) LogExceptions(FetchProducts());
 }
 
+// Support searches for the codes.
 Task<FetchProductsResult> InAppPurchaser::updateWeb(std::string& held, const std::string& value, const char* name) {
+  const std::string code = " code=iap_update_web_" + base::lowerInvariant(name);
   MultiPreconditions checks;
-  checks.NotNullOrEmpty(value, "There is no {0}.", name);
-  checks.False(settings_->IsActiveStoreMobile(), "Unable to update the {0} for Mobile Stores.", name);
+  checks.NotNullOrEmpty(value, "Unable to update the Web Store's " + std::string(name) + "." + code + "_null_or_empty");
+  checks.False(settings_->IsActiveStoreMobile(),
+               "Unable to update the Locale for Mobile Stores." + code + "_unsupported");
   if (!checks.IsSuccessful())
     return base::finished(FetchProductsResult::Error(FetchProductsError::FetchCatalogFailed, checks.ErrorMessage()));
   held = value;
   return FetchProducts();
 }
 Task<FetchProductsResult> InAppPurchaser::UpdateWebCurrency(const std::string& currency) {
-  return updateWeb(webCurrency_, currency, "currency");
+  return updateWeb(webCurrency_, currency, "Currency");
 }
 Task<FetchProductsResult> InAppPurchaser::UpdateWebLocale(const std::string& locale) {
-  return updateWeb(webLocale_, locale, "locale");
+  return updateWeb(webLocale_, locale, "Locale");
 }
 
 }  // namespace sdk::payments

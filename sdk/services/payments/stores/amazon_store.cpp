@@ -118,11 +118,16 @@ void AmazonStore::askPurchase(const PurchaseRequest& request, const AdditionalPu
   call(billing_, "purchase", {Json::Serialize(Value::map({{"product_id", request.ProductId}}))});
 }
 
-auto AmazonStore::readPurchase(const Answer& answer) -> std::optional<Sold> {
+bool AmazonStore::readPurchase(const Answer& answer, Sold& known) {
   const std::string receipt = Util::GetString(answer, "receipt_id");
-  TransactionData sold{.ProductId = Util::GetString(answer, "product_id")};
-  const Passthrough request = requestFor(receipt, sold.ProductId);
-  if (request && sold.ProductId.empty()) sold.ProductId = request->ProductId;
+  TransactionData& sold = known.Transaction;
+  sold.ProductId = Util::GetString(answer, "product_id");
+  if (receipts_.contains(receipt)) {
+    AmazonLog::Info("Purchase request for transactionId {0} has been completed", receipt);
+    return known.DecidesNothing = true;
+  }
+  known.Request = requestFor(receipt, sold.ProductId);
+  if (known.Request && sold.ProductId.empty()) sold.ProductId = known.Request->ProductId;
   const int32_t code = Util::GetInt(answer, "errorCode");
   if (Util::GetBool(answer, "status")) {
     sold.State = TransactionState::Completed;
@@ -134,9 +139,17 @@ auto AmazonStore::readPurchase(const Answer& answer) -> std::optional<Sold> {
     sold.State = TransactionState::Cancelled;
   } else {
     sold.State = TransactionState::Failed;
-    sold.Failed = {PurchaseError::PurchaseError, describe(code, Util::GetString(answer, "errorMessage"))};
+    const std::string why =
+        "OnPurchaseCallback exception occurred: " + describe(code, Util::GetString(answer, "errorMessage")) +
+        ". error=" + this->code("purchase_failure") + ", category=purchase_exception";
+    AmazonLog::Error("{0}", why);
+    sold.Failed = {PurchaseError::PurchaseError, why};
   }
-  return Sold{sold, request};
+  return true;
+}
+
+void AmazonStore::onAnswered(const TransactionData& sold) {
+  if (sold.Purchase) receipts_.insert(sold.TransactionId());
 }
 
 Task<Result<>> AmazonStore::FinishPurchase(const TransactionData& transaction) {

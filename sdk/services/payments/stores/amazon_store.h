@@ -25,7 +25,8 @@ class AmazonStore final : public NativeStore {
   StoreProductsResult readProducts(const Answer& answer) override;
   void onProducts(const Answer& answer) override;
   void askPurchase(const PurchaseRequest& request, const AdditionalPurchaseParams& params) override;
-  std::optional<Sold> readPurchase(const Answer& answer) override;
+  bool readPurchase(const Answer& answer, Sold& sold) override;
+  void onAnswered(const TransactionData& sold) override;
   void onFinished(const Answer& answer) override;
   std::string messageOf(int32_t code) const override;
 
@@ -34,7 +35,8 @@ class AmazonStore final : public NativeStore {
   bool sandbox_ = false;
   size_t open_ = 0;  // lists that are still to come
   base::Value listed_;
-  std::set<std::string> asked_;  // an answer about others comes too late
+  std::set<std::string> asked_;     // an answer about others comes too late
+  std::set<std::string> receipts_;  // of purchases that were answered: the store tells of them again
   TaskLock listing_;
 };
 

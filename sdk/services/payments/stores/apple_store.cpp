@@ -50,11 +50,12 @@ void IOSStore::askPurchase(const PurchaseRequest& request, const AdditionalPurch
   adapter_->Purchase(request.ProductId, params.UserHash);
 }
 
-auto IOSStore::readPurchase(const Answer& answer) -> std::optional<Sold> {
+bool IOSStore::readPurchase(const Answer& answer, Sold& known) {
+  TransactionData& sold = known.Transaction;
+  sold.ProductId = Util::GetString(answer, "product_identifier");
   const int32_t state = Util::GetInt(answer, "transaction_state");
   const std::string id = Util::GetString(answer, "transaction_identifier");
-  TransactionData sold{.ProductId = Util::GetString(answer, "product_identifier")};
-  if (PaymentState(state) == PaymentState::Purchasing) return Sold{.Transaction = sold, .GoesOn = true};
+  if (PaymentState(state) == PaymentState::Purchasing) return known.DecidesNothing = true;
   const auto paid = [&] {
     return TransactionData::PurchaseData{id, Util::GetString(answer, "transaction_receipt"),
                                          Util::GetString(answer, "transaction_date")};
@@ -83,9 +84,11 @@ auto IOSStore::readPurchase(const Answer& answer) -> std::optional<Sold> {
     default:
       AppleLog::Warn("Unrecognized iOS transactionState={0} code=ios_store_unknown_txn_state", state);
   }
-  const size_t known = static_cast<size_t>(state);
-  const std::string name = known < std::size(kStateNames) ? kStateNames[known] : std::to_string(state);
-  return Sold{sold, requestFor(id, sold.ProductId), std::to_string(state) + " - " + name};
+  const size_t place = static_cast<size_t>(state);
+  const std::string name = place < std::size(kStateNames) ? kStateNames[place] : std::to_string(state);
+  known.Request = requestFor(id, sold.ProductId);
+  known.Genus = std::to_string(state) + " - " + name;
+  return true;
 }
 
 Task<Result<>> IOSStore::FinishPurchase(const TransactionData& transaction) {

@@ -35,7 +35,7 @@ class IOSStore final : public NativeStore {
   void askProducts(const std::vector<std::string>& productIds) override;
   StoreProductsResult readProducts(const Answer& answer) override;
   void askPurchase(const PurchaseRequest& request, const AdditionalPurchaseParams& params) override;
-  std::optional<Sold> readPurchase(const Answer& answer) override;
+  bool readPurchase(const Answer& answer, Sold& sold) override;
   void onFinished(const Answer& answer) override;
   void onRestored(const Answer& answer) override;
 

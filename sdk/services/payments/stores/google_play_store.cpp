@@ -37,7 +37,7 @@ GooglePlayAnswer::GooglePlayAnswer(const Value& answer)
       Signature(Util::GetString(answer, "INAPP_DATA_SIGNATURE")),
       ErrorCode(Util::GetInt(answer, "errorCode")),
       ErrorMessage(Util::GetString(answer, "errorMessage")) {
-  const Value purchase = PurchaseData.empty() ? Value() : Json::Deserialize(PurchaseData);
+  const Value purchase = parsed(PurchaseData);
   if (!purchase.isMap()) {
     Status = false;
     return;
@@ -147,21 +147,24 @@ std::string GooglePlayStore::whyNot(const GooglePlayAnswer& answer, const Value&
   return why;
 }
 
-auto GooglePlayStore::readPurchase(const Answer& plain) -> std::optional<Sold> {
+bool GooglePlayStore::readPurchase(const Answer& plain, Sold& known) {
   GooglePlayAnswer answer(plain);
+  TransactionData& sold = known.Transaction;
+  sold.ProductId = answer.ProductId;
   if (Util::GetBool(plain, "no_transaction")) {
     whyNot(answer, plain);
-    return std::nullopt;
+    return false;
   }
-  Passthrough request = requestFor(answer.OrderId, answer.ProductId);
+  Passthrough& request = known.Request;
+  request = requestFor(answer.OrderId, answer.ProductId);
   // An answer without a product can only be about the latest wish.
   if (!request && answer.ProductId.empty()) {
     const auto open = needs_.Requests->Open([](const PassthroughData&) { return true; });
     if (!open.empty()) request = open.front();
   }
-  if (request && answer.ProductId.empty()) answer.ProductId = request->ProductId;
+  if (request && answer.ProductId.empty()) sold.ProductId = request->ProductId;
 
-  TransactionData sold{.ProductId = answer.ProductId, .State = TransactionState::Failed};
+  sold.State = TransactionState::Failed;
   switch (answer.kind()) {
     case GooglePlayAnswer::Kind::Success:
       if (answer.OrderId.empty()) answer.OrderId = "Google_Promo_" + base::Guid::random().text();
@@ -184,7 +187,8 @@ auto GooglePlayStore::readPurchase(const Answer& plain) -> std::optional<Sold> {
       sold.Failed = {PurchaseError::PurchaseError, whyNot(answer, plain)};
       break;
   }
-  return Sold{sold, request, std::to_string(answer.ResultCode)};
+  known.Genus = std::to_string(answer.ResultCode);
+  return true;
 }
 
 Task<Result<>> GooglePlayStore::FinishPurchase(const TransactionData& transaction) {

@@ -10,15 +10,15 @@ using base::Value;
 using Util = CollectionsUtil;
 using NativeLog = Log<StoreLog>;
 
-namespace {
-
 Value parsed(const base::OptText& text) {
   try {
-    return text ? Json::Deserialize(*text) : Value();
+    return text && !text->empty() ? Json::Deserialize(*text) : Value();
   } catch (const base::Error&) {
     return {};
   }
 }
+
+namespace {
 
 // Both parts are JSON in texts; what stands in "data" goes before what stands in "error".
 Value merged(const PluginCallbackResult& result) {
@@ -109,10 +109,9 @@ Task<StoreProductsResult> NativeStore::FetchProducts(std::vector<std::string> pr
   products_.emplace();
   const Task<StoreProductsResult> listing = products_->task();
   LogExceptions(cancelLater(*products_, needs_.Settings));
-  if (productIds.empty())
-    endProducts(StoreProductsResult::Error(StoreProductsError::EmptyResponse));
-  else
-    askProducts(productIds);
+  const bool none = productIds.empty();
+  if (none) endProducts(StoreProductsResult::Error(StoreProductsError::EmptyResponse));
+  askProducts(productIds);  // also for none: the plugin may use the occasion
   return listing;
 }
 
@@ -145,29 +144,33 @@ Task<Result<>> NativeStore::Purchase(const PurchaseRequest& request, const Addit
 
 void NativeStore::onPurchase(const Answer& answer) {
   countStart();
-  std::optional<Sold> sold;
   if (answer.isNull()) {
     NativeLog::Error("Purchase callback response is null. code={0} category=purchase_callback_invalid_response_data",
                      code("purchase_failure"));
-  } else {
-    try {
-      sold = readPurchase(answer);
-    } catch (const base::Error& error) {
-      NativeLog::Error(error, "The store's answer to a purchase cannot be used. code={0}", code("purchase_failure"));
-    }
+    return countEnd(name_, nullptr, {}, {});
   }
-  if (!sold) return countEnd(name_, nullptr, {}, {});
-  const TransactionData& transaction = sold->Transaction;
-  if (sold->GoesOn) return countEnd(name_, &transaction, {}, {});
-  if (!sold->Request) {
+  Sold sold;
+  const TransactionData& transaction = sold.Transaction;
+  try {
+    if (!readPurchase(answer, sold)) return countEnd(name_, nullptr, {}, {});
+    if (!sold.DecidesNothing) settle(sold);
+  } catch (const base::Error& error) {
+    NativeLog::Error(error, "The store's answer to a purchase cannot be used. code={0}", code("purchase_failure"));
+    this->answer(buying_, transaction.ProductId, failure(error.message()));
+  }
+  countEnd(name_, &transaction, sold.Genus, sold.Request);
+}
+
+void NativeStore::settle(const Sold& sold) {
+  const TransactionData& transaction = sold.Transaction;
+  if (!sold.Request) {
     NativeLog::Info("Nobody knows who asked for productId={0}, transactionId={1}, code={2}", transaction.ProductId,
                     transaction.TransactionId(), code("purchase_request_is_null"));
   }
-  saver_.Save(transaction, sold->Request);
+  saver_.Save(transaction, sold.Request);
   const bool open =
       transaction.State == TransactionState::PendingApproval || transaction.State == TransactionState::Unknown;
-  if (!open) this->answer(buying_, transaction.ProductId, Result<>::Success());
-  countEnd(name_, &transaction, sold->Genus, sold->Request);
+  if (!open && answer(buying_, transaction.ProductId, Result<>::Success())) onAnswered(transaction);
 }
 
 Passthrough NativeStore::requestFor(const std::string& transactionId, const std::string& productId) {

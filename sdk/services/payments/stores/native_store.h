@@ -18,14 +18,15 @@ class NativeStore : public StoreBase {
   using Answer = base::Value;  // a map; null when the plugin sent something else
   NativeStore(const char* name, StoreNeeds needs) : StoreBase(std::move(needs)), name_(name) {}
 
-  // What an answer to a purchase means; none: it names no purchase at all.
+  // What an answer to a purchase means. Its product is set first: whoever waits for it hears if the rest fails.
   struct Sold {
     TransactionData Transaction;
     Passthrough Request;
-    base::OptText Genus = {};  // told to the statistics
-    bool GoesOn = false;       // nothing is decided yet
+    base::OptText Genus = {};     // told to the statistics
+    bool DecidesNothing = false;  // it goes on, or was told before
   };
-  virtual std::optional<Sold> readPurchase(const Answer& answer) = 0;
+  virtual bool readPurchase(const Answer& answer, Sold& sold) = 0;  // false: it names no purchase at all
+  virtual void onAnswered(const TransactionData& /*sold*/) {}       // to whoever was waiting here
   virtual void askPurchase(const PurchaseRequest& request, const AdditionalPurchaseParams& params) = 0;
   virtual void askProducts(const std::vector<std::string>& productIds) = 0;
   virtual StoreProductsResult readProducts(const Answer& answer) = 0;
@@ -59,6 +60,7 @@ class NativeStore : public StoreBase {
  private:
   void onListed(const Answer& answer);
   void onPurchase(const Answer& answer);
+  void settle(const Sold& sold);
   void onLog(const Answer& answer);
 
   const char* const name_;  // "google_play_store"
@@ -72,6 +74,7 @@ class NativeStore : public StoreBase {
   base::Life life_;
 };
 
+base::Value parsed(const base::OptText& json);  // of a plugin; null for what cannot be read
 // A price as text or number in a culture-free form; nothing that is no price costs something.
 base::Decimal priceIn(const base::Value& product, std::string_view key, int64_t unit = 1);
 // One entry for each good and each bad product; `read(map)` makes it.

@@ -21,8 +21,9 @@ Task<StoreProductsResult> productsIn(Task<PaymentsAnswer> asking) {
                          .Name = Util::GetNullableString(one, "name"),
                          .Description = Util::GetNullableString(one, "description"),
                          .DisplayPrice = Util::GetNullableString(one, "display_price"),
-                         .Currency = Util::GetString(one, "currency", "XXX"),
+                         .Currency = Util::GetString(one, "currency"),
                          .PriceAmount = Util::GetDecimal(one, "price_amount")};
+    if (product.Currency.empty()) product.Currency = "XXX";
     if (!product.IsValid())
       Log<StoreLog>::Warn("The product {0} lacks: {1}. code=simulation_get_products_failure", product.ProductId,
                           product.Missing());

@@ -84,6 +84,10 @@ TEST_F(Library, TellsABannerFromAnotherKindOfTheSameNumber) {
   const auto other = pause.AdDisplayed.on([&] { ++pauses; });
   receive("OnBannerAdDisplayed", hash);
   EXPECT_EQ(std::pair(banners, pauses), std::pair(1, 0));
+  ++last;
+  EXPECT_THROW(BannerAd("above"), base::BadArgument) << "nobody could tell the two apart";
+  receive("OnBannerAdDisplayed", hash);
+  EXPECT_EQ(banners, 2);
 }
 
 // Before that nothing is there; who plays and with which version goes first.
@@ -132,6 +136,15 @@ TEST_F(Library, ValidatesACreditOnce) {
   ask();
   receive("OnValidationFailure", "-7,odd");
   EXPECT_EQ(given, "50UnknownSystem error");
+  ask();
+  credit.reset();  // whoever waits for the answer need not hold it
+  receive("OnValidationSuccess", "-7,no number");
+  receive("OnValidationSuccess", "-7,8");
+  EXPECT_EQ(given, "50UnknownSystem error50");
+  EXPECT_EQ(Called("destroyCredit"), 0) << "it is worth something until it is disposed of";
+  receive("OnCreditAvailable", "-7:impression:payload:sealed:claim:sealed too");
+  for (int twice = 0; twice < 2; ++twice) credit->Dispose();
+  EXPECT_EQ(Called("destroyCredit"), 1);
   unknown = true;
   receive("OnCreditAvailable", "-9:late:payload:sealed:claim:sealed too");
   EXPECT_EQ(credit->ImpressionId, "late") << "also of one that the library has dropped";

@@ -4,6 +4,7 @@
 
 #include "sdk/core/json.h"
 #include "sdk/services/analytics/service.h"
+#include "tests/sdk/tasks/logging/log_recorder.h"
 
 namespace sdk::analytics {
 namespace {
@@ -70,6 +71,7 @@ class Analytics : public testing::Test {
     settings.AppId = "7";
     settings.AppVersion = "1.0";
     settings.ColdStartLoadTime = 2;
+    settings.Demographic.Gender = "FEMALE";
     service.emplace(Service::Needs{.Tracker = told, .Log = remote, .Preferences = preferences}, settings.Build());
     EXPECT_TRUE(service->OnAppStarted());
   }
@@ -125,7 +127,10 @@ TEST_F(Analytics, TheDeviceIsIntroducedOnce) {
   Start();
   EXPECT_TRUE(service->OnUserAuthenticated(Snid::QisGameAccount));
   std::map<std::string, int> names;
-  for (const auto& [name, data] : std::exchange(told->events, {})) ++names[name];
+  for (const auto& [name, data] : std::exchange(told->events, {})) {
+    ++names[name];
+    if (name == "demographic") EXPECT_EQ(data["gender"].asText(), "female");
+  }
   for (const char* name : {"install", "visit", "language", "demographic"}) EXPECT_EQ(names[name], 1) << name;
   EXPECT_EQ(names["associate"], 3);
   EXPECT_FALSE(service->OnUserAuthenticated(Snid::QisGameAccount));
@@ -259,8 +264,24 @@ TEST_F(Analytics, EconomyIsToldWithItsBalances) {
     EXPECT_NE(text.find(std::to_string(paidStart)), std::string::npos) << text;
     EXPECT_NE(text.find(std::to_string(freeStart)), std::string::npos) << text;
   }
-  for (const char* path : {"", "@speedup", "a@b@c", "a\\b"})
+  std::string heard;
+  const auto hook =
+      service->Hooks.GameEconomyAction.on([&](const EconomyAction& action) { heard = action.CategoryAndFeaturePath; });
+  EXPECT_TRUE(service->OnGameEconomyAction({"Coin", " shop ", GameEconomy::Free, 1, 1}));
+  EXPECT_EQ(heard, "shop");
+  LogRecorder log;
+  const std::pair<const char*, const char*> refused[] = {
+      {"", "Category can't be null or empty."},
+      {" ", "Non empty category should be provided."},
+      {"@speedup", "Category should be set, even if there is an @feature name."},
+      {"a@b@c", "Category can contain only at most one '@featureName'."},
+      {"a\\b", "Category should be using '/' and not '\\'."},
+      {"/b", "Non empty top category should be provided."}};
+  for (const auto& [path, why] : refused) {
     EXPECT_FALSE(service->OnGameEconomyAction({"Coin", path, GameEconomy::Free, 1, 1})) << path;
+    const auto lines = log.take();
+    EXPECT_TRUE(std::ranges::any_of(lines, [&](const std::string& line) { return line.ends_with(why); })) << why;
+  }
   EXPECT_FALSE(service->OnGameEconomyAction({"Coin", "a", GameEconomy::MixedSpend, 1, 1}));
 }
 

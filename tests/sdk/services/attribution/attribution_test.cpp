@@ -65,6 +65,19 @@ TEST(Attribution, TellsTheFirstRunInOrder) {
   EXPECT_EQ(library->tokens, (std::vector<std::string>{"AppOpen", "GameUpdated"}));
 }
 
+TEST(Attribution, EndsWhenThePlayerTakesHisYesBack) {
+  const auto library = std::make_shared<Library>();
+  const auto strategy = std::make_shared<AdjustStrategy>(library, std::make_shared<Associations>(), settings());
+  UATracker tracker(nullptr, {nullptr, strategy});  // without preferences, and beside a partner who is not there
+  tracker.StartTrackingSession({.Qid = "20000000001", .GameId = "7", .GameBundleVersion = "1.0"});
+  for (const bool agreed : {true, false, true}) {
+    tracker.SetEnabled(agreed);
+    EXPECT_EQ(library->enabled, agreed);
+    EXPECT_EQ(tracker.OnFTUECompleted(), agreed);
+  }
+  EXPECT_EQ(std::ranges::count(library->tokens, "FTUEComplete"), 2);
+}
+
 TEST(Attribution, KnowsPlayersByTheirNumbers) {
   const std::pair<const char*, bool> ids[] = {{"20000000000", true},
                                               {"99999999999", true},

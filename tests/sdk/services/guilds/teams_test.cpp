@@ -35,6 +35,9 @@ struct PlayerServices : testing::Test {
 };
 
 TEST_F(PlayerServices, LeadATeam) {
+  std::string acts;
+  const auto hear = [&](const GuildAct& act) { acts += std::string(act.Action) + (act.ByLeader ? "! " : " "); };
+  const base::Subscription adas = ada.teams.Acted.on(hear), bens = ben.teams.Acted.on(hear);
   GuildCreateParameters plan{.CreatorPlayerId = ada.pid, .Name = "Shit town"};
   EXPECT_EQ(ada.wait(ada.teams.GuildCreate(plan)).ErrorValue(), GuildError::InvalidParameters);
   plan.Name = "Garden & Sons?";
@@ -48,6 +51,7 @@ TEST_F(PlayerServices, LeadATeam) {
   EXPECT_EQ(ben.wait(ben.teams.GuildRequestRespond(team, ben.pid, true)).ErrorValue(), GuildError::PermissionDenied);
   EXPECT_EQ(ada.wait(ada.teams.GuildRequestsReceived(team)).SuccessValue(), std::vector{ben.pid});
   EXPECT_TRUE(ada.wait(ada.teams.GuildRequestRespond(team, ben.pid, true)).IsSuccessful());
+  EXPECT_EQ(acts, "create_guild! request_to_join accept_request! ");
   EXPECT_TRUE(ada.wait(ada.teams.GuildInvitePlayer(team, cleo.pid)).IsSuccessful());
   EXPECT_EQ(cleo.wait(cleo.teams.PlayerRequestGuild(cleo.pid, team)).SuccessValue(), RequestJoinInviteAcceptSucceeded);
 
@@ -56,7 +60,9 @@ TEST_F(PlayerServices, LeadATeam) {
   ASSERT_EQ(leaders.size(), 2u);
   EXPECT_EQ(leaders[1].Roles, GuildRole::Member | GuildRole::Leader);
 
+  ben.wait(ben.teams.PlayerStart(ben.pid));  // tells him that he leads, too
   const auto paid = ben.wait(ben.teams.GuildCurrenciesTransaction(team, {{"bricks", 5, "found"}, {"bricks", -9, {}}}));
+  EXPECT_TRUE(acts.ends_with("update_guild_currency! ")) << acts;
   EXPECT_TRUE(paid.SuccessValue().at(0).Applied);
   EXPECT_FALSE(paid.SuccessValue().at(1).Applied) << "nobody spends what is not there";
   EXPECT_EQ(cleo.wait(cleo.teams.GuildCurrenciesGet(team)).SuccessValue().at("bricks"), 5);

@@ -6,6 +6,7 @@
 #include "sdk/services/payments/stores/apple_store.h"
 #include "sdk/services/payments/stores/google_play_store.h"
 #include "tests/kit/connection/connection.h"
+#include "tests/kit/web_server.h"
 
 namespace sdk::payments {
 namespace {
@@ -82,6 +83,8 @@ TEST_F(Stores, GooglePlayTellsPurchasesApart) {
       {R"("status":false,"RESULT_CODE":0,"RESPONSE_CODE":7)", Kind::AlreadyOwned},
       {R"("status":false,"RESULT_CODE":-1,"RESPONSE_CODE":0)", Kind::Failed}};
   for (const auto& [answer, kind] : answers) EXPECT_EQ(kindOf(answer), kind) << answer;
+  const GooglePlayAnswer damaged(Value::map({{"status", true}, {"RESULT_CODE", -1}, {"INAPP_PURCHASE_DATA", "{\"or"}}));
+  EXPECT_EQ(damaged.kind(), Kind::Failed);
   // A gift has no order, but always the same id.
   const GooglePlayAnswer gift(Json::Deserialize("{" + std::string(receipt) + "}"));
   EXPECT_EQ(gift.OrderId, "e5e9fa1ba31ecd1ae84f75caaa474f3a663f05f4");
@@ -128,6 +131,45 @@ TEST_F(Stores, ListWhatHasAllItsParts) {
   const auto silent = store.FetchProducts({"gems"});
   answer(2, "");
   EXPECT_EQ(silent.value().ErrorValue(), StoreProductsError::EmptyResponse);
+  plugin->calls.clear();
+  EXPECT_EQ(store.FetchProducts({}).value().ErrorValue(), StoreProductsError::EmptyResponse);
+  EXPECT_EQ(plugin->calls.size(), 1u) << "the plugin is asked all the same";
+}
+
+// The disk may be full in the moment in which the purchase is to be remembered.
+TEST_F(Stores, LeaveNobodyWaitingWhenAnAnswerCannotBeUsed) {
+  struct Broken final : NativeStore {
+    explicit Broken(StoreNeeds needs) : NativeStore("broken_store", std::move(needs)) { callbackIds(); }
+    Task<Result<>> Initialize() override { return base::finished(Result<>::Success()); }
+    Task<Result<>> FinishPurchase(const TransactionData&) override { return base::finished(Result<>::Success()); }
+    void askProducts(const std::vector<std::string>&) override {}
+    StoreProductsResult readProducts(const Answer&) override { return StoreProductsResult::Success({}); }
+    void askPurchase(const PurchaseRequest&, const AdditionalPurchaseParams&) override {}
+    bool readPurchase(const Answer&, Sold& sold) override {
+      sold.Transaction.ProductId = "gems";
+      throw base::Error("no room");
+    }
+  } store(needs());
+  const auto buying = store.Purchase(PurchaseRequest("gems"), {});
+  answer(3, "{}");
+  ASSERT_TRUE(buying.ended());
+  EXPECT_EQ(buying.value().ErrorInfo()->Message, "no room");
+}
+
+// A date that nobody set is the first of all dates: the subscription runs.
+TEST_F(Stores, KnowWhichSubscriptionsRun) {
+  kit::WebServer services;
+  services.on("iap/v3/subscriptions/getUserSubscriptions",
+              {200, R"({"subscriptions":[{"product_id":"running","cancelled_at":"0001-01-01T00:00:00Z"},)"
+                    R"({"product_id":"ended","cancelled_at":"2024-01-02T03:04:05Z"},)"
+                    R"({"product_id":"damaged","cancelled_at":"soon"}]})"});
+  kit::Connection connection(services.url());
+  connection.login("mine", Pid(int64_t{20000000001}));
+  const InAppPurchaseService service(connection.client, InAppPurchaseSettings().Build());
+  const auto known = connection.wait(service.GetUserSubscriptionsInformation(true)).SuccessValue();
+  ASSERT_EQ(known.size(), 2u);
+  EXPECT_EQ(known.at("running").CancelledAt.ticks, 0);
+  EXPECT_GT(known.at("ended").CancelledAt.ticks, 0);
 }
 
 TEST_F(Stores, CountEachAnswerToTheEnd) {
@@ -197,7 +239,18 @@ TEST_F(Stores, AmazonListsProductsInPieces) {
 
   answer(3, R"({"status":false,"product_id":"a"})");
   EXPECT_EQ(last->State, TransactionState::Failed) << "the error's code counts";
-  EXPECT_EQ(last->Failed->ErrorMessage.rfind("Error message not found ResponseCode=3", 0), 0u);
+  EXPECT_EQ(last->Failed->ErrorMessage,
+            "OnPurchaseCallback exception occurred: Error message not found ResponseCode=3. "
+            "error=amazon_purchase_failure, category=purchase_exception");
+
+  // It tells of a purchase until it is consumed.
+  const auto buying = store.Purchase(PurchaseRequest("a"), {});
+  for (int twice = 0; twice < 2; ++twice) {
+    counted.clear();
+    answer(3, R"({"status":true,"product_id":"a","receipt_id":"r"})");
+    EXPECT_EQ(counted.back(), twice ? "a amazon_store" : "a complete");
+  }
+  EXPECT_TRUE(buying.value().IsSuccessful());
 }
 
 }  // namespace

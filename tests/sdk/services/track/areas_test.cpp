@@ -69,7 +69,7 @@ TEST(TrackedCalls, AreAnsweredForOlderCallers) {
   InMemoryPreferences preferences;
   Package package({line.client, [] { return true; }, line.dispatcher->GenerateHeartBeat(), line.dispatcher},
                   preferences, {});
-  forms::BatchedTrackService service(package.Service());
+  forms::BatchedTrackService service(package);
   const auto why = [&](const auto& call) {
     const Result<> answer = line.wait(service.Log(call));
     return answer.IsSuccessful() ? "" : base::nameOf(*answer.ErrorValue().template as<DropCause>());
@@ -83,7 +83,17 @@ TEST(TrackedCalls, AreAnsweredForOlderCallers) {
   const std::vector<EventPtr> taps{makeEvent(Count{.Counter = "a"}), makeEvent(Count{.Counter = "b"})};
   EXPECT_EQ(line.wait(service.LogMulti(taps)).SuccessValue(), (std::vector{true, true}));
   EXPECT_EQ(line.wait(service.LogBatch(taps)).SuccessValue().size(), 2u);
+  // What only the server knows, and what becomes of all that after the end.
+  const std::pair<const char*, std::function<bool()>> asked[] = {
+      {"an event", [&] { return line.wait(service.LogEvent(taps[0])).IsSuccessful(); }},
+      {"a key", [&] { return line.wait(service.BuildSendKey({.Channel = "feed"})).IsSuccessful(); }},
+      {"a changed key", [&] { return line.wait(service.RebuildSendKey({.SendKeyOld = "old"})).IsSuccessful(); }},
+      {"the flow", [&] { return line.wait(service.GetAnalyticsFlow("7")).IsSuccessful(); }},
+      {"both", [&] { return line.wait(service.GetSandboxAndAnalyticsFlow("7")).IsSuccessful(); }}};
+  for (const auto& [what, ask] : asked) EXPECT_TRUE(ask()) << what;
+  EXPECT_FALSE(line.wait(service.LogEvent(nullptr)).IsSuccessful());
   package.Dispose();
+  for (const auto& [what, ask] : asked) EXPECT_FALSE(ask()) << what;
   EXPECT_EQ(why(Count{.Counter = "tap"}), "ServiceDisposed");
   EXPECT_FALSE(line.wait(service.LogEvents(taps)).IsSuccessful());
   EXPECT_EQ(StringToGender("FEMALE"), Gender::Female);

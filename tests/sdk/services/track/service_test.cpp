@@ -260,6 +260,20 @@ TEST_F(Tracking, DropsAFloodAndTellsHowMuch) {
   EXPECT_EQ(last["value"].asInt(), 4);
 }
 
+TEST_F(Tracking, MayBeGivenOtherLimitsWhileItRuns) {
+  Device run(backend.url(), preferences, settings);
+  int changes = 0, dropped = 0;
+  const auto changed = run.service().SettingsChanged.on([&] { ++changes; });
+  const auto lost = run.service().EventDropped.on([&](const Service::Dropped&) { ++dropped; });
+  run.service().Log(Count{.Counter = "tap"});
+  FloodLimits limits = settings;
+  limits.MaxCallsQueuedBeforeFlood = 1;
+  for (int twice = 0; twice < 2; ++twice) run.service().SetLimits(limits);
+  run.service().Log(Count{.Counter = "tap"});
+  EXPECT_EQ(changes, 1);
+  EXPECT_EQ(dropped, 1);
+}
+
 TEST_F(Tracking, TellsTheNextRunHowMuchWasDroppedOffline) {
   settings.Normal.MaxQueuedJobs = 20;
   {

@@ -1,0 +1,49 @@
+// The ads library by the names of its first versions.
+#pragma once
+
+#include "sdk/services/ads/placements.h"
+#include "sdk/services/ads/runner.h"
+
+namespace sdk::forms {
+
+using NativeHandle = ads::Handle;
+template <class T>
+using WeakReferenceMap = ads::Listening<T>;
+using ContentLoadedEventArgs = std::vector<ads::CustomContent>;
+using ClickEventArgs = ads::CustomContentLoader::Click;
+
+struct NativeInterface {
+  static constexpr const char* NativeMessageReceiverObjectName = ads::kReceiver;
+  static void CreateNativeMessageReceiver() {
+    if (ads::makeReceiver()) ads::makeReceiver()();
+  }
+};
+struct NativeMessageReceiver {
+  static void RaiseEventForNativeMessage(const std::string& message, const std::string& payload) {
+    ads::receive(message, payload);
+  }
+};
+
+struct TargetingParameter {
+  std::string key, value;
+};
+struct TargetingContext : ads::TargetingContext {
+  using ads::TargetingContext::AddTargetingParameter;
+  void AddTargetingParameter(const TargetingParameter& one) { AddTargetingParameter(one.key, one.value); }
+};
+
+// Keeps what was wished of it, also before the library is there to hear it.
+struct AdsRunner : ads::AdsRunner {
+  static constexpr const char *KilnSDKVersion = Version, *KilnSDKVersionKey = "client.kilnVersion";
+  enum class QAPEnvironment { staging, production };
+  using SDK = Network;
+  static void SetEnvironment(QAPEnvironment environment) { SetProduction(environment == QAPEnvironment::production); }
+  static void SetMemoryThresholdEnabled(bool enabled) {
+    ads::AdsRunner::SetMemoryThresholdEnabled(memoryThresholdEnabled = enabled);
+  }
+  static void SetMemoryThreshold(int64_t bytes) { ads::AdsRunner::SetMemoryThreshold(memoryThreshold = bytes); }
+  static inline bool memoryThresholdEnabled = false;
+  static inline int64_t memoryThreshold = 0;
+};
+
+}  // namespace sdk::forms

@@ -1,0 +1,85 @@
+// Analytics, experiments and reports by the names of their first versions.
+#pragma once
+
+#include "sdk/services/analytics/service.h"
+#include "sdk/services/csreport/csreport_client.h"
+#include "sdk/services/experiments/experiments_client.h"
+
+namespace sdk::forms {
+
+// ---- one class today ----
+using AnalyticsServiceBase = analytics::Service;
+using AnalyticsHooksBase = analytics::Hooks;
+using AnalyticsSamplerBase = analytics::Sampler;
+using AnalyticsTelemetryBase = analytics::Telemetry;
+using DefaultAnalyticsTelemetryBase = analytics::Telemetry;
+using IAbexService = AbexServiceBase;
+using AbexPackageBase = ServicePackageBase<AbexServiceBase>;
+using IAbexPackage = AbexPackageBase;
+using AbexAssignmentResult = AbexServiceBase::Assigned;
+// ---- what is told: one record for all that carry the same ----
+using CountEventArgs = analytics::Counted;
+using GameActionEventArgs = analytics::Counted;
+using SuccessfulPurchaseEventArgs = analytics::SuccessfulPurchase;
+using GameEconomyActionEventArgs = analytics::EconomyAction;
+using LocalNotificationScheduledEventArgs = analytics::LocalNotification;
+using LocalNotificationCanceledEventArgs = analytics::LocalNotification;
+using LocalNotificationClickedEventArgs = analytics::LocalNotification;
+using RecordedEventArgs = analytics::RecordedEvent;
+using DiscardedRecordedEventArgs = analytics::RecordedEvent;
+using CodeFlowEventArgs = analytics::CodeFlow;
+using MissingCodeFlowEventArgs = analytics::CodeFlow;
+
+struct TrackSoxServiceBase {  // for whoever tells figures of money to the books; nobody does
+  virtual ~TrackSoxServiceBase() = default;
+};
+
+// A question for each kind of fact.
+struct AnalyticsSampler : analytics::Sampler {
+  using Parameters = analytics::Parameters;
+  using Fact = analytics::Fact;
+  explicit AnalyticsSampler(bool trackNonCritical) { DefaultTrackNonCritical = trackNonCritical; }
+  bool ShouldTrackGameLanguage() const { return ShouldTrack(Fact::GameLanguage); }
+  bool ShouldTrackLevelUp() const { return ShouldTrack(Fact::LevelUp); }
+  bool ShouldTrackFtueCompleted() const { return ShouldTrack(Fact::FtueCompleted); }
+  bool ShouldTrackTutorialCompleted(const std::string& name) const {
+    return ShouldTrack(Fact::TutorialCompleted, name);
+  }
+  bool ShouldTrackCount(const std::string& counter, const Parameters& parameters) const {
+    return ShouldTrack(Fact::Count, counter, parameters);
+  }
+  bool ShouldTrackGameAction(const std::string& action, const Parameters& parameters) const {
+    return ShouldTrack(Fact::GameAction, action, parameters);
+  }
+  bool ShouldTrackLocalNotification(const std::string& templateName) const {
+    return ShouldTrack(Fact::LocalNotification, templateName);
+  }
+  bool ShouldTrackPushNotification() const { return ShouldTrack(Fact::PushNotification); }
+  bool ShouldTrackGameEconomyAction(const std::string& currency, const std::string& path) const {
+    return ShouldTrack(Fact::GameEconomyAction, currency, {path});
+  }
+  bool ShouldTrackFrameTime(analytics::GamePhase phase, const std::string& userData) const {
+    return ShouldTrack(Fact::TrackFrameTime, userData, {}, phase);
+  }
+  bool ShouldTrackRecordedEvent(analytics::GamePhase phase, const std::string& userData,
+                                const std::string& name) const {
+    return ShouldTrack(Fact::RecordedEvent, name, {userData}, phase);
+  }
+};
+
+// Measures tasks under the same user data.
+class AnalyticsTelemetryWrapper {
+ public:
+  AnalyticsTelemetryWrapper(analytics::Telemetry& telemetry, std::string userData)
+      : telemetry_(telemetry), userData_(std::move(userData)) {}
+  template <class R>
+  Task<R> WrapWithTelemetry(const std::string& methodId, Task<R> task) {
+    return telemetry_.Measure(methodId, std::move(task), userData_);
+  }
+
+ private:
+  analytics::Telemetry& telemetry_;
+  const std::string userData_;
+};
+
+}  // namespace sdk::forms

@@ -1,0 +1,172 @@
+// Purchases by the names of their first versions: transactions as a shop sees them, made by a factory for each store.
+#pragma once
+
+#include "sdk/services/payments/purchaser/package.h"
+#include "sdk/services/payments/stores/google_play_store.h"
+#include "sdk/services/payments/stores/simulation_store.h"
+#include "sdk/services/payments/validation/receipt_lookup.h"
+
+namespace sdk::forms {
+
+// ---- one class today ----
+using InAppPurchaserBase = payments::InAppPurchaser;
+using InAppPurchaseServiceBase = payments::InAppPurchaseService;
+using InAppPurchaseServiceResult = payments::PaymentsAnswer;
+using CatalogServiceBase = payments::CatalogService;
+using CatalogSerializerBase = payments::CatalogCache;
+using FileCatalogSerializer = payments::CatalogCache;
+using PrefsCatalogSerializer = payments::CatalogCache;
+using IPassthroughDataRepository = payments::RequestRepository;
+using PassthroughDataRepository = payments::RequestRepository;
+using IOServiceBase = payments::TextStorage;
+using FileIOService = payments::FileStorage;
+using PreferencesIOService = payments::PreferencesStorage;
+using StoreCommon = payments::NativeStore;
+using AmazonStoreProduct = payments::StoreProduct;
+using SimulatorPurchaseStatus = payments::SimulatorPurchaseConfig::Outcome;
+using FetchCatalogProductsResult = payments::CatalogResult;
+using FetchStoreProductsResult = payments::StoreProductsResult;
+using FetchTransactionHistoryResult = Result<std::vector<payments::TransactionHistory>, std::string>;
+using PaymentsValidationPackageBase = ServicePackageBase<PaymentsValidationServiceBase>;
+template <class T>
+using RetryHelper = payments::Retry<T>;
+
+// ---- what is told: one record for all that carry the same ----
+using PurchaseWarningEventArgs = payments::PurchaseEventArgs;
+using PurchaseCompleteEventArgs = payments::PurchaseEventArgs;
+using PurchaseFailedEventArgs = payments::PurchaseEventArgs;
+using PurchaseCanceledEventArgs = payments::PurchaseEventArgs;
+using PurchasePendingApprovalEventArgs = payments::PurchaseEventArgs;
+struct CatalogEventArgs {
+  payments::Items OldPurchasableItems, NewPurchasableItems;
+};
+
+class SimulatorStoreControllerDefault final : public payments::ISimulatorStoreController {
+ public:
+  Task<payments::SimulatorPurchaseConfig> OnPurchase(const payments::PurchaseRequest&,
+                                                     const payments::AdditionalPurchaseParams&) override {
+    return base::finished(payments::SimulatorPurchaseConfig());
+  }
+};
+
+// Google's answer to a purchase, and the numbers in it.
+struct PurchaseGoogleCallbackResponse : payments::GooglePlayAnswer {
+  static constexpr int32_t ResultOk = -1, ResultCancelled = 0;
+  static constexpr int32_t BillingResponseResultFeatureNotSupported = -2, BillingResponseResultUnknown = -1,
+                           BillingResponseResultOk = 0, BillingResponseResultUserCanceled = 1,
+                           BillingResponseResultServiceUnavailable = 2, BillingResponseResultBillingUnavailable = 3,
+                           BillingResponseResultItemUnavailable = 4, BillingResponseResultDeveloperError = 5,
+                           BillingResponseResultError = 6, BillingResponseResultItemAlreadyOwned = 7,
+                           BillingResponseResultItemNotOwned = 8;
+  using payments::GooglePlayAnswer::GooglePlayAnswer;
+  static PurchaseGoogleCallbackResponse Parse(const std::string& response) {
+    return PurchaseGoogleCallbackResponse(payments::parsed(response));
+  }
+  bool IsPurchaseSuccess() const { return kind() == Kind::Success; }
+  bool IsPurchaseCancelled() const { return kind() == Kind::Cancelled; }
+  bool IsPurchaseAlreadyOwned() const { return kind() == Kind::AlreadyOwned; }
+  bool IsPurchaseFailed() const { return kind() == Kind::Failed; }
+};
+
+// The key of a shop in a browser, as the service tells it.
+struct WebConfigResult {
+  base::OptText PublishableKey;
+  static WebConfigResult FromDictionary(const base::Value& map);
+};
+
+// What a shop attached to its wish.
+struct PurchaseRequestInfo {
+  PurchaseRequestInfo(std::string requestId, base::Value metadata, payments::PurchasableItemPtr item);
+  std::string ToString() const;
+  const std::string RequestId;
+  const base::Value Metadata;
+  const payments::PurchasableItemPtr PurchasableItem;
+};
+
+// By which names a store knows the parts of a product.
+struct StoreProductKeySchema {
+  const char *ProductIdKey, *NameKey, *DescriptionKey, *DisplayPriceKey, *CurrencyKey, *PriceAmountKey;
+};
+struct StoreProduct : payments::StoreProduct {
+  static constexpr StoreProductKeySchema DefaultKeySchema{"productId",    "name",     "description",
+                                                          "displayPrice", "currency", "priceAmount"};
+  base::Value ToDictionary(const StoreProductKeySchema& keys = DefaultKeySchema) const;
+  static StoreProduct FromDictionary(const base::Value& map, const StoreProductKeySchema& keys = DefaultKeySchema);
+  std::string GetErrorReasonString() const;  // "Name is invalid. "
+  std::string ValidationErrorInfo() const;   // "Name was null.\n", for each that is missing
+};
+
+// One transaction together with the wish that led to it.
+class Transaction {
+ public:
+  explicit Transaction(payments::TransactionData data, payments::Passthrough passthrough = {})
+      : Data(std::move(data)), PassthoughData(std::move(passthrough)) {}
+  const payments::TransactionData Data;
+  const payments::Passthrough PassthoughData;
+
+  std::string RequestId() const { return payments::requestIdOf(PassthoughData); }
+  payments::PurchasableItemPtr PurchasableItem() const {
+    return PassthoughData ? PassthoughData->PurchasableItem : nullptr;
+  }
+  const std::string& ProductId() const { return Data.ProductId; }
+  std::string SanitizedProductId() const { return GetSanitizedProductId(Data.ProductId); }
+  static std::string GetSanitizedProductId(std::string_view id) { return payments::sanitizedProductId(id); }
+  std::string TransactionId() const { return Data.TransactionId(); }
+  std::string ReceiptData() const { return Data.Purchase ? Data.Purchase->ReceiptData : ""; }
+  std::string Date() const { return Data.Purchase ? Data.Purchase->Date : ""; }
+  payments::TransactionState State() const { return Data.State; }
+  base::Value Metadata() const { return PassthoughData ? PassthoughData->Metadata.clone() : base::Value::map(); }
+  std::optional<payments::TransactionError> Error() const { return Data.Error(); }
+  std::string ErrorMessage() const { return Data.Failed ? Data.Failed->ErrorMessage : ""; }
+  std::string RecoveryMessage() const { return {}; }
+  void SetPurchaseRequest(const payments::PurchaseRequest& request) const;  // changes nothing any more
+  std::string ToString() const;
+  friend bool operator==(const Transaction& a, const Transaction& b) { return a.TransactionId() == b.TransactionId(); }
+};
+struct GooglePlayTransaction : Transaction, payments::TransactionData::GooglePlayData {
+  explicit GooglePlayTransaction(const payments::TransactionData& data, payments::Passthrough passthrough = {})
+      : Transaction(data, std::move(passthrough)),
+        GooglePlayData(data.Purchase && data.Purchase->GooglePlay ? *data.Purchase->GooglePlay : GooglePlayData()) {}
+};
+struct AmazonTransaction : Transaction, payments::TransactionData::AmazonData {
+  explicit AmazonTransaction(const payments::TransactionData& data, payments::Passthrough passthrough = {})
+      : Transaction(data, std::move(passthrough)),
+        AmazonData(data.Purchase && data.Purchase->Amazon ? *data.Purchase->Amazon : AmazonData()) {}
+};
+struct SimulationTransaction : Transaction {
+  using Transaction::Transaction;
+};
+
+// Makes the records of a store. Who saves them is `payments::TransactionSaver`.
+struct TransactionFactoryBase {
+  using Data = payments::TransactionData;
+  using State = payments::TransactionState;
+  static Data CreateCancelled(std::string productId) { return {std::move(productId), State::Cancelled}; }
+  static Data CreateUnknown(std::string productId) { return {std::move(productId), State::Unknown}; }
+  static Data CreateFailed(std::string productId, payments::PurchaseError error, std::string message,
+                           std::optional<Data::PurchaseData> purchase = {}) {
+    return {std::move(productId), State::Failed, Data::Failure{error, std::move(message)}, std::move(purchase)};
+  }
+  static Data CreateComplete(std::string productId, Data::PurchaseData purchase) {
+    return {std::move(productId), State::Completed, {}, std::move(purchase)};
+  }
+  static Data CreatePending(std::string productId, Data::PurchaseData purchase) {
+    return {std::move(productId), State::Pending, {}, std::move(purchase)};
+  }
+  static Data CreatePendingApproval(std::string productId, Data::PurchaseData purchase) {
+    return {std::move(productId), State::PendingApproval, {}, std::move(purchase)};
+  }
+  static payments::PassthroughData CreatePassthroughData(const payments::PurchaseRequest& request) {
+    return payments::PassthroughData(request);
+  }
+};
+template <class T>
+struct TransactionFactoryOf : TransactionFactoryBase {
+  static T Create(const Data& data, payments::Passthrough passthrough = {}) { return T(data, std::move(passthrough)); }
+};
+using GooglePlayTransactionFactory = TransactionFactoryOf<GooglePlayTransaction>;
+using AmazonTransactionFactory = TransactionFactoryOf<AmazonTransaction>;
+using IOSTransactionFactory = TransactionFactoryOf<SimulationTransaction>;
+using SimulationTransactionFactory = TransactionFactoryOf<SimulationTransaction>;
+
+}  // namespace sdk::forms

@@ -1,0 +1,225 @@
+// The tracking service by the names of its first versions: an operation for each call, a builder for events of one's
+// own, a class for each typed event.
+#pragma once
+
+#include "sdk/forms/batched_track_service.h"
+#include "sdk/services/track/areas.h"
+
+namespace sdk::forms {
+
+// ---- one class today ----
+using TrackServiceBase = track::Tracker;
+using TrackHooks = track::Hooks;
+using TrackHeartbeat = track::Heartbeat;
+using AnalyticsFlowResponse = track::AnalyticsFlow;
+using TrackAppLoadIdProviderBase = track::AppLoadIds;
+using TrackHooksBase = track::Hooks;
+using TrackHeartbeatBase = track::Heartbeat;
+using TrackEventBase = track::Event;
+using TrackCallBase = track::Event;
+using JsonTrackCall = track::Event;
+using BatchedTrackSettings = track::Settings;
+using StandardPropsStrategyBase = track::StandardProps;
+inline constexpr StandardPropsStrategyBase FolioStandardPropsStrategy = track::writeFolio,
+                                           QuartoStandardPropsStrategy = track::writeQuarto,
+                                           QisStandardPropsStrategy = track::writeQis;
+using FileTrackStorage = track::StoredEvents;
+using FloodWindowItem = track::FloodWindow;
+using TrackCallDroppedCause = track::DropCause;
+using TrackEventDroppedCause = track::DropCause;
+using TrackEventDroppedEventArgs = track::Service::Dropped;
+using LogEventsError = track::SendError;
+using LogEventsResult = track::SendResult;
+
+// The same calls, each at once and by itself.
+class TrackServiceJson : public NamedTrackCalls<TrackServiceJson> {
+ public:
+  explicit TrackServiceJson(track::Package& package) : direct_(package.Direct()) {}
+  template <track::Trackable T>
+  Task<Result<>> Log(T what, std::optional<base::Date> at = {}) {
+    return direct_.Log(std::move(what), at);
+  }
+
+ private:
+  track::DirectCalls& direct_;
+};
+
+struct TrackUtils {
+  static int64_t GenerateAppLoadId(bool isServer = false) { return track::AppLoadIds::Generate(isServer); }
+  static int64_t ComputeServerLoadId(int64_t id) { return track::AppLoadIds::ServerForm(id); }
+};
+
+struct TrackEnums {
+  template <class E>
+  static std::string StringValue(E value) {
+    return base::nameOf(value);
+  }
+  static track::Gender StringToGender(const base::OptText& text) { return track::StringToGender(text); }
+};
+
+// An event with members of one's own, in their order. What is not set is left out.
+class TrackEventBuilder {
+ public:
+  TrackEventBuilder(std::string eventName, std::string eventVersion)
+      : name_(std::move(eventName)), version_(std::move(eventVersion)) {}
+  TrackEventBuilder& HighPriority() { return highPriority_ = true, *this; }
+  TrackEventBuilder& ClientDeviceTs(std::optional<int64_t> seconds) { return clientDeviceTs_ = seconds, *this; }
+
+  TrackEventBuilder& Datum(const std::string& key, base::Value value);
+  template <class T>
+  TrackEventBuilder& DatumIfSet(const std::string& key, const std::optional<T>& value, bool asString = false) {
+    return value ? Datum(key, valueOf(*value, asString)) : *this;
+  }
+  TrackEventBuilder& DatumIfSet(const std::string& key, const std::string& text) {
+    return text.empty() ? *this : Datum(key, text);
+  }
+  TrackEventBuilder& DatumIfSet(const std::string& key, base::Date date) {
+    return DatumIfSet(key, date.ticks == 0 ? "" : base::toText(date, "yyyy-MM-dd"));
+  }
+  TrackEventBuilder& DatumSetEmptyIfNotSet(const std::string& key, const base::OptText& text) {
+    return Datum(key, text.value_or(""));
+  }
+  track::EventPtr Build();  // none without a name, a version and at least one member
+
+ private:
+  template <class T>
+  static base::Value valueOf(const T& value, bool asString) {
+    if constexpr (std::is_enum_v<T>) {
+      return valueOf(static_cast<int64_t>(value), asString);
+    } else if constexpr (std::is_same_v<T, Snuid>) {
+      return value.ToString();
+    } else if constexpr (requires { value.ToString(); }) {  // the number of a player
+      int64_t number = 0;
+      const std::string text = value.ToString();
+      return asString ? base::Value(text) : base::Value(base::parse(text, number) == base::Parse::Ok ? number : 0);
+    } else if constexpr (std::is_same_v<T, bool>) {
+      return asString ? base::Value(value ? "true" : "false") : base::Value(value);
+    } else if constexpr (std::is_same_v<T, std::string>) {
+      return value;
+    } else {
+      return asString ? base::Value(base::toText(value)) : base::Value(value);
+    }
+  }
+  const std::string name_, version_;
+  base::Value data_ = base::Value::map();
+  bool highPriority_ = false;
+  std::optional<int64_t> clientDeviceTs_;
+};
+
+// ---- typed events ----
+template <track::Trackable E>
+struct QTrackEvent : E {
+  std::optional<int64_t> ClientDeviceTs = {};  // seconds since 1970; now, if it does not say
+  track::EventPtr ToTrackEvent() const {
+    const auto at = ClientDeviceTs ? std::optional(base::Date::fromUnixSeconds(static_cast<double>(*ClientDeviceTs)))
+                                   : std::nullopt;
+    return track::makeEvent(static_cast<const E&>(*this), at);
+  }
+};
+
+struct QTrackChannels {
+  static constexpr const char *ChannelPn = track::Channel::Pn, *ChannelEmail = track::Channel::Email,
+                              *ChannelA2U = track::Channel::A2U, *ChannelSms = track::Channel::Sms,
+                              *ChannelFacebook = track::Channel::Facebook, *ChannelTwitter = track::Channel::Twitter,
+                              *ChannelFeed = track::Channel::Feed;
+};
+struct QTrackDeviceNotificationAction : QTrackChannels {
+  static constexpr const char *StatusSent = track::Delivery::Sent, *StatusFailed = track::Delivery::Failed,
+                              *StatusReceived = track::Delivery::Received, *StatusOpened = track::Delivery::Opened,
+                              *StatusClicked = track::Delivery::Clicked, *StatusCancelled = track::Delivery::Cancelled,
+                              *StatusScheduled = track::Delivery::Scheduled;
+};
+struct QTrackLocalNotificationAction : QTrackEvent<track::LocalNotificationAction>, QTrackDeviceNotificationAction {};
+struct QTrackScheduledNotificationAction : QTrackEvent<track::ScheduledNotificationAction>,
+                                           QTrackDeviceNotificationAction {};
+using QTrackGameEconomyAction = QTrackEvent<track::GameEconomyAction>;
+struct QTrackGameLocaleEvent : QTrackEvent<track::GameLocaleEvent> {
+  static constexpr const char *LocaleTypeGameUiLang = GameUiLang, *LocaleTypeGameBoardLang = GameBoardLang;
+};
+using QTrackDeviceLocaleEvent = QTrackEvent<track::DeviceLocaleEvent>;
+using QTrackTermsOfServiceAction = QTrackEvent<track::TermsOfServiceAction>;
+using QTrackAdjustAttributionEvent = QTrackEvent<track::AdjustAttributionEvent>;
+using QTrackPlayerActiveEvent = QTrackEvent<track::PlayerActiveEvent>;
+struct QTrackPlayerAuthEvent : QTrackEvent<track::PlayerAuthEvent>, QTrackChannels {
+  static constexpr const char* ChannelQisGameAccount = track::Channel::QisGameAccount;
+};
+struct QTrackPlayerGraphAction : QTrackEvent<track::PlayerGraphAction> {
+  static constexpr const char *ActionCreated = Created, *ActionAccepted = Accepted, *ActionViewed = Viewed,
+                              *ActionDeleted = Deleted;
+};
+struct QTrackPlayerGiftAction : QTrackEvent<track::PlayerGiftAction> {
+  static constexpr const char *RelationshipTypeFriend = Friend, *RelationshipTypeGuild = Guild,
+                              *RelationshipTypeAlly = Ally, *RelationshipTypeNone = None;
+};
+using QTrackInAppGiftingEvent = QTrackPlayerGiftAction;
+using QTrackInAppPurchaseEvent = QTrackEvent<track::InAppPurchaseEvent>;
+struct QTrackPlayerDemographicsData : QTrackEvent<track::PlayerDemographicsData> {
+  static constexpr const char *GenderMale = "male", *GenderFemale = "female", *GenderOther = "other",
+                              *SourceLocationInternal = Internal, *SourceLocationExternal = External;
+  base::OptText GetChannel() const { return Channel(); }
+};
+
+// What somebody has done to a team. `Action` says which of several deeds it was.
+struct QTrackGuildEvent : QTrackEvent<track::GuildEvent> {
+  static constexpr const char *EnvironmentDev = "dev", *EnvironmentStaging = "staging",
+                              *EnvironmentProduction = "production";
+
+ protected:
+  explicit QTrackGuildEvent(track::GuildDeed deed) : QTrackEvent<track::GuildEvent>{track::GuildEvent{.Deed = deed}} {}
+};
+#define QTRACK_GUILD(Class, deed, ...)                    \
+  struct Class : QTrackGuildEvent {                       \
+    Class() : QTrackGuildEvent(track::GuildDeed::deed) {} \
+    __VA_OPT__(static constexpr const char* __VA_ARGS__;) \
+  }
+QTRACK_GUILD(QTrackGuildCreateEvent, Create, InviteStatusOpen = "open", *InviteStatusClose = "close",
+             *InviteStatusSecret = "secret");
+QTRACK_GUILD(QTrackGuildDeleteEvent, Delete);
+QTRACK_GUILD(QTrackGuildUpdateEvent, Update, ActionUpdateAttribute = "update_guild_attribute",
+             *ActionUpdateMeta = "update_guild_meta");
+QTRACK_GUILD(QTrackGuildUpdateCurrencyEvent, UpdateCurrency, RollUpStatusRollUp = "roll-up",
+             *RollUpStatusNonRollUp = "nonRoll-up");
+QTRACK_GUILD(QTrackGuildInvitePlayerEvent, InvitePlayer, ActionInvite = "invite_player",
+             *ActionCancelInvite = "cancel_invite_player");
+QTRACK_GUILD(QTrackGuildRequestAcceptEvent, RequestAccept);
+QTRACK_GUILD(QTrackGuildRequestDeclineEvent, RequestDecline);
+QTRACK_GUILD(QTrackGuildMemberAddKickEvent, MemberAddKick, ActionAddMember = "add_member", *ActionKickOut = "kick_out");
+QTRACK_GUILD(QTrackGuildMemberBanEvent, MemberBan, ActionBanPlayer = "ban_player", *ActionUnbanPlayer = "unban_player");
+QTRACK_GUILD(QTrackGuildMemberLeaveEvent, MemberLeave);
+QTRACK_GUILD(QTrackGuildMemberRoleEvent, MemberRole, ActionAddRole = "add_role", *ActionRemoveRole = "remove_role");
+QTRACK_GUILD(QTrackGuildPlayerInviteAcceptEvent, PlayerInviteAccept);
+QTRACK_GUILD(QTrackGuildPlayerInviteDeclineEvent, PlayerInviteDecline);
+QTRACK_GUILD(QTrackGuildPlayerInviteJoinEvent, PlayerInviteJoin);
+QTRACK_GUILD(QTrackGuildPlayerInviteRequestEvent, PlayerInviteRequest, ActionJoinRequest = "request_to_join",
+             *ActionCancelJoinRequest = "cancel_request_to_join");
+QTRACK_GUILD(QTrackGuildPlayerSystemBanEvent, PlayerSystemBan, ActionSystemBan = "System_Ban",
+             *ActionSystemUnban = "System_Unban");
+QTRACK_GUILD(QTrackGuildPlayerUpdateEvent, PlayerUpdate, ActionUpdatePlayerMeta = "update_player_meta",
+             *ActionUpdatePlayerAttributes = "update_player_attributes",
+             *ActionUpdatePlayerGuildAttribute = "update_playerGuild_attribute",
+             *ActionUpdatePlayerGuildMeta = "update_playerGuild_meta");
+QTRACK_GUILD(QTrackGuildPlayerUpdateCurrencyEvent, PlayerUpdateCurrency,
+             ActionUpdatePlayerCurrency = "update_player_currency",
+             *ActionUpdatePlayerGuildCurrency = "update_playerGuild_currency", *RollUpStatusRollUp = "roll-up",
+             *RollUpStatusNonRollUp = "nonRoll-up");
+#undef QTRACK_GUILD
+
+// ---- their areas: `package.Guilds.LogEvent(event)` ----
+using QTrackPackageBase = track::Areas;
+using QTrackCoreBase = track::Areas;
+using QTrackSharedState = track::AreaState;
+using QTrackSettings = track::AreaSettings;
+using QTrackAdjustBase = track::Area<track::AdjustAttributionEvent>;
+using QTrackDemographicsBase = track::DemographicsArea;
+using QTrackEconomyBase = track::Area<track::GameEconomyAction>;
+using QTrackGraphBase = track::Area<track::PlayerGraphAction>;
+using QTrackGuildsBase = track::Area<track::GuildEvent>;
+using QTrackInAppPurchaseBase = track::Area<track::InAppPurchaseEvent>;
+using QTrackInstallBase = track::Area<track::PlayerAuthEvent>;
+using QTrackLocaleBase = track::LocaleArea;
+using QTrackMessagingBase = track::MessagingArea;
+using QTrackSocialBase = track::Area<track::PlayerGiftAction>;
+using QTrackTermsOfServiceBase = track::Area<track::TermsOfServiceAction>;
+using QTrackVisitBase = track::Area<track::PlayerActiveEvent>;
+
+}  // namespace sdk::forms

@@ -1,0 +1,58 @@
+#include "sdk/forms/purchases.h"
+
+#include <gtest/gtest.h>
+
+namespace sdk::forms {
+namespace {
+
+TEST(OlderPurchases, ShowWhatAShopMayTellItsPlayers) {
+  using Factory = GooglePlayTransactionFactory;
+  payments::PurchaseRequest request("com.example.gems", base::Value::map({{"from", "shop"}}));
+  const GooglePlayTransaction sold = Factory::Create(
+      Factory::CreateComplete("com.example.gems",
+                              {.TransactionId = "t",
+                               .ReceiptData = "r",
+                               .GooglePlay = payments::TransactionData::GooglePlayData{.PurchaseToken = "token"}}),
+      Factory::CreatePassthroughData(request));
+  EXPECT_EQ(sold.PurchaseToken + sold.TransactionId() + sold.ReceiptData(), "tokentr");
+  EXPECT_EQ(sold.RequestId(), request.RequestId);
+  base::Value copy = sold.Metadata();
+  copy.asMap().set("from", "elsewhere");
+  EXPECT_EQ(sold.Metadata()["from"].asText(), "shop") << "it is a copy";
+  EXPECT_EQ(sold.SanitizedProductId(), "gems.example.com");
+
+  using enum payments::PurchaseError;
+  const std::pair<payments::PurchaseError, std::optional<payments::TransactionError>> failures[] = {
+      {PrePurchaseAuthFailed, payments::TransactionError::RiskScreenFailed}, {StripeJsError, std::nullopt}};
+  for (const auto& [error, shown] : failures) {
+    const Transaction failed(Factory::CreateFailed("p", error, "why"));
+    EXPECT_EQ(failed.Error(), shown);
+    EXPECT_EQ(failed.ErrorMessage(), "why");
+  }
+}
+
+TEST(OlderPurchases, ReadWhatTheirServicesAnswer) {
+  using Answer = PurchaseGoogleCallbackResponse;
+  EXPECT_TRUE(Answer::Parse(R"({"RESULT_CODE":0,"RESPONSE_CODE":1})").IsPurchaseCancelled());
+  EXPECT_TRUE(Answer::Parse(R"({"RESULT_CODE":0,"RESPONSE_CODE":7})").IsPurchaseAlreadyOwned());
+  EXPECT_TRUE(Answer::Parse("damaged").IsPurchaseFailed());
+  const std::pair<const char*, base::OptText> configurations[] = {{"key", "key"}, {"", std::nullopt}};
+  for (const auto& [key, read] : configurations) {
+    const auto map = base::Value::map({{"stripe", base::Value::map({{"pub_key", key}})}});
+    EXPECT_EQ(WebConfigResult::FromDictionary(map).PublishableKey, read);
+  }
+}
+
+TEST(OlderPurchases, SayWhatAProductLacks) {
+  StoreProduct product = StoreProduct::FromDictionary(base::Value::map({{"productId", "p"}, {"currency", ""}}));
+  EXPECT_EQ(product.Currency, "XXX");
+  EXPECT_EQ(product.GetErrorReasonString(), "Name is invalid. Description is invalid. DisplayPrice is invalid.");
+  product.ProductId.clear();
+  EXPECT_EQ(product.ValidationErrorInfo(),
+            "Product Id was null.\nName was null.\nDescription was null.\nDisplayPrice was null.\n");
+  constexpr StoreProductKeySchema own{"id", "n", "d", "p", "c", "a"};
+  EXPECT_EQ(product.ToDictionary(own)["c"].asText(), "XXX");
+}
+
+}  // namespace
+}  // namespace sdk::forms

@@ -1,0 +1,47 @@
+#include "sdk/forms/tracking.h"
+
+#include <gtest/gtest.h>
+
+namespace sdk::forms {
+namespace {
+
+TEST(OlderTracking, BuildsEventsOfOnesOwn) {
+  const auto built = [](TrackEventBuilder& builder) {
+    const track::EventPtr event = builder.ClientDeviceTs(5).Build();
+    return event ? event->FullName() + (event->HighPriority ? "! " : " ") + event->Data : "none";
+  };
+  TrackEventBuilder plain("count.tap", "1.0.0"), rich("count.tap", "1.0.0"), empty("count.tap", "1.0.0"),
+      unnamed("", "1");
+  EXPECT_EQ(built(plain.Datum("a", 1)), R"(count.tap.1.0.0 "a":1,"clientDeviceTs":5)");
+  rich.HighPriority()
+      .DatumIfSet("none", std::optional<int64_t>())
+      .DatumIfSet("nothing", std::string())
+      .DatumIfSet("never", base::Date())
+      .DatumSetEmptyIfNotSet("empty", std::nullopt)
+      .DatumIfSet("yes", std::optional(true), true)
+      .DatumIfSet("player", std::optional(Pid(int64_t{7})))
+      .DatumIfSet("network", std::optional(Snid::Facebook), true);
+  EXPECT_EQ(built(rich), R"(count.tap.1.0.0! "empty":"","yes":"true","player":7,"network":"1","clientDeviceTs":5)");
+  EXPECT_EQ(built(empty), "none");
+  EXPECT_EQ(built(unnamed.Datum("a", 1)), "none");
+}
+
+TEST(OlderTracking, HasAClassForEachEvent) {
+  QTrackGuildMemberBanEvent ban;
+  ban.Id = 3;
+  ban.Role = QTrackGuildEvent::RoleLeader;
+  ban.Rank = 2;
+  ban.Action = QTrackGuildMemberBanEvent::ActionBanPlayer;
+  ban.ClientDeviceTs = 5;
+  EXPECT_EQ(ban.ToTrackEvent()->FullName(), "count.guilds_member_ban.1.0.0");
+  EXPECT_EQ(ban.ToTrackEvent()->Data, R"("counter":"game_client","value":3,"kingdom":"ban_player","phylum":"LEADER:2",)"
+                                      R"("attribute":null,"family":"0","clientDeviceTs":5)");
+  QTrackScheduledNotificationAction note;
+  note.SourceChannel = note.ChannelEmail;
+  note.Status = note.StatusCancelled;
+  EXPECT_NE(note.ToTrackEvent()->Data.find(R"("status":"canceled")"), std::string::npos);
+  EXPECT_EQ(TrackEnums::StringValue(track::GoodsSubtype::Null), "null");
+}
+
+}  // namespace
+}  // namespace sdk::forms
