@@ -89,6 +89,7 @@ const Glide& glide() {
     ShownTown shown;
     const engine::gl::Offscreen context;
     engine::gl::Device device;
+    device.drawFormsApart(false);  // counted as with a graphics chip
     constexpr int kFrames = 60;
     Glide all;
     for (int i = 0; i < kFrames; ++i) {
