@@ -130,6 +130,7 @@ std::optional<WholeFile::Version> WholeFile::read() {
 
 // Both copies are written in place. The first one waits for the disk before the second is touched, and they take turns:
 // odd versions begin with the file, even ones with its twin. So whoever comes next knows which copy is surely there.
+// The very first version has no other copy to fall back on, so it gets its name only when it is whole.
 void WholeFile::write(std::string_view content, Flush flush) {
   if (!number_) newest();
   for (const std::string& path : damaged_) moveFile(path, path + ".damaged");
@@ -137,7 +138,8 @@ void WholeFile::write(std::string_view content, Flush flush) {
   const bool beginsWithTwin = !twinIsNewest_;
   const int64_t next = *number_ + ((*number_ % 2 == 0) == beginsWithTwin ? 2 : 1);
   const std::string file = sealed(content, {next, owner_}), twin = path_ + ".twin";
-  overwriteFile(beginsWithTwin ? twin : path_, file, flush, access_);
+  const bool isFirst = !fileExists(path_) && !fileExists(twin);
+  (isFirst ? replaceFile : overwriteFile)(beginsWithTwin ? twin : path_, file, flush, access_);
   number_ = next;
   twinIsNewest_ = beginsWithTwin;
   try {

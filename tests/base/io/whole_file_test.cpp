@@ -1,6 +1,9 @@
 #include "base/io/whole_file.h"
 
 #include <gtest/gtest.h>
+#include <sys/resource.h>
+
+#include <csignal>
 
 namespace base {
 namespace {
@@ -59,6 +62,20 @@ TEST(WholeFile, NeverTakesDamageForAMissingFile) {
     for (const char* copy : {"save", "save.twin"}) writeFile(folder.file(copy), damage.of(readFile(folder.file(copy))));
     EXPECT_THROW(file.read(), IoError);
   }
+}
+
+TEST(WholeFile, AFirstWriteThatBreaksOffLeavesNothingBehind) {
+  const TempFolder folder;
+  WholeFile file(folder.file("save"), "save of Ada");
+  rlimit usual{};
+  ASSERT_EQ(getrlimit(RLIMIT_FSIZE, &usual), 0);
+  const auto before = std::signal(SIGXFSZ, SIG_IGN);
+  const rlimit full{20, usual.rlim_max};
+  setrlimit(RLIMIT_FSIZE, &full);
+  EXPECT_THROW(file.write("one", Flush::Never), IoError);
+  setrlimit(RLIMIT_FSIZE, &usual);
+  std::signal(SIGXFSZ, before);
+  EXPECT_FALSE(WholeFile(folder.file("save"), "save of Ada").read()) << "it would be taken for a damaged save for ever";
 }
 
 TEST(WholeFile, TakesOverWhatWasWrittenWithoutASeal) {

@@ -129,7 +129,9 @@ TEST_F(Analytics, TheDeviceIsIntroducedOnce) {
   std::map<std::string, int> names;
   for (const auto& [name, data] : std::exchange(told->events, {})) {
     ++names[name];
-    if (name == "demographic") EXPECT_EQ(data["gender"].asText(), "female");
+    if (name == "demographic") {
+      EXPECT_EQ(data["gender"].asText(), "female");
+    }
   }
   for (const char* name : {"install", "visit", "language", "demographic"}) EXPECT_EQ(names[name], 1) << name;
   EXPECT_EQ(names["associate"], 3);
