@@ -20,6 +20,7 @@
 #include "sdk/services/log/remote_log.h"
 #include "sdk/services/player_id/player_id_client.h"
 #include "sdk/services/profanity/profanity_service.h"
+#include "sdk/services/realtime/package.h"
 #include "sdk/services/storage/storage_client.h"
 #include "sdk/services/track/package.h"
 #include "sdk/tasks/logging/config.h"
@@ -244,14 +245,16 @@ void ClientPackages::Start() {
 }
 
 void ClientPackages::Update(float seconds) {
+  const base::TimeSpan age = lasts_.ticks > 0 ? base::steadyNow() - renewed_ : base::TimeSpan();
+  if (LoggedIn.Value() && age > lasts_) {  // the device has slept for long: what is sent now would be refused
+    if (const auto& line = sdk_->Tessel()) line->Client()->ForgetToken();
+    LoggedIn.SetValue(false);
+  }
   sdk_->Update(seconds);
   if (ServerVersion) versions_->SetServer(ServerVersion());
   if (cooldown_ > 0) cooldown_ -= seconds;
-  const base::TimeSpan age = lasts_.ticks > 0 ? base::steadyNow() - renewed_ : base::TimeSpan();
-  if (LoggedIn.Value() && age > lasts_) {  // the device has slept for long: what is sent now would be refused
-    LoggedIn.SetValue(false);
-  } else if (LoggedIn.Value() && age.ticks / kRenewedAfter * 10 > lasts_.ticks && !loggingIn_ && cooldown_ <= 0 &&
-             !sdk_->Authentication()->Flow()->IsBusy() && IsOnline()) {
+  if (LoggedIn.Value() && age.ticks / kRenewedAfter * 10 > lasts_.ticks && !loggingIn_ && cooldown_ <= 0 &&
+      !sdk_->Authentication()->Flow()->IsBusy() && IsOnline()) {
     sdk::LogExceptions(renewToken());
   }
   if (LoggedIn.Value() && !client_->HasUserAuth()) {  // he has logged out, and may be about to log in as another

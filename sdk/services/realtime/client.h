@@ -70,6 +70,7 @@ class TesselClientBase {
   virtual Task<bool> WaitForSessionEstablished() = 0;
   virtual bool EstablishSession(const base::OptText& accessToken, Snid snid, const base::OptText& appId) = 0;
   virtual bool EstablishSession(std::string accessToken) = 0;
+  virtual void ForgetToken() = 0;  // it has ended: the line comes back without a session, until there is another one
   virtual void Dispose() = 0;
 };
 
@@ -92,6 +93,7 @@ class TesselClient final : public TesselClientBase {
   Task<bool> WaitForSessionEstablished() override;
   bool EstablishSession(const base::OptText& accessToken, Snid snid, const base::OptText& appId) override;
   bool EstablishSession(std::string accessToken) override;
+  void ForgetToken() override { accessToken_.reset(); }
   void Dispose() override;
 
   void MonitorNetworkStatus();  // once a frame
