@@ -131,6 +131,7 @@ void showMoment(const std::string& name) {
       {"Score", news(AnnouncementType::CityScore)},
       {"Milestone", news(AnnouncementType::CityPopulationMilestone)},
       {"Found", news(AnnouncementType::BuildingDiscovered, "BuildingShop_1")},
+      {"Balloon", news(AnnouncementType::CritterDiscovered, "hotairballoon_medium")},
       {"Books", openBook},
   };
   const auto found = moments.find(name);
