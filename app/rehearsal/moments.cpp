@@ -136,6 +136,7 @@ void showMoment(const std::string& name) {
       {"Score", news(AnnouncementType::CityScore)},
       {"Milestone", news(AnnouncementType::CityPopulationMilestone)},
       {"Found", news(AnnouncementType::BuildingDiscovered, "BuildingShop_1")},
+      {"Balloon", news(AnnouncementType::CritterDiscovered, "hotairballoon_medium")},
       {"Books", openBook},
       {"NewStreets", contentDialog(DLCDialogState::RestartRequired)},
       {"StreetsComing", contentDialog(DLCDialogState::OutOfContent)},

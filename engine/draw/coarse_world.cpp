@@ -14,6 +14,7 @@ static constexpr float kCoarsest = 0.1f;
 
 float worldScale(glm::ivec2 screen) {
   const GraphicsQuality& quality = graphicsQuality();
+  if (quality.sharpWorld) return 1;
   float scale = quality.worldScale;
   const auto side = static_cast<float>(std::min(screen.x, screen.y));
   if (quality.leastWorldSide > 0 && quality.mostWorldSide > 0) {
@@ -25,16 +26,17 @@ float worldScale(glm::ivec2 screen) {
   return std::clamp(scale, kCoarsest, 1.0f);
 }
 
+glm::ivec2 worldSize() { return glm::ceil(glm::vec2(screenSize()) * worldScale(screenSize())); }
+
 void coarsenWorld(Frame& frame) {
-  const float scale = worldScale(screenSize());
-  if (scale == 1) return;
+  if (worldScale(screenSize()) == 1) return;
   const auto flat = [](const View& view) { return !view.target && view.projection[3][3] != 0; };
   const auto interface = std::find_if(frame.views.begin(), frame.views.end(), flat);
   if (interface == frame.views.begin() || interface == frame.views.end() || interface->sky) return;
 
   static std::shared_ptr<Texture> picture;
   static const auto backdrop = std::make_shared<Material>("Backdrop", "World");
-  const glm::ivec2 size(glm::ceil(glm::vec2(screenSize()) * scale));
+  const glm::ivec2 size = worldSize();
   if (!picture || picture->width() != size.x || picture->height() != size.y) {
     picture = Texture::target(size.x, size.y);
     backdrop->setMainTexture(picture);

@@ -7,6 +7,7 @@
 namespace engine {
 
 float worldScale(glm::ivec2 screen);  // within the bounds; 1: as fine as the screen
+glm::ivec2 worldSize();               // pixels of the picture behind the interface
 void coarsenWorld(Frame& frame);      // once its views are gathered
 
 }  // namespace engine

@@ -11,6 +11,7 @@ struct GraphicsQuality {
   // Of the pixels in each direction that the world behind the interface gets; words and buttons stay sharp.
   float worldScale = 1;
   int leastWorldSide = 0, mostWorldSide = 0;  // bounds of its shorter side, where both are given
+  bool sharpWorld = false;                    // all its pixels for now, whatever stands above
   bool waitsForDisplay = true;                // no picture is torn; off: as many as the frame rate asks for
 };
 GraphicsQuality& graphicsQuality();

@@ -131,7 +131,10 @@ void GameboardView::processChange(TileCoordinates tile, bool initialChange) {
     Data& shown = tiles_[tile.index];
     const engine::Ref<SceneObject> before = shown.go;
     Set(tile, data, shown, initialChange);
-    if (shown.go != before) shown.marked = false;
+    if (shown.go != before) {
+      shown.marked = false;
+      reswapMaterials(tile);
+    }
     return refreshLayer(tile, shown);
   }
   const auto found = tiles_.find(tile.index);
@@ -143,6 +146,37 @@ void GameboardView::processChange(TileCoordinates tile, bool initialChange) {
 void GameboardView::clear(Data& shown) {
   engine::destroy(shown.go);
   shown.go = {};
+}
+
+// ---- other looks ----
+
+std::optional<MaterialMapType> GameboardView::lookOf(TileCoordinates tile) const {
+  const auto found = looks_.find(tile.index);
+  return found == looks_.end() ? std::nullopt : std::optional(found->second);
+}
+
+void GameboardView::reswapMaterials(TileCoordinates tile) {
+  const Data* shown = find(tile);
+  const auto look = lookOf(tile);
+  if (look && shown && shown->go) MaterialMapper::Instance().RemapMaterials(*shown->go, *look);
+}
+
+void GameboardView::SwapMaterials(TileCoordinates tile, MaterialMapType type) {
+  const Data* shown = find(tile);
+  if (!shown || !shown->go || lookOf(tile) == type) return;
+  RestoreMaterials(tile);
+  looks_[tile.index] = type;
+  reswapMaterials(tile);
+}
+
+void GameboardView::RestoreMaterials(TileCoordinates tile) {
+  const auto before = looks_.extract(tile.index);
+  const Data* shown = find(tile);
+  if (before && shown && shown->go) MaterialMapper::Instance().RestoreMaterials(*shown->go, before.mapped());
+}
+
+void GameboardView::RestoreAllMaterials() {
+  while (!looks_.empty()) RestoreMaterials(TileCoordinates(looks_.begin()->first));
 }
 
 SceneObject* GameboardView::place(const Ref<SceneObject>& original, const glm::vec3& at, float yaw) {

@@ -2,11 +2,13 @@
 // looks like is up to the layer.
 #pragma once
 
+#include <map>
 #include <set>
 #include <unordered_map>
 
 #include "engine/scene/component.h"
 #include "game/view/board_look.h"
+#include "game/view/material_mapper.h"
 
 namespace game {
 
@@ -30,6 +32,10 @@ class GameboardView : public engine::Component {
   size_t waiting() const { return changes_.size(); }
   // Overlay for what the tool in hand acts on, Board for all else.
   int GetLayer(TileCoordinates tile, const TileData& data) const;
+  // Another look for what stands on a tile, kept while that changes, until all are as before.
+  void SwapMaterials(TileCoordinates tile, MaterialMapType type);
+  void RestoreMaterials(TileCoordinates tile);
+  void RestoreAllMaterials();
 
   void onLateUpdate() override;
 
@@ -40,6 +46,8 @@ class GameboardView : public engine::Component {
   virtual void RealizeChanges(bool /*anyChangesLeft*/) {}
   void redraw(TileCoordinates tile) { changes_.insert(tile.index); }
   static void clear(Data& shown);
+  void reswapMaterials(TileCoordinates tile);  // a newcomer takes over the look that his tile has for now
+  std::optional<MaterialMapType> lookOf(TileCoordinates tile) const;
   engine::SceneObject* place(const engine::Ref<engine::SceneObject>& original, const glm::vec3& at, float yaw);
   engine::SceneObject* spawnOpenLand(TileCoordinates tile, GameboardRandom& random);
   // 3: nothing stands within two tiles, 2: nothing beside it, 1: somebody lives next door.
@@ -68,6 +76,7 @@ class GameboardView : public engine::Component {
   std::optional<BoardModels> models_;
   engine::Ref<BoardLook> look_;
   std::unordered_map<int32_t, Data> tiles_;
+  std::map<int32_t, MaterialMapType> looks_;
   std::set<int32_t> changes_;
   bool initialize_ = false, wasInitialize_ = false;
   size_t toSlice_ = 0;  // 0: all

@@ -117,10 +117,7 @@ void GameboardViewCity::Set(TileCoordinates tile, const TilePtr& data, Data& sho
   arrive(tile, shown.go.get());
 }
 
-// The look that its tile has for now is that of the newcomer, too.
 void GameboardViewCity::arrive(TileCoordinates tile, SceneObject* made) {
-  const auto look = looks_.find(tile.index);
-  if (look != looks_.end() && made) MaterialMapper::Instance().RemapMaterials(*made, look->second);
   makeWay(tile);
   if (made) Spawned.raise(tile, *made);
 }
@@ -146,33 +143,14 @@ void GameboardViewCity::Gleam(TileCoordinates tile, bool on) {
   const Data* shown = find(tile);
   if (!shown || !shown->go) return;
   // A look is taken off in the order in which it was put on.
-  const auto above = looks_.find(tile.index);
+  const auto above = lookOf(tile);
   MaterialMapper& looks = MaterialMapper::Instance();
-  if (above != looks_.end()) looks.RestoreMaterials(*shown->go, above->second);
+  if (above) looks.RestoreMaterials(*shown->go, *above);
   if (on)
     looks.RemapMaterials(*shown->go, MaterialMapType::SHEEN);
   else
     looks.RestoreMaterials(*shown->go, MaterialMapType::SHEEN);
-  if (above != looks_.end()) looks.RemapMaterials(*shown->go, above->second);
-}
-
-void GameboardViewCity::SwapMaterials(TileCoordinates tile, MaterialMapType type) {
-  const Data* shown = find(tile);
-  if (!shown || !shown->go) return;
-  if (const auto before = looks_.find(tile.index); before != looks_.end() && before->second == type) return;
-  RestoreMaterials(tile);
-  MaterialMapper::Instance().RemapMaterials(*shown->go, type);
-  looks_[tile.index] = type;
-}
-
-void GameboardViewCity::RestoreMaterials(TileCoordinates tile) {
-  const auto before = looks_.extract(tile.index);
-  const Data* shown = find(tile);
-  if (before && shown && shown->go) MaterialMapper::Instance().RestoreMaterials(*shown->go, before.mapped());
-}
-
-void GameboardViewCity::RestoreAllMaterials() {
-  while (!looks_.empty()) RestoreMaterials(TileCoordinates(looks_.begin()->first));
+  reswapMaterials(tile);
 }
 
 void GameboardViewCity::RealizeChanges(bool) {
@@ -258,6 +236,7 @@ void GameboardViewCity::doPop(TileCoordinates tile, bool byHand) {
                  });
   const engine::Ref<SceneObject> made = shown->go;
   arrive(tile, made.get());
+  reswapMaterials(tile);
   if (made) Unwrapped.raise({tile, building, *made, isFirst, byHand});
 }
 

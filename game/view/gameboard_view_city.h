@@ -1,10 +1,7 @@
 // The player's city: roads, buildings, and sites where buildings go up.
 #pragma once
 
-#include <map>
-
 #include "game/view/gameboard_view.h"
-#include "game/view/material_mapper.h"
 
 namespace game {
 
@@ -29,10 +26,6 @@ class GameboardViewCity final : public GameboardView {
   // Something has been put there: whoever sent it may move it.
   base::Event<TileCoordinates, engine::SceneObject&> Spawned;
   base::Event<TileCoordinates, const std::string&> AnimalChanged;  // a park stays, and another one lives there, or none
-  // Another look for a building, kept while its tile changes, until all are as before.
-  void SwapMaterials(TileCoordinates tile, MaterialMapType type);
-  void RestoreMaterials(TileCoordinates tile);
-  void RestoreAllMaterials();
   // A gleam runs over it: one more than the merge would have given, or a park that can grow. Lies under any other look.
   void Gleam(TileCoordinates tile, bool on);
 
@@ -51,7 +44,6 @@ class GameboardViewCity final : public GameboardView {
 
   engine::Routine endGleam(TileCoordinates tile, engine::Ref<engine::SceneObject> building);
 
-  std::map<int32_t, MaterialMapType> looks_;
   base::Subscription planned_;
   std::set<int32_t> sites_;  // whose buildings come out by themselves
   bool startedConstruction_ = false, startedMerge_ = false;

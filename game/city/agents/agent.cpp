@@ -28,7 +28,10 @@ void Agent::schedule() {
   scheduleEvents();
 }
 
-bool Agent::IsHidden() const { return fades_ > 0 || !sim_.Board.IsRoad(CitySim::TileUnder(*this)); }
+bool Agent::IsHidden(bool watched) const {
+  const auto meetings = watched ? static_cast<int32_t>(hiddenFor_.size()) : 0;
+  return fades_ > meetings || !sim_.Board.IsRoad(CitySim::TileUnder(*this));
+}
 
 void Agent::fade(bool out, float time) {
   // Out of sight when the time comes, not only from then on.

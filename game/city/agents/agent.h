@@ -26,9 +26,9 @@ class Agent : public ITrafficEntity, public std::enable_shared_from_this<Agent> 
   float OnTheWay() const { return time_; }  // seconds since it set out
   Trip::Pose Sample() const { return trip_->Sample(time_); }
   RouteEvaluator::Edge GetControlPoints() const { return Sample().edge; }
-  // Not to be seen: off the road, or while it passes through somebody else. Fading takes
-  // TrafficSettings::FadeSeconds().
-  bool IsHidden() const;
+  // Not to be seen: off the road, or while it passes through somebody else, who `watched` does not lose sight of.
+  // Fading takes TrafficSettings::FadeSeconds().
+  bool IsHidden(bool watched = false) const;
 
   int32_t HomeCoord() const { return route_.data.front().index; }  // where the trip begins
   const game::Route& Route() const { return route_; }

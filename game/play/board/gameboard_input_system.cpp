@@ -29,12 +29,12 @@ void GameboardInputSystem::Inspect(TileCoordinates tile) {
 
 void GameboardInputSystem::InspectCar(const std::shared_ptr<Agent>& car) {
   inspectCar.SetValue(car);
-  CarInspectAsked.raise(car);
+  if (car) CarInspectAsked.raise(car);
 }
 
 void GameboardInputSystem::InspectCitizen(const std::shared_ptr<Agent>& hero) {
   inspectCitizen.SetValue(hero);
-  CitizenInspectAsked.raise(hero);
+  if (hero) CitizenInspectAsked.raise(hero);
 }
 
 void GameboardInputSystem::PointerPressed(TileCoordinates tile, glm::vec2 screenPosition) {

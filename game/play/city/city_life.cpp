@@ -62,7 +62,9 @@ void CityLife::onLateUpdate() {
       mover->Appear(lookOf(*agent));
       prepareDeliveries(*agent, *shown);
     }
-    mover->Show(!agent->IsHidden() || (agent->Kind() == AgentKind::MovingTruck && mover->Jumping()));
+    const bool watched =
+        camera.followTransform.get() == shown || root_->GameboardInputSystem->inspectCar.Value() == agent;
+    mover->Show(!agent->IsHidden(watched) || (agent->Kind() == AgentKind::MovingTruck && mover->Jumping()));
     const Trip::Pose pose = agent->Sample();
     mover->Place(pose.position, pose.heading);
     if (camera.followTransform.get() == shown) keepInSight(pose.position);
@@ -130,13 +132,13 @@ void CityLife::prepareDeliveries(Agent& agent, SceneObject& shown) {
     if (one.time < agent.OnTheWay()) continue;  // it drove before there was anybody to see it
     const auto original = engine::load<SceneObject>(one.prefab);
     if (!original || !original->get<CarBuildingInteraction>()) continue;
-    const SceneObject* building =
+    SceneObject* building =
         root_->ShownBoard ? root_->ShownBoard->city.GetBuilding(root_->GameboardModel->GetOriginTile(one.building))
                           : nullptr;
     if (!building) continue;
-    SceneObject* roof = building->find("CoinAnchor");
-    SceneObject& made = engine::copy(*original, &object(), engine::Attach::Fresh);
-    made.transform().setPosition((roof ? roof : building)->transform().position());
+    SceneObject* roof = building->find("CoinAnchor");  // whatever waits there goes with the building
+    SceneObject& made = engine::copy(*original, roof ? roof : building, engine::Attach::Fresh);
+    made.transform().setEuler({0, 0, 0});
     auto& delivery = *made.get<CarBuildingInteraction>();
     delivery.Initialize(shown);
     deliveries_.emplace(&agent, &made);

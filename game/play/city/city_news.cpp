@@ -12,6 +12,7 @@
 #include "game/data/records/building.h"
 #include "game/data/records/city.h"
 #include "game/data/save/player_blob.h"
+#include "game/data/schedule/timeline.h"
 #include "game/play/city/city_life.h"
 #include "game/play/markers/guitar_pick.h"
 #include "game/play/markers/tap_target.h"
@@ -36,7 +37,7 @@ using engine::SceneObject;
 
 namespace {
 
-constexpr double kNameFirst = 1.5;  // seconds before the score follows
+constexpr float kNameFirst = 1.5f;  // seconds before the score follows
 constexpr float kLook = 1;
 
 // A place that stays while words rise from it, even if the building changes meanwhile.
@@ -55,12 +56,6 @@ void tellName(SceneObject& anchor, const ProtoBuilding& building, const IProtoDa
                   TK("Dialogs", building.id + "_name"), building.Level(db) + 1);
 }
 
-engine::Routine tellScore(Ref<SceneObject> building, const ShownBoard* board, int32_t score, double wait) {
-  if (wait > 0) co_yield engine::Seconds{wait};
-  if (building)
-    SpawnFlyoff<FlyoffTextSimple>("ui/flyoff", anchorOver(*board, *building)).Initialize("CityScoreFlyoff", score);
-}
-
 void tellUnwrapped(ModelRoot& root, ShownBoard& board, const GameboardViewCity::Unwrapping& news) {
   const ProtoBuilding& building = news.building;
   const bool celebrates = news.isFirst && building.ConstructionData.Celebrate;
@@ -68,8 +63,10 @@ void tellUnwrapped(ModelRoot& root, ShownBoard& board, const GameboardViewCity::
     ShowAnnouncement(AnnouncementType::BuildingDiscovered, building.id);
   else if (news.isFirst)
     tellName(anchorOver(board, news.object), building, *root.ProtoDB);
-  if (building.CityScore > 0)
-    board.root.start(tellScore(&news.object, &board, building.CityScore, news.isFirst && !celebrates ? kNameFirst : 0));
+  const auto tellScore = [&board, over = Ref<SceneObject>(&news.object), score = building.CityScore] {
+    if (over) SpawnFlyoff<FlyoffTextSimple>("ui/flyoff", anchorOver(board, *over)).Initialize("CityScoreFlyoff", score);
+  };
+  if (building.CityScore > 0) root.BogTimeline->Insert(news.isFirst && !celebrates ? kNameFirst : 0, tellScore);
   if (!news.byHand) return;
   const auto& blob = root.GameboardModel->Blob();
   TrackCount({.counter = "game_action",

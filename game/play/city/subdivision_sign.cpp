@@ -1,7 +1,9 @@
 #include "game/play/city/subdivision_sign.h"
 
 #include "game/city/land/land_subdivision_system.h"
+#include "game/data/records/city.h"
 #include "game/shell/model_root.h"
+#include "game/shell/words.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/shown_board.h"
 
@@ -19,12 +21,19 @@ void SubdivisionSign::onStarted() {
     if (id == land_->SubdivisionId) change(SignState::Purchase);
   });
   look(*root, true);
+  NotifyPropertyChanged("SignText");
 }
 
 // Who was away is told nothing new.
 void SubdivisionSign::onEnabled() {
   ViewModelBase::onEnabled();
   if (const ModelRoot* root = land_ ? ModelRoot::Current() : nullptr) look(*root, true);
+}
+
+std::string SubdivisionSign::GetSignText() const {
+  if (!land_) return "";
+  return land_->LandType == SubdivisionType::Premium ? "PREMIUM"
+                                                     : T("Dialogs", "Num", {{"num", base::Any(land_->UnlockAmount)}});
 }
 
 void SubdivisionSign::look(const ModelRoot& root, bool comes) {

@@ -15,6 +15,7 @@ class SubdivisionSign final : public ViewModelBase {
 
   engine::Ref<engine::ParticleSystem> ReadyVFX;
   SignState GetState() const { return state_; }  // "State" in templates
+  std::string GetSignText() const;               // "SignText": its price, or that it is for sale
 
   void onStarted() override;
   void onEnabled() override;
@@ -39,5 +40,6 @@ template <>
 struct base::Fields<game::SubdivisionSign> {
   using Base = game::ViewModelBase;
   using T = game::SubdivisionSign;
-  static constexpr Entry list[] = {field<&T::ReadyVFX>("ReadyVFX"), prop<&T::GetState>("State")};
+  static constexpr Entry list[] = {field<&T::ReadyVFX>("ReadyVFX"), prop<&T::GetState>("State"),
+                                   prop<&T::GetSignText>("SignText")};
 };

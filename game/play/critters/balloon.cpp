@@ -53,9 +53,9 @@ class Exit : public ICritterAction {
   }
 };
 
-class Ascend final : public Exit {
+class BalloonExitAscendAction final : public Exit {
  public:
-  static const Ascend Default;
+  static const BalloonExitAscendAction Default;
   bool IsComplete(const CritterState& state) const override { return state.StateFloat > kGone; }
   void OnInit(CritterState& state, engine::Transform& transform) const override { leave(state, transform); }
   void OnUpdate(CritterState& state, engine::Transform& transform, float seconds) const override {
@@ -65,11 +65,11 @@ class Ascend final : public Exit {
     transform.setPosition(to);
   }
 };
-const Ascend Ascend::Default;
+const BalloonExitAscendAction BalloonExitAscendAction::Default;
 
-class Escape final : public Exit {
+class BalloonExitEscapeAction final : public Exit {
  public:
-  static const Escape Default;
+  static const BalloonExitEscapeAction Default;
   bool IsComplete(const CritterState& state) const override { return state.EarlyOut; }
   void OnInit(CritterState& state, engine::Transform& transform) const override {
     const glm::vec3 way = state.Target - transform.position();
@@ -85,7 +85,7 @@ class Escape final : public Exit {
     if (std::max(std::abs(to.x), std::abs(to.z)) > kFar) state.EarlyOut = true;
   }
 };
-const Escape Escape::Default;
+const BalloonExitEscapeAction BalloonExitEscapeAction::Default;
 
 }  // namespace
 
@@ -101,6 +101,12 @@ void HotAirBalloon::Init(const ProtoCritter& protoData, CritterSystem* system) {
   PickColors();
   if (!protoData.SpawnSfx.empty()) RaiseAudio(protoData.SpawnSfx);
   canTap_ = true;
+}
+
+void HotAirBalloon::onStarted() {
+  if (canTap_) return;  // somebody flies it
+  UsePresetColors = true;
+  PickColors();
 }
 
 void HotAirBalloon::PickColors() {
@@ -240,7 +246,8 @@ void BalloonAction::OnUpdate(CritterState& state, engine::Transform& transform, 
 }
 
 void BalloonAction::OnComplete(CritterState& state, engine::Transform&) const {
-  state.ActionQueue.push_back(state.EarlyOut ? static_cast<const ICritterAction*>(&Escape::Default) : &Ascend::Default);
+  const ICritterAction& flees = BalloonExitEscapeAction::Default;
+  state.ActionQueue.push_back(state.EarlyOut ? &flees : &BalloonExitAscendAction::Default);
 }
 
 }  // namespace game

@@ -18,6 +18,7 @@ class HotAirBalloon final : public Critter {
   bool UsePresetColors = false;
 
   void Init(const ProtoCritter& protoData, CritterSystem* system) override;
+  void onStarted() override;  // on a card it has the colours by which one knows it
   void OnPointerClicked() override;
   void PickColors();
   bool HasPopped() const { return hasPopped_; }

@@ -9,6 +9,8 @@ namespace game {
 void BalloonCompassViewModel::show(bool shown) {
   if (std::exchange(shown_, shown) == shown) return;
   if (content) content->setActive(shown);
+  const auto* words = Tooltip::Shown() ? Tooltip::Shown()->get<TooltipViewModel>() : nullptr;
+  if (!shown && words && words->Target() == &object()) Tooltip::Hide();  // it hangs in the air
   NotifyPropertyChanged("ShouldShowCompass");
 }
 

@@ -51,6 +51,10 @@ void GameboardViewCritters::follow(ModelRoot& root, const ShownBoard& board) {
   nextAnimal_ = static_cast<float>(nextAnimal());
   nextBalloon_ = static_cast<float>(balloonPause());
   root.City->CritterSystem->SetView(this);
+  // Of all balloons, those on cards too.
+  if (const auto material = engine::load<engine::MaterialAsset>("materials/balloon");
+      material && !BalloonColors.empty())
+    material->material()->values.set(engine::propertyId("_BalloonColors"), BalloonColors);
   landTurns_ = board.land.Turns.on([this](TileCoordinates tile) {
     for (const auto& animal : wild_) {
       if (animal && under(animal->transform().position()) == tile) animal->Leap();
@@ -134,7 +138,6 @@ void GameboardViewCritters::SpawnHotAirBalloon(const ProtoCritter& balloon, Tile
   HotAirBalloon* made = spawn<HotAirBalloon>(balloon, tile, kBalloonHeight);
   if (!made) return;
   if (balloon_) engine::destroy(balloon_->object());
-  setValue(made->object(), "_BalloonColors", BalloonColors);
   made->UsePresetColors = usePresetColors;
   made->Init(balloon, root_->City->CritterSystem.get());
   balloon_ = engine::Ref<HotAirBalloon>(made);

@@ -22,12 +22,6 @@ void MainLayout::SetGameOrthoCamera(Camera* camera) {
   if (camera) camera->parallel = true, camera->height = ScreenHeightInTiles * ViewScaleForBoard;
 }
 
-void CityStill::onEnabled() {
-  auto* picture = object().get<Picture>();
-  const Camera* eye = UIContext::Instance().CityCamera.get();
-  if (picture && eye) picture->setSprite(engine::makeSprite(engine::takePicture(*eye)));
-}
-
 void CityMap::onEnabled() {
   constexpr float kHigh = 40;
   auto* picture = object().get<Picture>();

@@ -1,4 +1,4 @@
-// Pictures of the city on the interface: as the player sees it at this moment, or all of it from above.
+// The whole city on the interface, from above.
 #pragma once
 
 #include "engine/draw/camera.h"
@@ -15,12 +15,6 @@ struct MainLayout {
   void SetGameOrthoCamera(engine::Camera* camera);  // none: only reckons
 };
 
-// Its picture shows the city as it was when this was switched on: whatever covers the city need not wait for it.
-class CityStill final : public engine::Component {
- public:
-  void onEnabled() override;
-};
-
 // The open land from above, with room for what lies around it.
 class CityMap final : public engine::Component {
  public:
@@ -34,5 +28,4 @@ class CityMap final : public engine::Component {
 
 }  // namespace game
 
-AUTHORED(CityStill);
 AUTHORED(CityMap, pixels);

@@ -54,7 +54,6 @@ void registerGameWidgets() {
   engine::registerComponent<TapReceiver>();
   engine::registerComponent<TapForwarder>();
   engine::registerComponent<CameraLockScrim>();
-  engine::registerComponent<CityStill>();
   engine::registerComponent<ImageMaterialTextureArray>();
   engine::registerComponent<UISheetBinder>();
   engine::registerComponent<CityMap>();

@@ -41,8 +41,10 @@ TEST(MaterialMapper, PrefersALookMadeByHand) {
   const MaterialMapper::MaterialMapPreset preset{engine::Ref<engine::MaterialAsset>(&glass),
                                                  engine::Ref<engine::MaterialAsset>(&frosted), MaterialMapType::FADE};
   MaterialMapper& mapper = MaterialMapper::Instance();
-  mapper.SetupPresetMap(preset);
-  mapper.SetupPresetMap({preset._original, {}, MaterialMapType::FADE});  // incomplete
+  engine::SceneObject& scene = engine::makeObject("Scene");
+  scene.add<MaterialMapPresetList>()._presets = {preset, {preset._original, {}, MaterialMapType::FADE}};  // incomplete
+  stage.frames(2);
+  EXPECT_FALSE(scene.get<MaterialMapPresetList>()) << "it has told all that it knows";
   EXPECT_EQ(mapper.RemapMaterial(glass.material(), MaterialMapType::FADE), frosted.material());
   EXPECT_EQ(mapper.RestoreMaterial(frosted.material(), MaterialMapType::FADE), glass.material());
 }

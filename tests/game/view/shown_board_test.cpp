@@ -354,11 +354,12 @@ TEST_F(ShownCity, LooksAsApproved) {
   camera.transform().setEuler({51, 60, 0});
   camera.transform().setPosition(glm::vec3(6.5f, 0, 6) - camera.transform().forward() * 30.0f);
   engine::setScreenSize({600, 600});
-  engine::graphicsQuality() = {};  // others may have played
+  // Others may have played.
+  engine::graphicsQuality() = {};
   const engine::gl::Offscreen context;
   engine::gl::Device device;
   engine::Frame frame;
-  engine::setEveningLight(frame.globals);
+  engine::setEveningLight(engine::globalValues());
   engine::globalValues().set(engine::propertyId("_HazeRange"), glm::vec4(100, 200, 0, 0));
   engine::gather(frame);
   const engine::DrawCost cost = device.draw(frame, 600, 600);

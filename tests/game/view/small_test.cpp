@@ -4,7 +4,9 @@
 #include "engine/draw/light.h"
 #include "engine/scene/world.h"
 #include "game/view/animation/accents.h"
+#include "game/view/animation/random_start.h"
 #include "game/view/building_manager.h"
+#include "game/view/color_profile.h"
 #include "game/view/global_shader_manager.h"
 #include "game/view/paint_controller.h"
 #include "game/view/shadow_controller.h"
@@ -94,6 +96,39 @@ TEST(SmallViews, AnAccentsCurveGrowsOrLiftsIt) {
   EXPECT_EQ(curve.Evaluate(-1, initial).scale, glm::vec3(0));
   curve.TransformAxis = AccentAnimCurve::TransformAndAxis::PositionY;
   EXPECT_EQ(curve.Evaluate(1, initial).position, glm::vec3(1, 2.5f, 3));
+}
+
+TEST(SmallViews, AThingTakesTheColourOfItsNumber) {
+  PairedColorPalette pairs;
+  EXPECT_EQ(pairs.GetColorFromPalette(3, false), engine::Color(1, 0, 1)) << "there is none";
+  for (const float red : {0.1f, 0.2f, 0.3f}) pairs.ColorPairs.push_back({{red, 0, 0}, {red, 1, 0}});
+  EXPECT_EQ(pairs.GetColorFromPalette(7, false), engine::Color(0.2f, 0, 0));
+  EXPECT_EQ(pairs.GetColorFromPalette(7, true), engine::Color(0.2f, 1, 0));
+
+  kit::Stage stage;
+  ColorProfile profile;
+  profile.Palette = engine::Ref<ColorPalette>(&pairs);
+  auto& coat = engine::makeObject("Coat").add<engine::MeshRenderer>();
+  auto& choice = coat.object().add<MeshColorProfile>();
+  choice.ColorProfile = engine::Ref<ColorProfile>(&profile);
+  choice.Variation = 5;
+  stage.frame();
+  engine::ValueBlock values;
+  coat.read(values);
+  EXPECT_EQ(values.getVector(engine::propertyId("_Color")), glm::vec4(0.3f, 0, 0, 1));
+}
+
+TEST(SmallViews, OneOfSomeTemplatesTakesThePlace) {
+  kit::Stage stage;
+  SceneObject &tree = engine::World::makeTemplate("Tree"), &garden = engine::makeObject("Garden");
+  SceneObject& place = engine::makeObject("Place", &garden);
+  place.transform().setLocalPosition({2, 0, 1});
+  place.add<AttachRandomPrefab>().Prefabs = {engine::Ref<SceneObject>(&tree), engine::Ref<SceneObject>(&tree)};
+  stage.frames(2);
+  ASSERT_EQ(garden.children().size(), 1u);
+  EXPECT_TRUE(garden.children()[0]->name().starts_with("Tree"));
+  EXPECT_EQ(garden.children()[0]->transform().position(), glm::vec3(2, 0, 1));
+  engine::World::forget(tree);
 }
 
 }  // namespace

@@ -29,5 +29,36 @@ TEST(Fitted, APictureCoversScreensOfEveryShape) {
   }
 }
 
+TEST(Fitted, AModelKeepsItsProportions) {
+  kit::Screens shown;
+  engine::SceneObject &panel = engine::makeObject("Panel", shown.canvas), &vase = engine::makeObject("Vase", &panel);
+  auto& rect = panel.add<engine::Rect>();
+  auto& fitted = panel.add<RectTo3DTransformScaler>();
+  fitted.NormalTransformToControl = vase;
+  for (const auto& [wanted, scale] :
+       {std::pair{glm::vec2(100, 50), 2.0f}, {{50, 100}, 2.0f}, {{0, 50}, 4.0f}, {{0, 0}, 1.0f}}) {
+    fitted.Reference2DRect = wanted;
+    rect.setSizeDelta({100, 100});
+    rect.setSizeDelta({200, 200});
+    shown.stage.frame();
+    EXPECT_EQ(vase.transform().localScale(), glm::vec3(scale)) << wanted.x;
+  }
+}
+
+TEST(Fitted, ACameraShowsItsPictureInAPieceOfTheInterface) {
+  kit::Screens shown;
+  auto& window = engine::makeObject("Window", shown.canvas).add<engine::Rect>();
+  window.setSizeDelta({200, 100});
+  auto& eye = engine::makeObject("Eye").add<engine::Camera>();
+  eye.parallel = true;
+  auto& fitted = eye.object().add<RectToCameraViewport>();
+  fitted.ViewportRect = window;
+  fitted.SetCameraPosition = true;
+  shown.stage.frame();
+  const auto corners = window.corners();
+  EXPECT_NEAR(eye.height, corners[1].y - corners[0].y, 1e-3f);
+  EXPECT_NEAR(eye.transform().position().x, (corners[0].x + corners[2].x) / 2, 1e-3f);
+}
+
 }  // namespace
 }  // namespace game

@@ -2,10 +2,21 @@
 
 #include <gtest/gtest.h>
 
+#include "engine/scene/layers.h"
 #include "game/input/multi_tap.h"
 #include "game/ui/widgets/city_picture.h"
 #include "game/ui/widgets/sheet_picture.h"
 #include "tests/kit/screens/screens.h"
+
+namespace game {
+
+struct Bell final : engine::Component {
+  int32_t rung = 0;
+  void Ring() { ++rung; }
+};
+
+}  // namespace game
+AUTHORED(Bell, Ring);
 
 namespace game {
 namespace {
@@ -24,6 +35,21 @@ TEST(Taps, ArePassedOnToWhoeverTakesThem) {
   around._target = &door;
   around.OnPointerClicked(finger);
   EXPECT_EQ(door.rung, 1);
+}
+
+TEST(Taps, OnCardsAreToldAndLetTheListBeDragged) {
+  kit::Screens shown;
+  auto& bell = engine::makeObject("Bell", shown.canvas).add<Bell>();
+  auto& card = engine::makeObject("Card", shown.canvas).add<TapReceiver>();
+  card.OnTap = {{engine::Ref<engine::SceneObject>(&bell.object()), "Ring"}};
+  engine::PointerEvent finger;
+  card.OnPointerClicked(finger);
+  EXPECT_EQ(bell.rung, 1);
+  EXPECT_TRUE(card.object().get<engine::IAllowsDragInput>());
+
+  const auto& wall = engine::makeObject("Wall", shown.canvas).add<InputBlocker>();
+  EXPECT_EQ(wall.object().layer(), engine::Layer::InputBlocker);
+  EXPECT_FALSE(wall.object().get<engine::IAllowsDragInput>()) << "nothing behind it feels the finger";
 }
 
 TEST(Taps, OneSeesThatTheViewIsHeld) {

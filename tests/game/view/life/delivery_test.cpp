@@ -27,5 +27,22 @@ TEST(Delivery, FliesFromTheCarIntoTheBuildingAndIsGone) {
   EXPECT_FALSE(thrown);
 }
 
+TEST(Delivery, IsFetchedByTheCarOrOnlyWaitsForIt) {
+  kit::Stage stage;
+  engine::SceneObject &car = engine::makeObject("Car"), &crate = engine::makeObject("Crate");
+  const engine::Ref<engine::SceneObject> box(&engine::makeObject("Box", &crate)), left(&engine::makeObject("Left"));
+  car.transform().setPosition({4, 0, 0});
+  auto& fetched = crate.add<CarBuildingSuck>();
+  fetched.ball = box;
+  fetched.Initialize(car);
+  fetched.Trigger();
+  stage.frames(25);
+  ASSERT_TRUE(box);
+  EXPECT_GT(box->transform().position().x, 3) << "nearly there";
+  left->add<CarBuildingDestroy>().Trigger();
+  stage.frames(10);
+  EXPECT_FALSE(box || left);
+}
+
 }  // namespace
 }  // namespace game

@@ -1,0 +1,110 @@
+#include "game/play/forms/board_forms.h"
+
+#include "base/error/type_name.h"
+#include "engine/motion/particles.h"
+#include "game/city/agents/city_sim.h"
+#include "game/data/records/presentation.h"
+#include "game/play/board/gameboard_input_system.h"
+#include "game/shell/model_root.h"
+#include "game/shell/words.h"
+#include "game/view/board_look.h"
+#include "game/view/life/blips.h"
+#include "game/view/life/bounce.h"
+#include "game/view/life/mood.h"
+
+namespace game::forms {
+
+using engine::SceneObject;
+
+std::vector<ColorPaletteManager::PaletteDetails> ColorPaletteManager::GetPalettesForBuilding(ZoneType zone) const {
+  std::vector<PaletteDetails> found;
+  for (const ProtoColorPalette& record : db.GetDataByType<ProtoColorPalette>()) {
+    const auto alike = game::GetPalettesForBuilding(db, zone, record.SubType);
+    if (std::ranges::find(alike, record.id) != alike.end())
+      found.push_back({GetPaletteByProtoId(record.id), record.SubType});
+  }
+  return found;
+}
+
+// ---- a building
+
+TileCoordinates BuildingViewModel::Tile() const {
+  const glm::vec3 at = building.transform().position();
+  return {static_cast<int32_t>(std::floor(at.x)), static_cast<int32_t>(std::floor(at.z))};
+}
+
+void BuildingViewModel::SetHappiness(int32_t happiness, float delay, bool animate) const {
+  if (auto* mood = building.below<Mood>(engine::Search::All)) mood->SetHappiness(happiness, delay, animate);
+}
+
+void BuildingViewModel::AddBlip(const ProtoCityItem& itemData, int32_t num, std::function<void()> callback) const {
+  BlipQueue::Of(building).AddBlip(itemData, num, std::move(callback));
+}
+
+void BuildingViewModel::OnCritterClaimed() const { Bounce::Welcome(building); }
+void BuildingViewModel::OnPointerClicked() const { GameboardInputSystem::Instance().PointerClicked(Tile()); }
+
+// ---- who is on the way
+
+std::string CarViewModel::GetState() const {
+  constexpr const char* kNames[] = {"EMPTY_OUT", "EMPTY_BACK", "MONEY", "TAPPED"};
+  return kNames[static_cast<size_t>(Model->VisualState())];
+}
+
+bool CarViewModel::CanTap() const {
+  const ModelRoot& root = ModelRoot::Instance();
+  const bool rich = Model->VisualState() == Car::State::MONEY && root.CitySim->CarBlingEnabled;
+  return root.GameboardModel->AreCarTapsEnabled() && (rich || Model->Kind() == AgentKind::MovingTruck);
+}
+
+std::string CarViewModel::GetNameKey() const { return Model->Data().id + "_name"; }
+
+static sdk::localization::TokenPtr nameOf(int32_t place) {
+  const TilePtr tile = ModelRoot::Instance().GameboardModel->Get(place);
+  return TK("Dialogs", (tile ? tile->Id : std::nullopt).value_or("BuildingEmpty") + "_name", 1);
+}
+sdk::localization::TokenPtr CarViewModel::GetJobToBuilding() const { return nameOf(Model->CurrentJob().to); }
+sdk::localization::TokenPtr CarViewModel::GetJobFromBuilding() const { return nameOf(Model->CurrentJob().from); }
+
+// ---- what a timeline runs
+
+std::string ITimelineAction::DebugString() const { return base::shortName(typeid(*this)); }
+
+std::string KillableTimelineAction::DebugString() const {
+  return TileCoordinates(coord).ToString() + " " + ITimelineAction::DebugString() + " " +
+         (killed ? "killed" : DebugDetails());
+}
+
+void Timeline::Insert(float timeFromNow, const std::shared_ptr<ITimelineAction>& action) {
+  if (!action) return Insert(timeFromNow, game::Timeline::Action());
+  Insert(
+      timeFromNow, [action] { action->TimelineAction(); }, [action] { return action->DebugString(); });
+}
+
+// ---- pictures of the city
+
+void RenderTextureUtils::ScaleQuadToScreenSize(const engine::Camera& camera, engine::Transform& quad) {
+  const glm::vec2 screen(engine::screenSize());
+  quad.setLocalScale({camera.height * screen.x / screen.y, camera.height, 1});
+}
+
+void RenderTextureUtils::RestartParticleSystems(const SceneObject& object, float seconds) {
+  object.each<engine::ParticleSystem>([seconds](engine::ParticleSystem& system) {
+    if (!system.emits) return;
+    system.stop();
+    system.clear();
+    system.setSeed(0);
+    system.play();
+    system.simulate(seconds);
+  });
+}
+
+SceneObject* RenderTextureUtils::FindByName(SceneObject& object, std::string_view name) {
+  if (object.name() == name) return &object;
+  for (SceneObject* child : object.children()) {
+    if (SceneObject* found = FindByName(*child, name)) return found;
+  }
+  return nullptr;
+}
+
+}  // namespace game::forms

@@ -1,0 +1,184 @@
+// What older code asks of the board's view: its buildings, colours and materials, pictures of it, and those on the way.
+#pragma once
+
+#include "engine/draw/camera.h"
+#include "engine/draw/coarse_world.h"
+#include "engine/draw/mesh_renderer.h"
+#include "engine/draw/quality.h"
+#include "engine/draw/snapshot.h"
+#include "game/city/agents/car.h"
+#include "game/city/agents/citizen.h"
+#include "game/data/schedule/timeline.h"
+#include "game/ui/pickups/reward_run.h"
+#include "game/view/color_palette.h"
+#include "sdk/localization/localizer_token.h"
+
+namespace game::forms {
+
+// ---- materials and colours ----
+
+class SharedMaterialGetter {
+ public:
+  explicit SharedMaterialGetter(engine::MeshRenderer* renderer) {
+    if (renderer) sharedMaterials = renderer->materials();
+  }
+  std::vector<std::shared_ptr<engine::Material>> sharedMaterials;
+  void Dispose() { sharedMaterials.clear(); }
+};
+// Writes back what its user has changed, unless the model has gone.
+class SharedMaterialGetterSetter {
+ public:
+  explicit SharedMaterialGetterSetter(engine::MeshRenderer* renderer) : target_(renderer) {
+    if (renderer) sharedMaterials = renderer->materials();
+  }
+  ~SharedMaterialGetterSetter() { Dispose(); }
+  std::vector<std::shared_ptr<engine::Material>> sharedMaterials;
+  void Dispose() {
+    if (target_) target_->setMaterials(std::move(sharedMaterials));
+    target_ = {};
+    sharedMaterials.clear();
+  }
+
+ private:
+  engine::Ref<engine::MeshRenderer> target_;
+};
+
+struct ColorPaletteManager {
+  struct PaletteDetails {
+    engine::Ref<BuildingColorPalette> Palette;
+    int32_t SubType = 0;
+  };
+  const IProtoDatabase& db;
+  std::vector<PaletteDetails> GetPalettesForBuilding(ZoneType zone) const;
+  engine::Ref<BuildingColorPalette> GetRandomPaletteByType(ZoneType zone, int32_t subType) const {
+    return GetPaletteByProtoId(game::GetRandomPaletteByType(db, zone, subType).value_or(""));
+  }
+  engine::Ref<BuildingColorPalette> GetPaletteByProtoId(std::string_view id) const {
+    return game::GetPaletteByProtoId(db, id);
+  }
+};
+
+// ---- a building ----
+
+struct BuildingViewModel {
+  engine::SceneObject& building;
+  engine::SceneObject* CoinAnchor() const { return building.find("CoinAnchor"); }
+  TileCoordinates Tile() const;
+  void SetHappiness(int32_t happiness, float delay, bool animate) const;
+  void AddBlip(const ProtoCityItem& itemData, int32_t num, std::function<void()> callback) const;
+  void OnCritterClaimed() const;
+  void OnPointerClicked() const;  // as if a finger had met it
+};
+
+struct TempCoinCollectDoober {
+  static std::vector<int32_t> GetNumDoobersPerSpawnForDooberAmount(int32_t amount) {
+    return game::GetNumDoobersPerSpawnForDooberAmount(amount);
+  }
+  template <class T>
+  static void Fill(std::vector<T>& list, const T& value) {
+    std::ranges::fill(list, value);
+  }
+};
+
+// ---- who is on the way, and what is shown of him ----
+
+struct CarViewModel {
+  std::shared_ptr<Car> Model;
+  std::string GetState() const;
+  bool CanTap() const;
+  std::string GetNameKey() const;
+  std::string GetJobKey() const { return Model->CurrentJob().key; }
+  sdk::localization::TokenPtr GetJobToBuilding() const;
+  sdk::localization::TokenPtr GetJobFromBuilding() const;
+};
+struct CitizenViewModel {
+  std::shared_ptr<Citizen> Model;
+  std::string GetId() const { return Model->Record().id; }
+  int32_t GetNumber() const { return Model->Number(); }
+  std::string GetName() const { return Model->Data().Name.value_or(""); }
+  std::string GetNameKey() const { return GetId() + "_name"; }
+  int32_t GetLevel() const { return Model->Data().Level; }
+  const std::vector<std::string>& GetActions() const { return Model->Actions(); }
+  bool IsPicked() const { return Model->IsPicked(); }
+};
+
+// ---- what a timeline runs ----
+
+struct ITimelineAction {
+  virtual ~ITimelineAction() = default;
+  virtual void TimelineAction() = 0;
+  virtual std::string DebugString() const;  // the name of its class
+};
+struct Timeline : game::Timeline {
+  using game::Timeline::Insert;
+  void Insert(float timeFromNow, const std::shared_ptr<ITimelineAction>& action);  // none: a moment of its own
+};
+
+// It belongs to a tile, and can be called off.
+class KillableTimelineAction : public ITimelineAction {
+ public:
+  KillableTimelineAction(game::Timeline& timeline, int32_t coord) : timeline(timeline), coord(coord) {}
+  void TimelineAction() override {
+    if (!killed) Run();
+  }
+  virtual void Run() = 0;
+  virtual void Kill() { killed = true; }
+  virtual std::string DebugDetails() const { return ""; }
+  std::string DebugString() const override;
+
+ protected:
+  game::Timeline& timeline;
+  const int32_t coord;
+  bool killed = false;
+};
+
+struct EmptyAction final : ITimelineAction {
+  void TimelineAction() override {}
+};
+class ArriveTarget final : public ITimelineAction {
+ public:
+  explicit ArriveTarget(std::function<void()> callback) : callback_(std::move(callback)) {}
+  void TimelineAction() override {
+    if (const auto once = std::exchange(callback_, {})) once();
+  }
+  static void Schedule(Timeline& timeline, std::function<void()> callback, float time) {
+    timeline.Insert(time, std::make_shared<ArriveTarget>(std::move(callback)));
+  }
+
+ private:
+  std::function<void()> callback_;
+};
+
+// ---- pictures of the city ----
+
+// On weak chips the city has fewer pixels than the interface.
+struct CameraRTController {
+  static float& ResolutionScale() { return engine::graphicsQuality().worldScale; }
+  static int32_t& minShortSide() { return engine::graphicsQuality().leastWorldSide; }
+  static int32_t& maxShortSide() { return engine::graphicsQuality().mostWorldSide; }
+  static bool& tempDisableRT() { return engine::graphicsQuality().sharpWorld; }
+  static float ClampedResolutionScale() { return engine::worldScale(engine::screenSize()); }
+  static glm::vec2 GetMainGameViewSize() { return engine::screenSize(); }
+  static glm::vec2 GetRenderTargetOrScreenSize() { return engine::worldSize(); }
+};
+
+struct RenderTextureUtils {
+  static constexpr const char* DefaultRenderTextureCameraName = "RenderTextureCamera";
+  static std::shared_ptr<engine::Texture> CreateRenderTexture(const engine::Camera& camera) {
+    return engine::takePicture(camera);
+  }
+  static void ScaleQuadToScreenSize(const engine::Camera& camera, engine::Transform& quad);
+  // The same picture each time: as they are after so many seconds.
+  static void RestartParticleSystems(const engine::SceneObject& object, float seconds);
+  static engine::SceneObject* FindByName(engine::SceneObject& object, std::string_view name);
+};
+
+struct VignetteFactory {  // nothing of its effect was kept
+  static void CreateAvatarVignette(engine::SceneObject&, std::span<const uint8_t>) {}
+  static void SetLayerAndMask(engine::SceneObject&, int) {}
+};
+struct JXUIFollowTarget {
+  static inline engine::Ref<engine::Camera> _MainCamera;
+};
+
+}  // namespace game::forms

@@ -1,0 +1,119 @@
+#include "game/play/forms/board_parts.h"
+
+#include "engine/draw/camera.h"
+#include "engine/motion/animator.h"
+#include "engine/scene/frame_time.h"
+#include "game/city/land/land_subdivision_system.h"
+#include "game/city/planning/build_mode_model.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/data/records/building.h"
+#include "game/play/merge/show.h"
+#include "game/shell/model_root.h"
+#include "game/view/animation/movers.h"
+
+namespace game {
+
+// ---- what the pieces show
+
+void RoadViewModel::onStarted() {
+  Initialize();
+  NotifyPropertyChanged("GetState");
+}
+
+void RoadViewModel::SetGlowLevel(int32_t level) {
+  state_ = level < 1 ? State::NORMAL : State::GLOW;
+  if (level >= 1) glowLevel_ = level;
+  NotifyPropertyChanged("GetState");
+  NotifyPropertyChanged("GetGlowLevel");
+}
+
+void RoadArrowsViewModel::onStarted() {
+  Initialize();
+  NotifyAllPropertiesChanged();
+}
+
+void RoadArrowsViewModel::SetState(State state) {
+  state_ = state;
+  NotifyPropertyChanged("GetState");
+}
+
+int32_t WildernessViewModel::GetCityProximity() const {
+  constexpr int32_t kShown[] = {3, 0, 1, 2};
+  return distance_ >= 0 && distance_ <= 3 ? kShown[distance_] : 2;
+}
+
+// ---- what a tap on them does
+
+bool TapUnlockSubdivision::HandleTap(TileCoordinates coord) {
+  return ModelRoot::Instance().LandSubdivisionSystem->TryUnlockSubdivision(coord);
+}
+
+bool TapShowSubdivisionPurchaseDialog::HandleTap(TileCoordinates coord) {
+  const ProtoSubdivision* land = ModelRoot::Instance().LandSubdivisionSystem->GetSubdivision(coord.index);
+  if (land) ShowSubdivisionPurchase(*land);
+  return land;
+}
+
+bool TapUpgradeXp::HandleTap(TileCoordinates coord) {
+  const ModelRoot& root = ModelRoot::Instance();
+  const TilePtr tile = root.GameboardModel->Get(coord);
+  const ProtoBuildingConstruction& plan =
+      ProtoBuilding::Find(*root.ProtoDB, tile ? tile->Id.value_or("") : "").ConstructionData;
+  if (!tile || plan.UpgradeTo.empty() || tile->Xp < plan.UpgradeXp) return false;
+  root.BuildModeModel->UpgradeBuildingLevel(coord);
+  return true;
+}
+
+// ---- how they move
+
+void BlipBend::SetBend(int32_t bendIndex, int32_t delayIndex, int32_t count, float largestBend, float largestDelay) {
+  const float delay = largestDelay / static_cast<float>(count) * static_cast<float>(delayIndex);
+  const int32_t pairs = (count + 1 - count % 2) / 2;
+  const float step = pairs > 0 ? largestBend / static_cast<float>(pairs) : 0;
+  const auto pair = static_cast<float>((bendIndex + 1) / 2);
+  bend_ = bendIndex % 2 ? -step * pair : step * pair;
+  from_ = transform().position();
+  auto* end = object().get<SelfDestruct>();
+  const float own = end ? end->seconds : 1;
+  if (end) end->seconds += delay;
+  duration_ = own + delay;
+  if (auto* clip = object().get<engine::Animator>()) clip->speed = own / duration_;
+}
+
+void BlipBend::onUpdate() {
+  if (!from_) return;
+  time_ += static_cast<float>(engine::frameTime().delta);
+  const float share = std::clamp(time_ / duration_, 0.0f, 1.0f), arc = std::min(share + 0.25f, 1.0f);
+  const engine::Camera* eye = engine::Camera::main();
+  const glm::vec3 aside = eye ? eye->transform().right() : glm::vec3(1, 0, 0);
+  transform().setPosition(*from_ + aside * (share * bend_) + glm::vec3(0, extraHeight_ * 4 * arc * (1 - arc), 0));
+}
+
+void GameboardCameraFacingBillboard::onLateUpdate() {
+  if (const engine::Camera* eye = engine::Camera::main())
+    transform().setRotation(engine::lookRotation(-eye->transform().forward()));
+}
+
+void FTUECupcakeMonitor::onCreated() {
+  const ModelRoot* root = ModelRoot::Current();
+  if (!root || !root->GameboardModel) return;
+  follow(root->GameboardModel->EconomyChanged, [this, &board = *root->GameboardModel] {
+    if (board.GhostTileList && board.GhostTileList().empty()) object().setActive(false);
+  });
+}
+
+void registerBoardParts() {
+  engine::registerComponent<RoadViewModel>();
+  engine::registerComponent<RoadArrowsViewModel>();
+  engine::registerComponent<WildernessViewModel>();
+  engine::registerComponent<TapUnlockSubdivision>();
+  engine::registerComponent<TapShowSubdivisionPurchaseDialog>();
+  engine::registerComponent<TapUpgradeXp>();
+  engine::registerComponent<BlipBend>();
+  engine::registerComponent<GameboardCameraFacingBillboard>();
+  engine::registerComponent<FTUECupcakeMonitor>();
+  engine::registerComponent<KeepSceneAlive>();
+  engine::registerComponent<RenderTextureCameraSettings>();
+}
+
+}  // namespace game

@@ -1,0 +1,131 @@
+// Components that older templates of the board put on their pieces.
+#pragma once
+
+#include "game/play/merge/road_arrows.h"
+#include "game/ui/binding/view_model.h"
+#include "game/view/building_action.h"
+
+namespace game {
+
+// ---- what the pieces show ----
+
+class RoadViewModel final : public ViewModelBase {
+ public:
+  enum class State : int32_t { NORMAL, GLOW };
+  static constexpr int32_t kMaxGlow = 5;
+  engine::Ref<engine::SceneObject> GlowTerminatorAnchor;
+  void SetGlowLevel(int32_t level);  // below 1 it is dark, and still knows how bright it was
+  State GetState() const { return state_; }
+  int32_t GetGlowLevel() const { return glowLevel_; }
+  void onStarted() override;
+
+ private:
+  State state_ = State::NORMAL;
+  int32_t glowLevel_ = 0;
+};
+
+class RoadArrowsViewModel final : public ViewModelBase {
+ public:
+  using State = RoadArrows::State;
+  engine::Ref<engine::SceneObject> ToolAnchor;
+  void SetState(State state);
+  State GetState() const { return state_; }
+  void onStarted() override;
+
+ private:
+  State state_ = State::NONE;
+};
+
+// How far the city is, from 3 tiles on to next door.
+class WildernessViewModel final : public ViewModelBase {
+ public:
+  void SetCityProximityNumber(int32_t distance) { SetProperty(distance_, distance, "GetCityProximity"); }
+  int32_t CityProximityNumber() const { return distance_; }
+  int32_t GetCityProximity() const;
+  void onCreated() override { Initialize(); }
+
+ private:
+  int32_t distance_ = -1;
+};
+
+// ---- what a tap on them does ----
+
+class TapUnlockSubdivision final : public engine::Component, public IBuildingAction {
+ public:
+  void StartForGameboard() override {}
+  bool HandleTap(TileCoordinates coord) override;  // false: the city's score is not high enough
+};
+class TapShowSubdivisionPurchaseDialog final : public engine::Component, public IBuildingAction {
+ public:
+  void StartForGameboard() override {}
+  bool HandleTap(TileCoordinates coord) override;
+};
+class TapUpgradeXp final : public engine::Component, public IBuildingAction {
+ public:
+  void StartForGameboard() override {}
+  bool HandleTap(TileCoordinates coord) override;  // false: too few animals have come yet
+};
+
+// ---- how they move ----
+
+// One piece of a fan of them: it goes aside, and each ends a little later than the one before.
+class BlipBend final : public engine::Component {
+ public:
+  void SetBend(int32_t bendIndex, int32_t delayIndex, int32_t count, float largestBend, float largestDelay);
+  void SetExtraHeight(float height) { extraHeight_ = height; }
+  float Bend() const { return bend_; }
+  float Duration() const { return duration_; }
+  void onUpdate() override;
+
+ private:
+  float bend_ = 0, duration_ = 1, time_ = 0, extraHeight_ = 0;
+  std::optional<glm::vec3> from_;
+};
+
+// Its front looks wholly into the camera of the city, from above too.
+class GameboardCameraFacingBillboard final : public engine::Component {
+ public:
+  static constexpr int kLateOrder = engine::UpdateOrder::Followers;
+  void onStarted() override { onLateUpdate(); }
+  void onLateUpdate() override;
+};
+
+// There only as long as a house is offered.
+class FTUECupcakeMonitor final : public engine::Component {
+ public:
+  void onCreated() override;
+};
+
+// ---- marks ----
+
+class KeepSceneAlive final : public engine::Component {};
+class RenderTextureCameraSettings final : public engine::Component {
+ public:
+  float RenderTextureParticleSimSeconds = 0;
+};
+
+void registerBoardParts();
+
+}  // namespace game
+
+template <>
+struct base::Names<game::RoadViewModel::State> {
+  using E = game::RoadViewModel::State;
+  static constexpr EnumName list[] = {{"NORMAL", E::NORMAL}, {"GLOW", E::GLOW}};
+};
+template <>
+struct base::Names<game::RoadArrows::State> {
+  using E = game::RoadArrows::State;
+  static constexpr EnumName list[] = {{"NONE", E::NONE}, {"ALL", E::ALL}, {"X", E::X}, {"Z", E::Z}};
+};
+BINDABLE(RoadViewModel, ViewModelBase, GlowTerminatorAnchor, GetState, GetGlowLevel);
+BINDABLE(RoadArrowsViewModel, ViewModelBase, ToolAnchor, GetState);
+BINDABLE(WildernessViewModel, ViewModelBase, GetCityProximity);
+AUTHORED(TapUnlockSubdivision);
+AUTHORED(TapShowSubdivisionPurchaseDialog);
+AUTHORED(TapUpgradeXp);
+AUTHORED(BlipBend);
+AUTHORED(GameboardCameraFacingBillboard);
+AUTHORED(FTUECupcakeMonitor);
+AUTHORED(KeepSceneAlive);
+AUTHORED(RenderTextureCameraSettings, RenderTextureParticleSimSeconds);

@@ -1,0 +1,167 @@
+// Older names around the board: one table for each group of calls.
+#include "game/play/forms/board_forms.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/motion/particles.h"
+#include "game/city/land/land_subdivision_system.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/data/records/building.h"
+#include "game/data/records/city.h"
+#include "game/play/forms/board_parts.h"
+#include "game/view/animation/movers.h"
+#include "game/view/shown_board.h"
+#include "tests/kit/screens/played_city.h"
+
+namespace game {
+namespace {
+
+using engine::makeObject;
+using engine::SceneObject;
+
+TEST(BoardParts, TellTheirTemplatesWhatToShow) {
+  kit::Stage stage;
+  registerBoardParts();
+  auto& road = makeObject("Road").add<RoadViewModel>();
+  for (const int32_t level : {3, 0}) road.SetGlowLevel(level);
+  EXPECT_EQ(road.GetState(), RoadViewModel::State::NORMAL);
+  EXPECT_EQ(road.GetGlowLevel(), 3) << "it still knows";
+  auto& arrows = makeObject("Arrows").add<RoadArrowsViewModel>();
+  arrows.SetState(RoadArrows::State::X);
+  EXPECT_EQ(arrows.GetState(), RoadArrows::State::X);
+  auto& land = makeObject("Land").add<WildernessViewModel>();
+  EXPECT_EQ(land.GetCityProximity(), 2);
+  for (const auto& [distance, shown] : {std::pair{0, 3}, {1, 0}, {2, 1}, {3, 2}, {7, 2}}) {
+    land.SetCityProximityNumber(distance);
+    EXPECT_EQ(land.GetCityProximity(), shown) << distance;
+  }
+}
+
+TEST(BoardParts, SpreadLikeAFan) {
+  kit::Stage stage;
+  registerBoardParts();
+  for (const auto& [index, bend] : {std::pair{0, 0.0f}, {1, -0.25f}, {2, 0.25f}, {3, -0.5f}}) {
+    auto& end = makeObject("Coin").add<SelfDestruct>();
+    auto& piece = end.object().add<BlipBend>();
+    piece.SetBend(index, index, 4, 0.5f, 2);
+    EXPECT_EQ(piece.Bend(), bend) << index;
+    EXPECT_EQ(end.seconds, 1 + 0.5f * static_cast<float>(index)) << "each ends a little later";
+  }
+  auto& alone = makeObject("Coin").add<BlipBend>();
+  alone.SetBend(0, 0, 1, 0.5f, 1);
+  alone.SetExtraHeight(2);
+  stage.frames(5, 0.05);
+  EXPECT_NEAR(alone.transform().position().y, 2, 1e-4f) << "highest after a quarter of its life";
+}
+
+TEST(BoardForms, ChangeTheMaterialsOfAModelThatIsStillThere) {
+  kit::Stage stage;
+  const auto brick = std::make_shared<engine::Material>(), glass = std::make_shared<engine::Material>();
+  auto& wall = makeObject("Wall").add<engine::MeshRenderer>();
+  wall.setMaterials({brick, brick});
+  {
+    forms::SharedMaterialGetterSetter edit(&wall);
+    edit.sharedMaterials[1] = glass;
+    EXPECT_EQ(wall.materials()[1], brick);
+  }
+  EXPECT_EQ(forms::SharedMaterialGetter(&wall).sharedMaterials, (std::vector{brick, glass}));
+  forms::SharedMaterialGetterSetter late(&wall);
+  engine::destroy(wall.object());
+  stage.frame();
+  late.Dispose();
+  EXPECT_TRUE(forms::SharedMaterialGetterSetter(nullptr).sharedMaterials.empty());
+}
+
+TEST(BoardForms, RunActionsInTheirOrder) {
+  struct Building final : forms::KillableTimelineAction {
+    using KillableTimelineAction::KillableTimelineAction;
+    int ran = 0;
+    void Run() override { ++ran; }
+    std::string DebugDetails() const override { return "sends cars"; }
+  };
+  forms::Timeline timeline;
+  const auto bakery = std::make_shared<Building>(timeline, TileCoordinates(2, -1).index);
+  const auto closed = std::make_shared<Building>(timeline, TileCoordinates(3, 0).index);
+  int arrived = 0;
+  timeline.Insert(1, bakery);
+  timeline.Insert(1, closed);
+  timeline.Insert(2, std::shared_ptr<forms::ITimelineAction>());
+  forms::ArriveTarget::Schedule(
+      timeline, [&] { ++arrived; }, 3);
+  closed->Kill();
+  EXPECT_EQ(timeline.DebugString(), "1 2,-1 Building sends cars\n1 3,0 Building killed\n2 something\n3 ArriveTarget\n");
+  timeline.RunToEnd();
+  EXPECT_TRUE(bakery->ran == 1 && closed->ran == 0 && arrived == 1);
+}
+
+TEST(BoardForms, KnowHowManyPixelsTheCityHas) {
+  using RT = forms::CameraRTController;
+  const glm::ivec2 before = engine::screenSize();
+  const engine::GraphicsQuality quality = engine::graphicsQuality();
+  struct Case {
+    glm::ivec2 screen;
+    float scale;
+    int least, most;
+    bool off;
+    glm::vec2 drawn;
+  };
+  for (const Case& one : {Case{{1080, 2340}, 0.5f, 0, 0, false, {540, 1170}},
+                          {{1080, 2340}, 0.5f, 600, 1280, false, {600, 1301}},
+                          {{1440, 3040}, 1, 600, 1280, false, {1280, 2703}},
+                          {{1440, 3040}, 0.5f, 0, 0, true, {1440, 3040}}}) {
+    engine::setScreenSize(one.screen);
+    RT::ResolutionScale() = one.scale, RT::tempDisableRT() = one.off;
+    RT::minShortSide() = one.least, RT::maxShortSide() = one.most;
+    EXPECT_EQ(RT::GetRenderTargetOrScreenSize(), one.drawn);
+    EXPECT_EQ(RT::GetMainGameViewSize(), glm::vec2(one.screen));
+  }
+  engine::graphicsQuality() = quality;
+  engine::setScreenSize(before);
+}
+
+TEST(BoardForms, PutEffectsIntoTheSameStateEachTime) {
+  kit::Stage stage;
+  SceneObject& stand = makeObject("Stand");
+  auto& sparks = makeObject("Sparks", &stand).add<engine::ParticleSystem>();
+  EXPECT_EQ(forms::RenderTextureUtils::FindByName(stand, "Sparks"), &sparks.object());
+  EXPECT_EQ(forms::RenderTextureUtils::FindByName(stand, "Smoke"), nullptr);
+  std::vector<glm::vec3> first;
+  for (int i = 0; i < 2; ++i) {
+    forms::RenderTextureUtils::RestartParticleSystems(stand, 0.5f);
+    ASSERT_GT(sparks.count(), 0);
+    if (i == 0) first.push_back(sparks.particles()[0].position);
+    EXPECT_EQ(sparks.particles()[0].position, first[0]);
+    stage.frames(7);
+  }
+}
+
+TEST(BoardForms, AskThePlayedCity) {
+  kit::PlayedCity city;
+  registerBoardParts();
+  GameboardModel& board = *city.root->GameboardModel;
+  const LandSubdivisionSystem& land = *city.root->LandSubdivisionSystem;
+  ASSERT_FALSE(land.GetActiveSignSubdivisions().empty());
+  const TileCoordinates sign = land.GetActiveSignSubdivisions()[0]->SignCoordinate->ToTileCoordinates(), sea(90, 90);
+  const std::vector<int32_t> plots = board.empty.items();
+  const TileCoordinates free(*std::ranges::find_if(plots, [&](int32_t tile) { return land.IsUnlocked(tile); }));
+  SceneObject& plate = makeObject("Plate");
+  EXPECT_FALSE(plate.add<TapUnlockSubdivision>().HandleTap(sign)) << "the score is too low";
+  EXPECT_FALSE(plate.add<TapShowSubdivisionPurchaseDialog>().HandleTap(sea)) << "nobody sells the sea";
+  EXPECT_FALSE(plate.add<TapUpgradeXp>().HandleTap(free));
+
+  GhostHouses& ghosts = city.root->ShownBoard->ghosts;
+  ghosts.Offer(free, *ProtoBuilding::GetCake2(*city.root->ProtoDB, ZoneType::HOME, 0), 0, {}, true);
+  SceneObject& hint = makeObject("Hint");
+  hint.add<FTUECupcakeMonitor>();
+  board.EconomyChanged.raise(true);
+  EXPECT_TRUE(hint.active());
+  ASSERT_TRUE(ghosts.Take(free));
+  EXPECT_FALSE(hint.active()) << "no house is offered any more";
+
+  const forms::ColorPaletteManager palettes{*city.root->ProtoDB};
+  EXPECT_FALSE(palettes.GetPalettesForBuilding(ZoneType::HOME).empty());
+  EXPECT_TRUE(palettes.GetPalettesForBuilding(ZoneType::ROAD).empty());
+}
+
+}  // namespace
+}  // namespace game
