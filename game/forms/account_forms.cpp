@@ -72,6 +72,25 @@ void QorvanePushNotification::RegisterForRemoteNotifications(QorvaneKilnCallback
   sdk::LogExceptions(registerAndTell(std::move(callback), isKindle));
 }
 
+void NotificationManager::RegisterDeviceForPushNotification(const std::function<void(bool)>& callback) {
+  QorvanePushNotification::RegisterForRemoteNotifications(
+      [callback](const base::Value&, const base::OptText& error) {
+        if (callback) callback(!error);
+      },
+      false);
+}
+const ProtoPushNotification* NotificationManager::GetPushNotificationOfType(PushNotificationType type) {
+  return PushMessages::Current() ? PushMessages::Current()->OfType(type) : nullptr;
+}
+void NotificationManager::PushNotificationSend(const ProtoPushNotification* message, const std::string& player,
+                                               const std::string& locale, const base::Value& words) {
+  if (message && PushMessages::Current()) PushMessages::Current()->Send(*message, player, locale, words);
+}
+void NotificationManager::SendPushNotificationToFriend(const std::string& player, PushNotificationType type,
+                                                       const std::string& level) {
+  if (PushMessages::Current()) PushMessages::Current()->SendToFriend(player, type, level);
+}
+
 base::Value QorvanePushNotification::GetLaunchReason() {
   const base::OptText payload = PushMessages::LaunchPayload();
   if (!payload) return base::Value::map();

@@ -54,6 +54,13 @@ struct QISProfileCenterController {
 struct EmailLoginController {
   static void Show(sdk::LoginFlowPtr flow) { ShowEmailEntry(std::move(flow), EmailEntry::Login); }
 };
+// Why an address cannot take the place of another, as the page of addresses shows it.
+enum class ChangeEmailError : int32_t { Unknown, InvalidEmailAddress, AlreadyTaken };
+constexpr const char* ErrorStateOf(ChangeEmailError error) {
+  return error == ChangeEmailError::AlreadyTaken          ? "EmailAddressAlreadyUsed"
+         : error == ChangeEmailError::InvalidEmailAddress ? "InvalidEmailAddress"
+                                                          : "GenericError";
+}
 struct GDPRDialogController {
   static void Show(GdprState state) { ShowDataProtection(state); }
 };
@@ -80,7 +87,18 @@ struct HelpshiftManager {
 
 // ---- the phone ----
 struct QorvaneLocalNotifications : PhoneReminders {
-  using UILocalNotification = PhoneReminder;
+  struct UILocalNotification : PhoneReminder {
+    std::string timezone, repeatInterval, repeatCalendar, alertAction, applicationIconBadgeNumber;  // for other phones
+  };
+  struct LocalNotificationKeys {
+    static constexpr const char *kFiredateunixts = "firedateunixts", *kTimezone = "timezone",
+                                *kRepeatInterval = "repeatInterval", *kRepeatCalendar = "repeatCalendar",
+                                *kAlertBody = "alertBody", *kAlertTitle = "alertTitle", *kAlertAction = "alertAction",
+                                *kHasAction = "hasAction", *kAlertLaunchImage = "alertLaunchImage",
+                                *kApplicationIconBadgeNumber = "applicationIconBadgeNumber", *kSoundName = "soundName",
+                                *kTicker = "ticker", *kUserInfo = "userInfo", *kId = "id",
+                                *kRichImageKey = "richImageKey";
+  };
   static void ScheduleNotifications();  // those two are other phones' affair
   static void DonotDisturb(const std::string& startTime, const std::string& endTime);
 };
@@ -90,7 +108,7 @@ struct NotificationHelper {
                               *CoinWalletFullKey = "local_notif_coin_wallet_full",
                               *AttractionReadyKey = "local_notif_attraction_ready",
                               *ProjectReadyKey = "local_notif_project_ready";
-  static void QueueLocalNotifications(const ModelRoot& root, NotificationManager& manager,
+  static void QueueLocalNotifications(const ModelRoot& root, game::NotificationManager& manager,
                                       std::vector<NotificationItem>* planned = nullptr) {
     PlanReminders(root, manager, {}, planned);
   }
@@ -113,6 +131,22 @@ struct QorvanePushNotification {
   static void RegisterForRemoteNotifications(QorvaneKilnCallbacks::Callback callback, bool isKindle);
   // {"Remote": the message that has led here, or null}; empty where the phone does not tell.
   static base::Value GetLaunchReason();
+};
+
+// What the phone's reminders and the messages of other players had in common.
+struct NotificationManager : game::NotificationManager {
+  using game::NotificationManager::NotificationManager;
+  // Whether messages come to this phone now.
+  static void RegisterDeviceForPushNotification(const std::function<void(bool)>& callback);
+  static const ProtoPushNotification* GetPushNotificationOfType(PushNotificationType type);
+  static void PushNotification(const std::string& player, const std::string& locale, PushNotificationType type,
+                               const base::Value& words) {
+    PushNotificationSend(GetPushNotificationOfType(type), player, locale, words);
+  }
+  static void PushNotificationSend(const ProtoPushNotification* message, const std::string& player,
+                                   const std::string& locale, const base::Value& words);
+  static void SendPushNotificationToFriend(const std::string& player, PushNotificationType type,
+                                           const std::string& level);
 };
 
 // Counts and messages for a tracking service of one's own.

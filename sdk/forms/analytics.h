@@ -17,6 +17,12 @@ using IAbexService = AbexServiceBase;
 using AbexPackageBase = ServicePackageBase<AbexServiceBase>;
 using IAbexPackage = AbexPackageBase;
 using AbexAssignmentResult = AbexServiceBase::Assigned;
+using AssignmentsResult = Result<base::OrderedMap<std::string, AbexAssignmentResult>, AbexServiceError>;
+using CreateParameters = PlayerReport;
+using ReportId = std::string;
+struct ReportService {
+  static constexpr const char* Image = PlayerReport::Image;
+};
 // ---- what is told: one record for all that carry the same ----
 using CountEventArgs = analytics::Counted;
 using GameActionEventArgs = analytics::Counted;

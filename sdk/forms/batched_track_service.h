@@ -2,51 +2,10 @@
 // "Success" means queued.
 #pragma once
 
+#include "sdk/forms/track_calls.h"
 #include "sdk/services/track/package.h"
 
 namespace sdk::forms {
-
-// `LogCount({.Counter = "tap"})` is `Log(Count{…})`.
-template <class Service>
-class NamedTrackCalls {
- public:
-#define TRACK_CALL(Operation, Call)                                               \
-  Task<Result<>> Operation(track::Call what, std::optional<base::Date> at = {}) { \
-    return static_cast<Service*>(this)->Log(std::move(what), at);                 \
-  }
-  TRACK_CALL(LogCount, Count)
-  TRACK_CALL(LogCountDetail, CountDetail)
-  TRACK_CALL(LogPerf, Perf)
-  TRACK_CALL(LogLanguage, Language)
-  TRACK_CALL(LogNumFriends, NumFriends)
-  TRACK_CALL(LogAppFriend, AppFriend)
-  TRACK_CALL(LogDemographic, Demographic)
-  TRACK_CALL(LogAuth, Auth)
-  TRACK_CALL(LogVisit, Visit)
-  TRACK_CALL(LogVisitSendKey, VisitSendKey)
-  TRACK_CALL(LogSession, Session)
-  TRACK_CALL(LogInstall, Install)
-  TRACK_CALL(LogInstallSendKey, InstallSendKey)
-  TRACK_CALL(LogPreInstall, PreInstall)
-  TRACK_CALL(LogPreinstallSendkey, PreinstallSendkey)
-  TRACK_CALL(LogUninstall, Uninstall)
-  TRACK_CALL(LogAssociate, Associate)
-  TRACK_CALL(LogEncryptAssociate, EncryptAssociate)
-  TRACK_CALL(LogSocialNetworkTransition, SocialNetworkTransition)
-  TRACK_CALL(LogMilestone, Milestone)
-  TRACK_CALL(LogLevel, Level)
-  TRACK_CALL(LogMessageSendKey, MessageSendKey)
-  TRACK_CALL(LogMessage, Message)
-  TRACK_CALL(LogMessageClickSendKey, MessageClickSendKey)
-  TRACK_CALL(LogMessageClick, MessageClick)
-  TRACK_CALL(LogSocial, Social)
-  TRACK_CALL(LogGoodsPurchase, GoodsPurchase)
-  TRACK_CALL(LogGoodsUse, GoodsUse)
-  TRACK_CALL(LogEconomy, Economy)
-  TRACK_CALL(LogPayment, Payment)
-  TRACK_CALL(LogUserAgent, UserAgent)
-#undef TRACK_CALL
-};
 
 class BatchedTrackService : public NamedTrackCalls<BatchedTrackService> {
  public:

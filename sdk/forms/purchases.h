@@ -10,7 +10,6 @@ namespace sdk::forms {
 
 // ---- one class today ----
 using InAppPurchaserBase = payments::InAppPurchaser;
-using InAppPurchaseServiceBase = payments::InAppPurchaseService;
 using InAppPurchaseServiceResult = payments::PaymentsAnswer;
 using CatalogServiceBase = payments::CatalogService;
 using CatalogSerializerBase = payments::CatalogCache;
@@ -27,6 +26,8 @@ using SimulatorPurchaseStatus = payments::SimulatorPurchaseConfig::Outcome;
 using FetchCatalogProductsResult = payments::CatalogResult;
 using FetchStoreProductsResult = payments::StoreProductsResult;
 using FetchTransactionHistoryResult = Result<std::vector<payments::TransactionHistory>, std::string>;
+using ValidationResult = Result<RecordedPurchase, ValidationError>;
+using HistoryResult = Result<std::vector<TransactionEntry>, ValidationError>;
 using PaymentsValidationPackageBase = ServicePackageBase<PaymentsValidationServiceBase>;
 template <class T>
 using RetryHelper = payments::Retry<T>;
@@ -72,6 +73,36 @@ struct PurchaseGoogleCallbackResponse : payments::GooglePlayAnswer {
 struct WebConfigResult {
   base::OptText PublishableKey;
   static WebConfigResult FromDictionary(const base::Value& map);
+};
+
+// How a purchase in a browser has gone.
+struct MakeWebPurchaseResult {
+  static constexpr int32_t ReviewState = payments::kWebPurchaseInReview,
+                           RequiresAuthAction = payments::kWebPurchaseNeedsProof;
+  explicit MakeWebPurchaseResult(const payments::PaymentsAnswer& answer)
+      : StatusCode(answer.Status), Response(answer.Body) {}
+  int32_t StatusCode;
+  base::Value Response;
+};
+enum class ReclaimResult : int32_t {
+  NoUserAuth = 1,
+  Successful = 200,
+  Forbidden = 403,
+  ReceiptNotFound = 404,
+  InvalidReceipt = 422,
+  NetworkFailure = 500
+};
+struct InAppPurchaseServiceBase : payments::InAppPurchaseService {
+  using payments::InAppPurchaseService::InAppPurchaseService;
+  static constexpr const char* UTC_DATE_FORMAT = "yyyy-MM-dd'T'HH:mm:ss'Z'";
+  static std::string FormatDateTime(const base::Date& date) { return payments::serviceDate(date); }
+};
+
+// What is in the maker's catalogue.
+struct CatalogProduct : payments::CatalogProduct {
+  static CatalogProduct FromDictionary(const base::Value& map) { return {payments::readCatalogProduct(map)}; }
+  base::Value AsDictionary() const { return toJson<payments::CatalogProduct>(*this); }
+  const std::string& Id() const { return ProductCode; }
 };
 
 // What a shop attached to its wish.

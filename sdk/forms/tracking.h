@@ -3,6 +3,7 @@
 #pragma once
 
 #include "sdk/forms/batched_track_service.h"
+#include "sdk/forms/track_facts.h"
 #include "sdk/services/track/areas.h"
 
 namespace sdk::forms {
@@ -42,11 +43,6 @@ class TrackServiceJson : public NamedTrackCalls<TrackServiceJson> {
 
  private:
   track::DirectCalls& direct_;
-};
-
-struct TrackUtils {
-  static int64_t GenerateAppLoadId(bool isServer = false) { return track::AppLoadIds::Generate(isServer); }
-  static int64_t ComputeServerLoadId(int64_t id) { return track::AppLoadIds::ServerForm(id); }
 };
 
 struct TrackEnums {

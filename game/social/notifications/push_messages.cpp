@@ -103,12 +103,17 @@ base::Task<sdk::Result<>> PushMessages::tellAddress() {
 
 // ---- others --------------------------------------------------------------------------------------------------------
 
-void PushMessages::SendToFriend(const std::string& player, PushNotificationType type, const std::string& level) {
-  const ProtoPushNotification* message = nullptr;
+const ProtoPushNotification* PushMessages::OfType(PushNotificationType type) const {
   for (const ProtoPushNotification& one : root_.ProtoDB->GetDataByType<ProtoPushNotification>()) {
-    if (!message && one.pushNotificationType == type) message = &one;
+    if (one.pushNotificationType == type) return &one;
   }
-  if (!message) return Log::Error("No message of the kind {0} is known.", static_cast<int32_t>(type));
+  Log::Error("No message of the kind {0} is known.", static_cast<int32_t>(type));
+  return nullptr;
+}
+
+void PushMessages::SendToFriend(const std::string& player, PushNotificationType type, const std::string& level) {
+  const ProtoPushNotification* message = OfType(type);
+  if (!message) return;
   std::string name = root_.SocialManager ? root_.SocialManager->FirstName() : "";
   if (name.empty()) name = PlayerPrefsManager::PreferredName.Value();  // as his neighbours call him
   base::Value words = base::Value::map({{"friend", name.empty() ? "NoName" : name}});

@@ -35,6 +35,7 @@ class PushMessages {
   base::Task<sdk::Result<>> RegisterDevice(bool isKindle = false);
   std::string GetAuthStatusStr() const { return token_.empty() ? "Denied" : "Authorized"; }
 
+  const ProtoPushNotification* OfType(PushNotificationType type) const;  // the first one; none: an error
   // `level`: what the words may say of the sender's city.
   void SendToFriend(const std::string& player, PushNotificationType type, const std::string& level = {});
   void PushNotification(const std::string& player, const std::string& locale, const std::string& id,

@@ -61,6 +61,10 @@ TEST_F(OldNames, OfAccountsAndPhonesDoWhatTheyDid) {
         false);
     game.run([&] { return !heard.empty(); });
     EXPECT_EQ(heard, allowed ? "success" : "\"The player does not want any messages.\"");
+    std::optional<bool> good;
+    NotificationManager::RegisterDeviceForPushNotification([&](bool registered) { good = registered; });
+    game.run([&] { return good.has_value(); });
+    EXPECT_EQ(good, allowed);
   }
   EXPECT_EQ(QorvanePushNotification::GetLaunchReason().size(), 0u) << "this machine does not tell";
 }

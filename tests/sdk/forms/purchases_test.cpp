@@ -43,6 +43,16 @@ TEST(OlderPurchases, ReadWhatTheirServicesAnswer) {
   }
 }
 
+TEST(OlderPurchases, ReadAndWriteTheCatalogue) {
+  const auto product = CatalogProduct::FromDictionary(
+      base::Value::map({{"id", "gems"}, {"billing_period", base::Value::map({{"unit_of_time", "week"}})}}));
+  EXPECT_EQ(product.Id(), "gems");
+  const base::Value map = product.AsDictionary();
+  EXPECT_EQ(map["product_code"].asText(), "gems");
+  EXPECT_TRUE(map["id"].isNull());
+  EXPECT_EQ(map["billing_period"]["unit_of_time"].asText(), "Week");
+}
+
 TEST(OlderPurchases, SayWhatAProductLacks) {
   StoreProduct product = StoreProduct::FromDictionary(base::Value::map({{"productId", "p"}, {"currency", ""}}));
   EXPECT_EQ(product.Currency, "XXX");

@@ -43,5 +43,34 @@ TEST(OlderTracking, HasAClassForEachEvent) {
   EXPECT_EQ(TrackEnums::StringValue(track::GoodsSubtype::Null), "null");
 }
 
+TEST(OlderTracking, MakesCallsForLater) {
+  const base::Date at = base::Date::fromUnixSeconds(5);
+  const track::EventPtr made = JsonTrackCallFactory::CreateLevelTrack({7}, at);
+  EXPECT_EQ(made->Name + made->Data, R"(level"level":7,"clientDeviceTs":5)");
+  EXPECT_EQ(JsonTrackCallFactory::CreateCountTrack({.Counter = ""}), nullptr);
+  const track::EventPtr again = JsonTrackCallFactory::FromString(made->Data, made->Name, false, "batch", 3);
+  EXPECT_EQ(again->Data + again->BatchUuid, made->Data + "batch");
+  track::Data data(at);
+  EXPECT_TRUE(TrackUtils::WriteLevel(data, {7}));
+  EXPECT_EQ(data.text(), made->Data);
+}
+
+TEST(OlderTracking, HasAClassForEachFactOfTheDevice) {
+  const auto said = [](const QTrackAppLoadMetaData& fact) {
+    const track::EventPtr event = fact.ToTrackEvent();
+    return event->Name + " " + event->Data.substr(0, event->Data.find(",\"clientDeviceTs"));
+  };
+  QTrackAndroidId id;
+  id.AndroidId() = "7f";
+  EXPECT_EQ(said(id), R"(count.android_id "counter":"android_id","value":1,"kingdom":"7f")");
+  for (const bool analyticsTriggered : {false, true}) {
+    QTrackWarmAppLoadId load(analyticsTriggered);
+    load.SetAction("OnAppStarted");
+    EXPECT_EQ(said(load), R"(count.warm_app_load_id "counter":"warm_app_load_id",")" +
+                              std::string(analyticsTriggered ? "kingdom" : "phylum") + R"(":"OnAppStarted")");
+  }
+  EXPECT_NE(said(QTrackDeviceLocale()).find(R"(,"phylum":"device_platform_lang")"), std::string::npos);
+}
+
 }  // namespace
 }  // namespace sdk::forms

@@ -1,0 +1,96 @@
+// Each call of the tracking service by three names: `LogCount` tells it, `CreateCountTrack` makes it for later, and
+// `WriteCount` writes its members.
+#pragma once
+
+#include "base/tasks/task.h"
+#include "sdk/core/result.h"
+#include "sdk/services/track/direct.h"
+
+namespace sdk::forms {
+
+// The call, and how its writer spells it.
+#define SDK_TRACK_CALLS(ROW)                            \
+  ROW(Count, Count)                                     \
+  ROW(CountDetail, CountDetail)                         \
+  ROW(Perf, Perf)                                       \
+  ROW(Language, Language)                               \
+  ROW(NumFriends, NumFriends)                           \
+  ROW(AppFriend, AppFriend)                             \
+  ROW(Demographic, Demographic)                         \
+  ROW(Auth, Auth)                                       \
+  ROW(Visit, Visit)                                     \
+  ROW(VisitSendKey, VisitSendKey)                       \
+  ROW(Session, Session)                                 \
+  ROW(Install, Install)                                 \
+  ROW(InstallSendKey, InstallSendKey)                   \
+  ROW(PreInstall, Preinstall)                           \
+  ROW(PreinstallSendkey, PreinstallSendKey)             \
+  ROW(Uninstall, Uninstall)                             \
+  ROW(Associate, Associate)                             \
+  ROW(EncryptAssociate, EncryptAssociate)               \
+  ROW(SocialNetworkTransition, SocialNetworkTransition) \
+  ROW(Milestone, Milestone)                             \
+  ROW(Level, Level)                                     \
+  ROW(MessageSendKey, MessageSendKey)                   \
+  ROW(Message, Message)                                 \
+  ROW(MessageClickSendKey, MessageClickSendKey)         \
+  ROW(MessageClick, MessageClick)                       \
+  ROW(Social, Social)                                   \
+  ROW(GoodsPurchase, GoodsPurchase)                     \
+  ROW(GoodsUse, GoodsUse)                               \
+  ROW(Economy, Economy)                                 \
+  ROW(Payment, Payment)                                 \
+  ROW(UserAgent, UserAgent)
+
+// `LogCount({.Counter = "tap"})` is `Log(Count{…})`.
+template <class Service>
+class NamedTrackCalls {
+ public:
+#define TRACK_CALL(Call, Writer)                                                  \
+  Task<Result<>> Log##Call(track::Call what, std::optional<base::Date> at = {}) { \
+    return static_cast<Service*>(this)->Log(std::move(what), at);                 \
+  }
+  SDK_TRACK_CALLS(TRACK_CALL)
+#undef TRACK_CALL
+};
+
+// None for a call that lacks something. They go out by `LogMulti`.
+struct JsonTrackCallFactory {
+#define TRACK_CALL(Call, Writer)                                                                           \
+  static track::EventPtr Create##Call##Track(const track::Call& what, std::optional<base::Date> at = {}) { \
+    return track::makeEvent(what, at);                                                                     \
+  }
+  SDK_TRACK_CALLS(TRACK_CALL)
+#undef TRACK_CALL
+  // Of members that were written before.
+  static track::EventPtr FromString(std::string source, std::string type, bool isHeartbeat = false,
+                                    std::string batchUuid = {}, int32_t batchIndex = -1) {
+    const bool highPriority = track::isHighPriority(type);
+    return std::make_shared<track::Event>(track::Event{.Name = std::move(type),
+                                                       .Data = std::move(source),
+                                                       .HighPriority = highPriority,
+                                                       .IsHeartbeat = isHeartbeat,
+                                                       .BatchUuid = std::move(batchUuid),
+                                                       .BatchIndex = batchIndex});
+  }
+};
+using TrackCallFactoryBase = JsonTrackCallFactory;
+
+struct TrackUtils {
+  // Whether the call is complete.
+#define TRACK_CALL(Call, Writer) \
+  static bool Write##Writer(track::Data& data, const track::Call& what) { return what.Write(data), data.complete(); }
+  SDK_TRACK_CALLS(TRACK_CALL)
+#undef TRACK_CALL
+  static bool WriteBuildSendKey(track::Data& data, const track::SendKeyOrder& what) {
+    return what.Write(data), data.complete();
+  }
+  static bool WriteRebuildSendKey(track::Data& data, const track::SendKeyChange& what) {
+    return what.Write(data), data.complete();
+  }
+  static int64_t GenerateAppLoadId(bool isServer = false) { return track::AppLoadIds::Generate(isServer); }
+  static int64_t ComputeServerLoadId(int64_t id) { return track::AppLoadIds::ServerForm(id); }
+};
+#undef SDK_TRACK_CALLS
+
+}  // namespace sdk::forms
