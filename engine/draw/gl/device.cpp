@@ -152,25 +152,26 @@ void Device::Inner::drawBatches(const Frame& frame, const ValueBlock& viewValues
   for (size_t i = first; i < end; ++i) {
     const Batch& batch = batches[i];
     const DrawItem& item = *batch.item;
-    const bool own = item.material->shader().single && (item.rendererValues || item.slotValues);
-    if (item.material != last || (!shadow && (own || lastOwn || batch.solid != batches[i - 1].solid))) {
-      const uint32_t looks = item.material->looks();
-      const Shader& shader = item.material->shader();
-      Program& program = programs.get(shadow ? "Model" : shader.name, shadow ? 0 : looks, shadow);
-      program.use();
-      // A batch may hold many objects: only one that is drawn alone speaks for the whole call.
-      const bool alone = item.material->shader().single;
-      const ValueBlock* blocks[] = {alone ? item.slotValues : nullptr, alone ? item.rendererValues : nullptr,
-                                    &item.material->values, &viewValues, &frame.globals};
-      program.apply(blocks, [this](int unit, PropertyId id, const Texture* texture) { bind(unit, id, texture); });
-      if (!shadow) setState(shader, looks & 1, batch.solid);
-      last = item.material;
-      lastOwn = own ? &item : nullptr;
-    }
     if (batch.clearDepth) {
       glDepthMask(GL_TRUE);
       glClear(GL_DEPTH_BUFFER_BIT);
       glDepthMask(item.material->shader().depthWrite);
+    }
+    const bool own = item.material->shader().single && (item.rendererValues || item.slotValues);
+    if (item.material != last || (!shadow && (own || lastOwn || batch.solid != batches[i - 1].solid))) {
+      const uint32_t looks = item.material->looks();
+      const Shader& shader = item.material->shader();
+      Program* program = programs.get(shadow ? "Model" : shader.name, shadow ? 0 : looks, shadow);
+      last = program ? item.material : nullptr;
+      if (!program) continue;
+      program->use();
+      // A batch may hold many objects: only one that is drawn alone speaks for the whole call.
+      const bool alone = item.material->shader().single;
+      const ValueBlock* blocks[] = {alone ? item.slotValues : nullptr, alone ? item.rendererValues : nullptr,
+                                    &item.material->values, &viewValues, &frame.globals};
+      program->apply(blocks, [this](int unit, PropertyId id, const Texture* texture) { bind(unit, id, texture); });
+      if (!shadow) setState(shader, looks & 1, batch.solid);
+      lastOwn = own ? &item : nullptr;
     }
     store.bindMesh(*item.mesh, buffer, batch.first);
     glDrawElementsInstanced(GL_TRIANGLES, static_cast<GLsizei>(batch.size), GL_UNSIGNED_INT,
@@ -247,10 +248,11 @@ void Device::Inner::drawShadows(const Frame& frame, const Planned& plan) {
 }
 
 void Device::Inner::drawSky(const Frame& frame, const ValueBlock& viewValues, const Material& sky) {
-  Program& program = programs.get(sky.shader().name, 0, false);
-  program.use();
+  Program* program = programs.get(sky.shader().name, 0, false);
+  if (!program) return;
+  program->use();
   const ValueBlock* blocks[] = {&sky.values, &viewValues, &frame.globals};
-  program.apply(blocks, [this](int unit, PropertyId id, const Texture* texture) { bind(unit, id, texture); });
+  program->apply(blocks, [this](int unit, PropertyId id, const Texture* texture) { bind(unit, id, texture); });
   setState(sky.shader(), false, false);
   store.bindMesh(*quadMesh(), buffers[turn].buffer, 0);
   glDrawElementsInstanced(GL_TRIANGLES, 6, GL_UNSIGNED_INT, nullptr, 1);

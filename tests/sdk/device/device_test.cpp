@@ -169,6 +169,19 @@ TEST_F(Device, StandInAnswersForTheNativeSide) {
   engine::deviceFacts() = {};
 }
 
+TEST(Reachability, FollowsTheWaysIntoTheNet) {
+  using base::AddressKind;
+  const std::vector<base::Address> near{{AddressKind::V6, "fe80::1"}}, far{{AddressKind::V4, "192.168.0.2"}};
+  const base::NetworkInterface self{.name = "lo", .up = true, .loopback = true, .addresses = far};
+  const auto with = [&](const char* name, bool up, const std::vector<base::Address>& addresses) {
+    return reachabilityBy({self, {.name = name, .up = up, .addresses = addresses}});
+  };
+  EXPECT_EQ(with("eth0", true, far), ReachabilityKind::LocalArea);
+  EXPECT_EQ(with("eth0", false, far), ReachabilityKind::NotReachable);
+  EXPECT_EQ(with("eth0", true, near), ReachabilityKind::NotReachable) << "nobody has given it an address";
+  EXPECT_EQ(with("rmnet0", true, far), ReachabilityKind::CarrierData);
+}
+
 TEST_F(Device, NativeAnswersReachTheBridge) {
   std::string heard;
   const std::string id = PluginCallbackBridge::RegisterPluginCallback(
