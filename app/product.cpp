@@ -7,6 +7,7 @@
 #include "game/entry/game_component.h"
 #include "game/entry/types.h"
 #include "game/social/accounts/show.h"
+#include "sdk/tasks/logging/config.h"
 
 namespace app {
 
@@ -17,6 +18,7 @@ struct Product::Parts {
 
 Product::Product(engine::App& game, const Options& options, const std::string& content)
     : parts_(std::make_unique<Parts>()) {
+  sdk::Config::SetCurrent(sdk::Config::Load({"|enable|Warn|.*|console"}).Loaded);  // until the definitions say more
   parts_->services = startServices(options, content);
   if (parts_->services) {
     game::PostAtHome() = [&backend = parts_->services->backend](const std::string& address) {

@@ -67,8 +67,8 @@ std::string_view bytesOf(const Blob& blob) {
 class DeviceFonts {
  public:
   bool known() const { return known_; }
-  void await() {
-    if (!known_) learn(), base::Pool::settle();
+  void await() const {
+    if (asked_ && !known_) base::Pool::settle();
   }
 
   const Face* faceFor(char32_t character) {

@@ -129,7 +129,7 @@ class EmailVerifyViewModel final : public EntryViewModel {
   bool IsOptional() const { return flow && flow->Optional(); }
   std::string GetEmail() const { return flow ? flow->Identifier() : ""; }
   std::string GetCode() const { return flow && PostAtHome() ? PostAtHome()(flow->Identifier()) : ""; }
-  bool HasCode() const { return !GetCode().empty(); }
+  std::string BodyLocKey() const { return GetCode().empty() ? "EmailVerify_Text" : "EmailVerify_Home"; }
   void OnConfirmPressed() {
     if (!IsSending()) sdk::LogExceptions(submit());
   }
@@ -214,7 +214,7 @@ BINDABLE(EntryViewModel, ScreenModel, InputField, ErrorLocKey, GetErrorState, Ha
          OnInputChanged);
 BINDABLE(EmailLoginViewModel, EntryViewModel, LearnMoreInputField, GetState, BodyLocKey, OnLearnMorePressed,
          OnConfirmPressed, OnAbortClicked, OnCloseClicked);
-BINDABLE(EmailVerifyViewModel, EntryViewModel, GetState, IsOptional, GetEmail, GetCode, HasCode, OnConfirmPressed,
+BINDABLE(EmailVerifyViewModel, EntryViewModel, GetState, IsOptional, GetEmail, GetCode, BodyLocKey, OnConfirmPressed,
          OnResendClicked, OnCloseClicked, OnAbortClicked);
 
 namespace game {

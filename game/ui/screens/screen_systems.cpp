@@ -37,7 +37,8 @@ ScreenSystems::ScreenSystems(ModelRoot& root, engine::SceneObject& host, const I
                 .BodyKey = "Browser_Error_Text",
                 .BodyTextReplacements = {{"address", base::Any(engine::literal(address))}},
                 .Buttons = {{"Dialogs", "Okay"}},
-                .BackButton = 0});
+                .BackButton = 0,
+                .Priority = GameController::SUPERMAX});
   }));
   InputLimits& limits = InputSystem::Instance().Limits;
   limits.ScreenUI = [this]() -> const InputLimits::Roots* {

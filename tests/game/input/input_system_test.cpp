@@ -167,14 +167,15 @@ TEST_F(Touches, AndTheMouseTakeTurns) {
   EXPECT_EQ(heard(), "press hold click release ");
 
   // The space key means nothing to a player; for developers it holds a second finger while it is down.
-  for (const bool pins : {false, true}) {
+  for (const auto& [pins, second] : {std::pair(false, ""), {true, "click release "}}) {
     InputModule::PinsWithSpace = pins;
     click();
     engine::input().post({.kind = Kind::KeyDown, .key = engine::Key::Space});
     click();
     engine::input().post({.kind = Kind::KeyUp, .key = engine::Key::Space});
     click();
-    EXPECT_NE(heard().find("click release press hold click release press hold click"), std::string::npos) << pins;
+    const std::string one = "press hold click release ";
+    EXPECT_EQ(heard(), one + one + second + one);
   }
   InputModule::PinsWithSpace = false;
 }

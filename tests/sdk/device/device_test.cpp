@@ -1,6 +1,7 @@
 #include <thread>
 
 #include "base/io/files.h"
+#include "base/io/host.h"
 #include "base/text/format.h"
 #include "engine/device/facts.h"
 #include "engine/device/native_bridge.h"
@@ -13,6 +14,7 @@
 #include "sdk/device/kiln_preferences.h"
 #include "sdk/device/kiln_thread_dispatcher.h"
 #include "sdk/device/plugin_callback_bridge.h"
+#include "sdk/device/reachability.h"
 #include "sdk/device/register_types.h"
 #include "tests/kit/scene/stage.h"
 #include "tests/sdk/tasks/logging/log_recorder.h"

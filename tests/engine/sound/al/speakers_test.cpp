@@ -7,6 +7,7 @@
 
 #include "base/io/files.h"
 #include "base/tasks/clock.h"
+#include "base/tasks/thread_queue.h"
 #include "engine/sound/audio_clip.h"
 
 namespace engine {
@@ -35,6 +36,7 @@ std::string silence() {
 // The library writes into a file instead of a sound card. The disk is full, as if a headset had been pulled out; then
 // there is another one.
 [[noreturn]] void loseACard() {
+  base::MainThread::adopt();
   const base::TempFolder folder;
   const std::string card = folder.file("card"), settings = folder.file("settings");
   std::filesystem::create_symlink("/dev/full", card);
