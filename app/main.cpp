@@ -16,22 +16,29 @@ static void tellUnseen(std::exception_ptr fault) {
   tell();
 }
 
+static std::unique_ptr<base::FolderLock> lockCity(const std::string& folder) try {
+  return std::make_unique<base::FolderLock>(folder);
+} catch (const base::IoError& error) {
+  if (error.kind() != base::IoKind::Exists) throw;
+  throw base::BadOperation("City is open already: look for its window. (It plays with the files in " + folder + ".)");
+}
+
 int main(int count, char** words) {
-  if (count == 2 && words[1] == std::string_view("--help")) {
-    std::cout << app::kHelp;
-    return 0;
-  }
   app::Options options;
   try {
     options = app::readOptions(count, words);
   } catch (const base::Error& error) {
-    std::cerr << error.message() << "\n\n" << app::kHelp;
+    std::cerr << error.message() << "\n\n" << app::help();
     return 2;
+  }
+  if (options.help) {
+    std::cout << app::help();
+    return 0;
   }
   const base::Subscription faults = base::unseenFaults().on(tellUnseen);
   engine::AssetFileReader::goesOn = true;
   try {
-    const base::FolderLock lock(options.dataFolder);  // before anything there is read
+    const auto lock = lockCity(options.dataFolder);  // before anything there is read
     const std::string content = app::contentFolder(words[0]);
     std::optional<app::Product> product;
     base::Subscription fingers;

@@ -9,23 +9,27 @@
 
 namespace app {
 
-const char* const kHelp =
-    "play [options]\n"
-    "  --size 540x960      of the window\n"
-    "  --offscreen         draw without a display\n"
-    "  --frames N          leave after so many frames\n"
-    "  --fingers FILE      touches, line by line: \"12 down 540 900\"\n"
-    "  --picture FILE      keep the last frame as a PNG picture\n"
-    "  --content FOLDER    content that goes before what is built in\n"
-    "  --release FOLDER    a newer release for the content host, to see it arrive\n"
-    "  --experiments FILE  what the services try out on players, see content/records/experiments.json\n"
-    "  --data FOLDER       where the player's files lie\n";
-
 static std::string playersFolder() {
   const char* data = std::getenv("XDG_DATA_HOME");
   if (data && *data == '/') return base::joinPath(data, "city");
   const char* home = std::getenv("HOME");
   return home && *home ? base::joinPath(home, ".local/share/city") : std::string("state");
+}
+
+std::string help() {
+  return "play [options]\n"
+         "  --size 540x960      of the window; it is never larger than the screen\n"
+         "  --data FOLDER       where your city lies, otherwise in " +
+         playersFolder() +
+         "\n"
+         "For developers:\n"
+         "  --offscreen         draw where nobody sees it, without a display\n"
+         "  --frames N          leave after so many frames\n"
+         "  --fingers FILE      touches, line by line: \"12 down 540 900\"\n"
+         "  --picture FILE      keep the last frame as a PNG picture\n"
+         "  --content FOLDER    content that goes before what is built in\n"
+         "  --release FOLDER    a newer release for the content host, to see it arrive\n"
+         "  --experiments FILE  what the services try out on players, see content/records/experiments.json\n";
 }
 
 std::string contentFolder(const char* program) {
@@ -47,9 +51,14 @@ Options readOptions(int count, char** words) {
   Options options;
   const std::string content = contentFolder(words[0]);
   options.contentFolders = {base::joinPath(content, "program"), base::joinPath(content, "spare")};
+  options.icon = base::joinPath(content, "program/stickers/home.png");
   options.dataFolder = playersFolder();
   for (int i = 1; i < count; ++i) {
     const std::string option = words[i];
+    if (option == "--help" || option == "-h") {
+      options.help = true;
+      return options;
+    }
     if (option == "--offscreen") {
       options.offscreen = true;
       continue;

@@ -11,11 +11,12 @@ struct Options : engine::GameOptions {
   std::string experiments;  // a file with those that the services shall run
   std::string fingers;      // a file with touches to replay
   std::string services;     // the folder of the services; empty: in that of the player's files
+  bool help = false;        // he only asks what there is
 };
 
 // From the command line; throws BadArgument naming what it does not know.
 Options readOptions(int count, char** words);
-extern const char* const kHelp;
+std::string help();
 
 // Where the build has put the game's content, beside the program.
 std::string contentFolder(const char* program);

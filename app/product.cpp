@@ -6,6 +6,8 @@
 #include "base/io/files.h"
 #include "game/entry/game_component.h"
 #include "game/entry/types.h"
+#include "game/social/accounts/show.h"
+#include "sdk/tasks/logging/config.h"
 
 namespace app {
 
@@ -16,7 +18,15 @@ struct Product::Parts {
 
 Product::Product(engine::App& game, const Options& options, const std::string& content)
     : parts_(std::make_unique<Parts>()) {
+  sdk::Config::SetCurrent(sdk::Config::Load({"|enable|Warn|.*|console"}).Loaded);  // until the definitions say more
   parts_->services = startServices(options, content);
+  if (parts_->services) {
+    game::PostAtHome() = [&backend = parts_->services->backend](const std::string& address) {
+      std::string code;
+      backend.loop().call([&] { code = backend.find<backend::Accounts>()->lastCode(address); });
+      return code;
+    };
+  }
   game::Places::Current() = {options.dataFolder, base::joinPath(content, "program"),
                              base::joinPath(content, "packaged"),
                              parts_->services ? parts_->services->backend.port() : 0};
@@ -27,7 +37,7 @@ Product::Product(engine::App& game, const Options& options, const std::string& c
   parts_->first = game.scenes().load("Tallmast");
 }
 
-Product::~Product() = default;
+Product::~Product() { game::PostAtHome() = nullptr; }
 bool Product::reached() const { return parts_->first->done(); }
 std::string Product::codeFor(const std::string& address) const {
   std::string code;

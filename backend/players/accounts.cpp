@@ -122,6 +122,11 @@ std::string Accounts::newCode(const std::string& id, bool forStranger) {
   return codes.open.back().first;
 }
 
+std::string Accounts::lastCode(const std::string& id) const {
+  const auto found = codes_.find(id);
+  return found == codes_.end() || found->second.open.empty() ? std::string() : found->second.open.back().first;
+}
+
 bool Accounts::isCode(const std::string& id, const std::string& code) {
   const auto found = codes_.find(id);
   if (found == codes_.end()) return false;

@@ -56,6 +56,7 @@ class Accounts : public Service {
   // guesses with it. In this time an address gets three; whoever asks for more is sent the last one again. Of the codes
   // for strangers, whom nobody here knows, the oldest go first: no flood of invented addresses keeps others out.
   std::string newCode(const std::string& id, bool forStranger = false);
+  std::string lastCode(const std::string& id) const;  // empty when none is open
   bool useCode(const std::string& id, const std::string& code);
   bool isCode(const std::string& id, const std::string& code);  // a guess like any other, but the code stays good
 

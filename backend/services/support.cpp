@@ -13,19 +13,42 @@ constexpr size_t kMostPages = 1000;
 class Support : public Service {
  public:
   explicit Support(Backend& backend) : Service("support") {
+    // Nobody else keeps it then.
+    const std::string whereItLies =
+        backend.options().restored
+            ? " It lies on this computer alone: to take it to another one, copy the folder of the "
+              "game, as its README says."
+            : "";
     on("POST", "support/v1/apps/{app}/conversations", [this](const Call& call) {
       if (pages_.size() >= kMostPages) pages_.clear();
       const std::string key = base::Guid::random().text();
       pages_[key] = {call.player(), call.json()["metadata"]};
       return envelope(Value::map({{"page", "help?key=" + key}}));
     });
-    on("GET", "help", [this](const Call& call) {
+    // What a player accepts before he plays on his own machine.
+    on("GET", "terms-of-service/", [](const Call&) {
+      return page(
+          "Terms",
+          "<p>The game is free, and so is your city. Be kind in the chat: what hurts others is starred out, and "
+          "whoever is reported may lose his voice there. Play by hand, not by program.</p>"
+          "<p>Nobody promises that the game is without faults.</p>");
+    });
+    on("GET", "privacy-policy/", [](const Call&) {
+      return page(
+          "Privacy policy",
+          "<p>These services run on your own computer, together with the game. Your city, your name and what you "
+          "do in the game are kept there, in the folder of the game, and go nowhere else.</p>"
+          "<p>In the settings, under \"Your data\", you see what is kept and can delete it.</p>");
+    });
+    on("GET", "help", [this, whereItLies](const Call& call) {
       const std::string key(call.request.queried("key"));
       if (!pages_.contains(key)) return page("Help", kExpired);
       return page("Help",
-                  "<h2>My city is gone!</h2><p>It is not. Sign in with your mail address, and it comes back.</p>"
-                  "<h2>Do I have to pay?</h2><p>No. Everything can be built in time.</p>"
-                  "<h2>Something else?</h2><form method=\"post\" action=\"help/write?key=" +
+                  "<h2>My city is gone!</h2><p>It is not. Sign in with your mail address, and it comes back." +
+                      whereItLies +
+                      "</p>"
+                      "<h2>Do I have to pay?</h2><p>No. Everything can be built in time.</p>"
+                      "<h2>Something else?</h2><form method=\"post\" action=\"help/write?key=" +
                       key +  // one of ours, so it needs no care
                       "\"><textarea name=\"words\" rows=\"6\" style=\"width:100%\" maxlength=\"2000\"></textarea>"
                       "<p><button>Send</button></p></form>");

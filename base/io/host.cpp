@@ -78,7 +78,7 @@ std::vector<NetworkInterface> networkInterfaces() {
     if (known == found.end()) {
       NetworkInterface one;
       one.name = at->ifa_name;
-      one.up = at->ifa_flags & IFF_UP;
+      one.up = at->ifa_flags & IFF_UP && at->ifa_flags & IFF_RUNNING;  // a pulled cable leaves it up
       one.loopback = at->ifa_flags & IFF_LOOPBACK;
       one.tunnel = at->ifa_flags & IFF_POINTOPOINT;
       one.wireless = folderExists("/sys/class/net/" + one.name + "/wireless");

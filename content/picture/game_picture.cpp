@@ -66,9 +66,10 @@ void drawGame(const GameWish& wish) {
   options.picture = wish.out;
   options.contentFolders = {wish.contentFolder, base::joinPath(base::folderOf(wish.contentFolder), "clips")};
   options.dataFolder = player.path();
-  base::Subscription replay;
+  base::Subscription replay, letters;
   runGame(options, [&](App& app) {
     game::registerGameTypes();
+    letters = app.at(Phase::After).on(awaitDeviceFonts);
     constexpr std::string_view kScenes = "scenes/";
     if (wish.name.rfind(kScenes, 0) == 0) {
       app.scenes().load(wish.name.substr(kScenes.size()));

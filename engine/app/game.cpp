@@ -39,7 +39,10 @@ class GameRun::Parts {
       writeConsole(ConsoleKind::Log, "There is no sound card: the game is silent.", "Sound");
     setSoundOutput(speakers_.get());
     learnGraphics();
-    app_.at(Phase::Input).add(base::handler<&Parts::measure>(this));
+    if (base::fileExists(options.icon)) {
+      Image icon = readImage(options.icon);
+      window_.setIcon({icon.width, icon.height}, icon.rgba);
+    }
     app_.at(Phase::Draw).add(base::handler<&Parts::draw>(this));
   }
 
@@ -48,18 +51,21 @@ class GameRun::Parts {
     onMissing({});
   }
 
-  void poll() {
+  bool poll() {
     window_.poll();
+    const bool paused = app_.paused();
     while (app_.paused() && !leaving_) {
       window_.wait(0.5);
       showDueReminders();
     }
+    return paused;
   }
 
   void frame(double seconds, bool drawn) {
     drawn_ = drawn;
+    setScreenSize(screen().size());  // the same for a whole frame
     app_.frame(seconds);
-    if (typing_ != wantsKeyboard()) (typing_ = wantsKeyboard()) ? window_.startTyping() : window_.stopTyping();
+    window_.typeAt(placeOfTyping());
   }
 
   bool leaving() const { return leaving_ || app_.quitting(); }
@@ -74,6 +80,8 @@ class GameRun::Parts {
     facts.graphicsVendor = found.vendor;
     facts.graphicsVersion = found.version;
     facts.largestTexture = found.largestTexture;
+    // Chips without memory of their own get up to a quarter of the machine's.
+    facts.graphicsMemoryMb = found.memoryMb > 0 ? found.memoryMb : facts.memoryMb / 4;
     platform().packedTextures = found.packedTextures;
     facts.shaderLevel = 30;
   }
@@ -82,8 +90,6 @@ class GameRun::Parts {
     steps_.pause(paused);
     if (paused) leaveReminders();  // the game may be closed from there
   }
-
-  void measure() { setScreenSize(screen().size()); }
 
   void draw() {
     if (!drawn_) return;
@@ -98,7 +104,7 @@ class GameRun::Parts {
     window_.show();
   }
 
-  bool leaving_ = false, typing_ = false, drawn_ = true;
+  bool leaving_ = false, drawn_ = true;
   Window window_;
   gl::Device device_;
   Frame frame_;
@@ -135,18 +141,22 @@ GameRun::~GameRun() {
 
 App& GameRun::app() { return parts_->app(); }
 void GameRun::frame(double seconds, bool drawn) { parts_->frame(seconds, drawn); }
-void GameRun::poll() { parts_->poll(); }
+bool GameRun::poll() { return parts_->poll(); }
 bool GameRun::leaving() const { return parts_->leaving(); }
 void GameRun::keepPicture(const std::string& file) { parts_->keepPicture(file); }
 
 bool runGame(const GameOptions& options, const std::function<void(App&)>& begin) {
+  constexpr double kAsleep = 10;  // seconds: no frame takes so long
   GameRun run(options);
   begin(run.app());
   base::TimeSpan last = base::steadyNow();
   for (int count = 0; !run.leaving() && (options.frames == 0 || count < options.frames); ++count) {
-    run.poll();
+    const bool paused = run.poll();
     const base::TimeSpan now = base::steadyNow();
-    run.frame(options.step > 0 ? options.step : (now - last).totalSeconds());
+    double passed = (now - last).totalSeconds();
+    if (passed > kAsleep) base::syncUtc();       // a laptop slept with the game open: timers are due
+    if (paused || passed > kAsleep) passed = 0;  // what was to be read for some seconds is still there
+    run.frame(options.step > 0 ? options.step : passed);
     last = now;
     if (options.step > 0) continue;
     // The display has waited already, where there is one: a short rest on top would end too late for the next picture.

@@ -13,13 +13,14 @@ namespace engine {
 
 struct GameOptions {
   std::string title = "City";
-  glm::ivec2 size{540, 960};
+  glm::ivec2 size{0};                       // of the window; 0: as the player left it
   bool offscreen = false;                   // a surface that nobody sees; needs no display
   int frames = 0;                           // ends after so many; 0: when the player leaves
   double step = 0;                          // seconds a frame, for pictures that can be repeated; 0: as they pass
   std::string picture;                      // a file for the last frame
   std::vector<std::string> contentFolders;  // what is built in; the first one wins
   std::string dataFolder;                   // the player's own files
+  std::string icon;                         // a picture for the window
 };
 
 // The window with everything that draws and sounds, for whoever steps the frames himself.
@@ -30,8 +31,8 @@ class GameRun {
 
   App& app();
   void frame(double seconds, bool drawn = true);
-  void poll();                                // what the window has to say; waits while the game is paused
-  bool leaving() const;                       // the player closes the window, or the game has quit
+  bool poll();           // what the window has to say; waits while the game is paused, and tells whether it was
+  bool leaving() const;  // the player closes the window, or the game has quit
   void keepPicture(const std::string& file);  // the last frame that was drawn, as a PNG
 
  private:

@@ -10,11 +10,11 @@ struct DeviceFacts {
   std::string model = "Unknown", manufacturer = "Unknown", name = "Unknown", kind = "Desktop";
   std::string system = "Unknown";    // "Debian GNU/Linux 12, Linux 6.1"
   std::string uniqueId = "Unknown";  // stays the same for this installation
-  std::string androidId = "Unknown", advertisingId = "Unknown", carrier = "Unknown", connection = "Unknown";
+  std::string androidId = "Unknown", advertisingId = "Unknown", carrier = "Unknown";
   std::string locale;    // "en_US"; empty when unknown
   std::string timeZone;  // "Europe/Berlin"; empty when unknown
   std::string appVersion = "0.0.1", engineVersion = "1.0";
-  bool touchScreen = false;  // touches, or mouse and keys
+  bool touchScreen = false;  // the player uses touches now, or mouse and keys
   bool focused = true;       // the player looks at the game
 
   int memoryMb = 0, processors = 0, processorMhz = 0;

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "engine/device/facts.h"
+
 namespace engine {
 
 using Kind = InputEvent::Kind;
@@ -26,6 +28,11 @@ void Input::nextFrame() {
   while (!waiting_.empty() && take(waiting_.front())) waiting_.pop_front();
 }
 
+// What the player has used last counts: some laptops have both.
+void Input::useMouse() const {
+  if (touches_.empty()) deviceFacts().touchScreen = false;
+}
+
 bool Input::take(const InputEvent& event) {
   const auto touch =
       std::find_if(touches_.begin(), touches_.end(), [&](const Touch& t) { return t.finger == event.number; });
@@ -35,6 +42,7 @@ bool Input::take(const InputEvent& event) {
     case Kind::TouchDown:
       if (known) return !over(*touch);  // the same number again: after its end
       touches_.push_back({event.number, TouchPhase::Began, event.position});
+      deviceFacts().touchScreen = true;
       return true;
     case Kind::TouchMove:
       if (!known || over(*touch)) return true;
@@ -53,6 +61,7 @@ bool Input::take(const InputEvent& event) {
       return true;
     case Kind::MouseDown:
       if (mouse_.wentUp[button]) return false;
+      useMouse();
       mouse_.position = event.position;
       mouse_.down[button] = mouse_.wentDown[button] = true;
       return true;
@@ -63,12 +72,16 @@ bool Input::take(const InputEvent& event) {
       mouse_.down[button] = false;
       return true;
     case Kind::Wheel:
+      useMouse();
       mouse_.wheel += event.wheel;
       return true;
     case Kind::KeyDown:
       wentDown_[static_cast<size_t>(event.key)] |= !event.repeated;
       down_[static_cast<size_t>(event.key)] = true;
       typing_.push_back(event);
+      typing_.back().shift = isDown(Key::Shift);
+      typing_.back().control = isDown(Key::Control);
+      typing_.back().alt = isDown(Key::Alt);
       return true;
     case Kind::KeyUp:
       down_[static_cast<size_t>(event.key)] = false;

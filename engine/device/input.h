@@ -67,8 +67,9 @@ struct InputEvent {
   glm::vec2 position{0};
   float wheel = 0;  // up is positive
   Key key = Key::Other;
-  bool repeated = false;  // a key that is held down
-  std::string text = {};  // Text: typed or pasted; Compose: not final yet
+  bool repeated = false;                             // a key that is held down
+  bool shift = false, control = false, alt = false;  // KeyDown: held with it; the input fills them in
+  std::string text = {};                             // Text: typed or pasted; Compose: not final yet
 };
 
 struct Mouse {
@@ -89,9 +90,11 @@ class Input {
   bool isDown(Key key) const { return down_[static_cast<size_t>(key)]; }
   bool wentDown(Key key) const { return wentDown_[static_cast<size_t>(key)]; }  // in this frame, not by repeating
   std::span<const InputEvent> typing() const { return typing_; }  // keys, texts and compositions in their order
+  void answered(Key key) { wentDown_[static_cast<size_t>(key)] = false; }  // it means nothing to those who come later
 
  private:
   bool take(const InputEvent& event);  // false: belongs to the next frame
+  void useMouse() const;
   static constexpr size_t kKeys = static_cast<size_t>(Key::Other) + 1;
 
   std::deque<InputEvent> waiting_;

@@ -77,6 +77,8 @@ std::shared_ptr<Reminders> standInForReminders(std::string className) {
 }
 
 void showDueReminders() {
+  static std::vector<pid_t> shown;  // nobody waits for a desktop that does not answer
+  std::erase_if(shown, [](pid_t one) { return waitpid(one, nullptr, WNOHANG) != 0; });
   const auto list = standIn().lock();
   if (!list) return;
   for (const Reminders::Planned& one : list->takeDue(static_cast<int64_t>(base::deviceUtc().unixSeconds()))) {
@@ -84,8 +86,8 @@ void showDueReminders() {
     writeConsole(ConsoleKind::Log, title + ": " + words, "Reminder");
     std::string program = "notify-send", end = "--";
     char* const arguments[] = {program.data(), end.data(), title.data(), words.data(), nullptr};
-    pid_t shown = 0;
-    if (posix_spawnp(&shown, program.c_str(), nullptr, nullptr, arguments, environ) == 0) waitpid(shown, nullptr, 0);
+    pid_t child = 0;
+    if (posix_spawnp(&child, program.c_str(), nullptr, nullptr, arguments, environ) == 0) shown.push_back(child);
   }
 }
 

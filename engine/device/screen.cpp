@@ -14,6 +14,14 @@ glm::vec4 Screen::safeArea() const {
           static_cast<float>(size().y) - bottom - insets_.w * scale.y};
 }
 
+Orientation Screen::orientation() const {
+  const bool wide = size().x > size().y;
+  const bool heldWide = held_ == Orientation::LandscapeLeft || held_ == Orientation::LandscapeRight;
+  // A window on a desktop need not have the shape of the display.
+  if (held_ != Orientation::Unknown && wide == heldWide) return held_;
+  return wide ? Orientation::LandscapeLeft : Orientation::Portrait;
+}
+
 void Screen::request(glm::ivec2 wanted) {
   if (wanted == requested_) return;
   requested_ = wanted;
@@ -27,6 +35,12 @@ void Screen::setNative(glm::ivec2 size, float dpi) {
   native_ = size;
   dpi_ = dpi;
   changed_.raise();
+}
+
+void Screen::setOrientation(Orientation held) {
+  const Orientation before = orientation();
+  held_ = held;
+  if (orientation() != before) changed_.raise();
 }
 
 void Screen::setInsets(const glm::vec4& pixels) {

@@ -16,8 +16,8 @@ class Screen {
   glm::ivec2 size() const { return requested_.x > 0 ? requested_ : native_; }
   glm::ivec2 native() const { return native_; }
   float dpi() const { return dpi_; }  // 0: unknown
-  Orientation orientation() const { return size().x > size().y ? Orientation::LandscapeLeft : Orientation::Portrait; }
-  glm::vec4 safeArea() const;  // left, bottom, width, height, clear of notches
+  Orientation orientation() const;    // by its shape; the device tells which way up it is held
+  glm::vec4 safeArea() const;         // left, bottom, width, height, clear of notches
 
   void request(glm::ivec2 size);  // (0, 0): the native one again
   base::Event<>& changed() { return changed_; }
@@ -25,10 +25,12 @@ class Screen {
   // For the window, and for tests that turn or notch the device.
   void setNative(glm::ivec2 size, float dpi = 0);
   void setInsets(const glm::vec4& pixels);  // left, bottom, right, top, of the native size
+  void setOrientation(Orientation held);
 
  private:
   glm::ivec2 native_{1080, 1920}, requested_{0, 0};
   float dpi_ = 0;
+  Orientation held_ = Orientation::Unknown;
   glm::vec4 insets_{0};
   base::Event<> changed_;
 };

@@ -1,19 +1,67 @@
 #include "engine/device/window.h"
 
 #include <SDL.h>
+#include <spawn.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 #include <algorithm>
+#include <cstdio>
 #include <cstdlib>
 #include <string_view>
+#include <thread>
 #include <unordered_map>
 
 #include "base/error/error.h"
+#include "base/tasks/thread_queue.h"
 #include "engine/device/console.h"
 #include "engine/device/facts.h"
 #include "engine/device/input.h"
+#include "engine/device/platform.h"
+#include "engine/device/preferences.h"
 #include "engine/device/screen.h"
 
 namespace engine {
+
+static constexpr std::string_view kSizeKey = "window";
+static constexpr glm::ivec2 kUsual{540, 960}, kSmallest{240, 320};  // the interface is whole down to that
+
+glm::ivec2 fitting(glm::ivec2 size, glm::ivec2 room) {
+  const float share = std::min({1.0f, static_cast<float>(room.x) / static_cast<float>(size.x),
+                                static_cast<float>(room.y) / static_cast<float>(size.y)});
+  return share < 1 ? glm::ivec2(glm::vec2(size) * share) : size;
+}
+
+// What a window may fill, clear of task bars and with room for its own title.
+static glm::ivec2 roomOn(int display) {
+  constexpr int kTitle = 48;
+  SDL_Rect usable;
+  if (SDL_GetDisplayUsableBounds(display, &usable) != 0) return glm::ivec2(1 << 20);
+  return {usable.w, std::max(1, usable.h - kTitle)};
+}
+
+// Of the window when the player last left; 0 when that is not known.
+static glm::ivec2 sizeLeft() {
+  glm::ivec2 size{0};
+  const std::string kept = preferences().getText(kSizeKey).value_or("");
+  const bool whole = std::sscanf(kept.c_str(), "%dx%d", &size.x, &size.y) == 2;
+  return whole && size.x >= kSmallest.x && size.y >= kSmallest.y ? size : glm::ivec2(0);
+}
+
+static Orientation orientationOf(SDL_DisplayOrientation told) {
+  switch (told) {
+    case SDL_ORIENTATION_LANDSCAPE:
+      return Orientation::LandscapeLeft;
+    case SDL_ORIENTATION_LANDSCAPE_FLIPPED:
+      return Orientation::LandscapeRight;
+    case SDL_ORIENTATION_PORTRAIT:
+      return Orientation::Portrait;
+    case SDL_ORIENTATION_PORTRAIT_FLIPPED:
+      return Orientation::PortraitUpsideDown;
+    default:
+      return Orientation::Unknown;
+  }
+}
 
 struct Window::Inner {
   Notices notices;
@@ -21,9 +69,16 @@ struct Window::Inner {
   SDL_GLContext context = nullptr;
   bool paused = false, waits = true, offscreen = false;
   std::unordered_map<SDL_FingerID, int> fingers;
+  std::optional<glm::vec4> typing;
+  glm::vec4 insets{0};
 
   void pause(bool now) {
-    if (std::exchange(paused, now) != now && notices.pause) notices.pause(now);
+    if (std::exchange(paused, now) == now) return;
+    // Nobody tells when a finger is lifted meanwhile.
+    for (const auto& [id, number] : std::exchange(fingers, {}))
+      input().post({.kind = InputEvent::Kind::TouchCancel, .number = number});
+    keepSize();
+    if (notices.pause) notices.pause(now);
   }
 
   // Window units from the top-left to pixels from the bottom-left.
@@ -48,18 +103,64 @@ struct Window::Inner {
     return number;
   }
 
+  int display() const { return std::max(0, SDL_GetWindowDisplayIndex(window)); }
+
   void measure() {
     int width = 0, height = 0;
     SDL_GL_GetDrawableSize(window, &width, &height);
     float dpi = 0;
-    if (SDL_GetDisplayDPI(std::max(0, SDL_GetWindowDisplayIndex(window)), &dpi, nullptr, nullptr) != 0) dpi = 0;
+    if (SDL_GetDisplayDPI(display(), &dpi, nullptr, nullptr) != 0) dpi = 0;
     screen().setNative({width, height}, dpi);
+    screen().setOrientation(orientationOf(SDL_GetDisplayOrientation(display())));
+    SDL_Rect all, usable;
+    if (!platform().isPhone() || SDL_GetDisplayBounds(display(), &all) ||
+        SDL_GetDisplayUsableBounds(display(), &usable))
+      return;
+    // What notch and home bar leave free; a window fills the screen there.
+    const glm::vec2 scale(static_cast<float>(width) / static_cast<float>(std::max(1, all.w)),
+                          static_cast<float>(height) / static_cast<float>(std::max(1, all.h)));
+    const glm::vec4 now = glm::vec4(usable.x - all.x, all.y + all.h - usable.y - usable.h,
+                                    all.x + all.w - usable.x - usable.w, usable.y - all.y) *
+                          glm::vec4(scale, scale);
+    if (std::exchange(insets, now) != now) screen().setInsets(now);
+  }
+
+  bool fillsScreen() const {
+    return SDL_GetWindowFlags(window) & (SDL_WINDOW_MAXIMIZED | SDL_WINDOW_FULLSCREEN | SDL_WINDOW_MINIMIZED);
+  }
+
+  // A screen was taken away or has come: the window stays whole and can be grasped.
+  void keepInSight() {
+    measure();
+    glm::ivec2 size;
+    SDL_GetWindowSize(window, &size.x, &size.y);
+    const glm::ivec2 wanted = fitting(size, roomOn(display()));
+    if (offscreen || fillsScreen() || wanted == size) return;
+    SDL_SetWindowSize(window, wanted.x, wanted.y);
+    SDL_SetWindowPosition(window, SDL_WINDOWPOS_CENTERED_DISPLAY(display()), SDL_WINDOWPOS_CENTERED_DISPLAY(display()));
+  }
+
+  void keepSize() const {
+    if (offscreen || !window || fillsScreen()) return;
+    glm::ivec2 size;
+    SDL_GetWindowSize(window, &size.x, &size.y);
+    if (size != sizeLeft()) preferences().set(kSizeKey, std::to_string(size.x) + "x" + std::to_string(size.y));
+  }
+
+  void turnFullScreen() const {
+    const bool full = SDL_GetWindowFlags(window) & SDL_WINDOW_FULLSCREEN;
+    SDL_SetWindowFullscreen(window, full ? 0 : SDL_WINDOW_FULLSCREEN_DESKTOP);
   }
 
   void take(const SDL_Event& event);
 };
 
-static Key keyOf(SDL_Keycode code) {
+static Key keyOf(const SDL_Keysym& pressed) {
+  // Letters of another script stand on the same keys: Ctrl+C copies on a Greek keyboard, too.
+  SDL_Keycode code = pressed.sym;
+  if (code > 127 && !(code & SDLK_SCANCODE_MASK) && pressed.scancode >= SDL_SCANCODE_A &&
+      pressed.scancode <= SDL_SCANCODE_Z)
+    code = SDLK_a + (pressed.scancode - SDL_SCANCODE_A);
   switch (code) {
     case SDLK_ESCAPE:
     case SDLK_AC_BACK:
@@ -124,7 +225,17 @@ static Key keyOf(SDL_Keycode code) {
   }
 }
 
-static int buttonOf(uint8_t button) { return button == SDL_BUTTON_RIGHT ? 1 : button == SDL_BUTTON_MIDDLE ? 2 : 0; }
+// None for those at the side of the mouse, which turn pages elsewhere.
+static std::optional<int> buttonOf(uint8_t button) {
+  return button == SDL_BUTTON_LEFT     ? std::optional(0)
+         : button == SDL_BUTTON_RIGHT  ? std::optional(1)
+         : button == SDL_BUTTON_MIDDLE ? std::optional(2)
+                                       : std::nullopt;
+}
+
+static bool asksForFullScreen(const SDL_KeyboardEvent& key) {
+  return key.keysym.sym == SDLK_F11 || (key.keysym.sym == SDLK_RETURN && key.keysym.mod & KMOD_ALT);
+}
 
 void Window::Inner::take(const SDL_Event& event) {
   using Kind = InputEvent::Kind;
@@ -136,14 +247,17 @@ void Window::Inner::take(const SDL_Event& event) {
     case SDL_WINDOWEVENT:
       if (event.window.event == SDL_WINDOWEVENT_MINIMIZED) pause(true);
       if (event.window.event == SDL_WINDOWEVENT_RESTORED) pause(false);
-      if (event.window.event == SDL_WINDOWEVENT_SIZE_CHANGED) measure();
+      if (event.window.event == SDL_WINDOWEVENT_SIZE_CHANGED || event.window.event == SDL_WINDOWEVENT_DISPLAY_CHANGED)
+        measure();
       if (event.window.event == SDL_WINDOWEVENT_FOCUS_GAINED) deviceFacts().focused = true;
       if (event.window.event == SDL_WINDOWEVENT_FOCUS_LOST) deviceFacts().focused = false;
+      break;
+    case SDL_DISPLAYEVENT:
+      keepInSight();
       break;
     case SDL_FINGERDOWN:
     case SDL_FINGERMOTION:
     case SDL_FINGERUP: {
-      deviceFacts().touchScreen = true;
       const Kind kind = event.type == SDL_FINGERDOWN ? Kind::TouchDown
                         : event.type == SDL_FINGERUP ? Kind::TouchUp
                                                      : Kind::TouchMove;
@@ -158,17 +272,23 @@ void Window::Inner::take(const SDL_Event& event) {
       break;
     case SDL_MOUSEBUTTONDOWN:
     case SDL_MOUSEBUTTONUP:
-      input().post({.kind = event.type == SDL_MOUSEBUTTONDOWN ? Kind::MouseDown : Kind::MouseUp,
-                    .number = buttonOf(event.button.button),
-                    .position = toPixels(static_cast<float>(event.button.x), static_cast<float>(event.button.y))});
+      if (const auto button = buttonOf(event.button.button)) {
+        input().post({.kind = event.type == SDL_MOUSEBUTTONDOWN ? Kind::MouseDown : Kind::MouseUp,
+                      .number = *button,
+                      .position = toPixels(static_cast<float>(event.button.x), static_cast<float>(event.button.y))});
+      }
       break;
     case SDL_MOUSEWHEEL:
       input().post({.kind = Kind::Wheel, .wheel = event.wheel.preciseY});
       break;
     case SDL_KEYDOWN:
     case SDL_KEYUP:
+      if (event.type == SDL_KEYDOWN && asksForFullScreen(event.key)) {
+        if (!event.key.repeat) turnFullScreen();
+        break;
+      }
       input().post({.kind = event.type == SDL_KEYDOWN ? Kind::KeyDown : Kind::KeyUp,
-                    .key = keyOf(event.key.keysym.sym),
+                    .key = keyOf(event.key.keysym),
                     .repeated = event.key.repeat != 0});
       break;
     case SDL_TEXTINPUT:
@@ -198,22 +318,29 @@ Window::Window(const Options& options, Notices notices) : inner_(std::make_uniqu
   SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");  // the game treats fingers and the mouse apart
   SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "0");
   SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
+  const std::string noDisplay = options.title + " needs a screen: start it from your desktop.";
   const auto fail = [](const char* what) { throw base::BadOperation(std::string(what) + ": " + SDL_GetError()); };
+  // The name by which task bars know the window; otherwise it would be that of the program's file.
+  for (const char* name : {"SDL_VIDEO_X11_WMCLASS", "SDL_VIDEO_WAYLAND_WMCLASS"})
+    SDL_setenv(name, options.title.c_str(), 0);
   // Without a display the library silently takes a driver that shows nothing; then only who asks for that gets it.
   const bool chosen = options.offscreen || std::getenv("SDL_VIDEODRIVER");
-  if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) fail("There is no display; try --offscreen");
+  if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) throw base::BadOperation(noDisplay);
   const std::string_view driver = SDL_GetCurrentVideoDriver();
   if (!chosen && (driver == "offscreen" || driver == "dummy")) {
     SDL_QuitSubSystem(SDL_INIT_VIDEO);
-    throw base::BadOperation("There is no display; try --offscreen");
+    throw base::BadOperation(noDisplay);
   }
   SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_ES);
   SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
   SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 0);
-  inner_->window =
-      SDL_CreateWindow(options.title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, options.size.x,
-                       options.size.y, SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI);
+  glm::ivec2 size = options.size.x > 0 ? options.size : options.offscreen ? kUsual : sizeLeft();
+  if (size.x <= 0) size = kUsual;
+  if (!options.offscreen) size = fitting(size, roomOn(0));
+  inner_->window = SDL_CreateWindow(options.title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, size.x,
+                                    size.y, SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI);
   if (!inner_->window) fail("The window cannot be opened");
+  if (!options.offscreen) SDL_SetWindowMinimumSize(inner_->window, kSmallest.x, kSmallest.y);
   inner_->context = SDL_GL_CreateContext(inner_->window);
   if (!inner_->context) fail("This machine offers no OpenGL ES 3.0");
   inner_->offscreen = options.offscreen;
@@ -253,12 +380,35 @@ void Window::waitForDisplay(bool on) {
   SDL_GL_SetSwapInterval(on);
 }
 
-void Window::show() { SDL_GL_SwapWindow(inner_->window); }
-void Window::startTyping() { SDL_StartTextInput(); }
-void Window::stopTyping() { SDL_StopTextInput(); }
+void Window::setIcon(glm::ivec2 size, std::span<uint8_t> rgba) {
+  SDL_Surface* icon =
+      SDL_CreateRGBSurfaceWithFormatFrom(rgba.data(), size.x, size.y, 32, size.x * 4, SDL_PIXELFORMAT_RGBA32);
+  if (icon) SDL_SetWindowIcon(inner_->window, icon);
+  SDL_FreeSurface(icon);
+}
 
-void sendToBackground() {
-  if (SDL_Window* window = SDL_GL_GetCurrentWindow()) SDL_MinimizeWindow(window);
+void Window::show() { SDL_GL_SwapWindow(inner_->window); }
+
+void Window::typeAt(const std::optional<glm::vec4>& place) {
+  const auto before = std::exchange(inner_->typing, place);
+  if (place == before) return;
+  if (!place) return SDL_StopTextInput();
+  int width = 1, height = 1;
+  SDL_GetWindowSize(inner_->window, &width, &height);
+  const glm::vec2 scale = glm::vec2(width, height) / glm::vec2(screen().size());
+  const glm::vec2 low = glm::vec2(*place) * scale, high = glm::vec2(place->z, place->w) * scale;
+  const SDL_Rect rect{static_cast<int>(low.x), height - static_cast<int>(high.y), static_cast<int>(high.x - low.x),
+                      static_cast<int>(high.y - low.y)};
+  SDL_SetTextInputRect(&rect);
+  if (!before) SDL_StartTextInput();
+}
+
+void leaveGame() {
+  SDL_Window* window = SDL_GL_GetCurrentWindow();
+  if (window && platform().isPhone()) return SDL_MinimizeWindow(window);
+  SDL_Event quit{};
+  quit.type = SDL_QUIT;
+  SDL_PushEvent(&quit);
 }
 
 void showTrouble(const std::string& title, const std::string& text) {
@@ -274,6 +424,25 @@ std::string clipboardText() {
 
 void setClipboardText(const std::string& text) { SDL_SetClipboardText(text.c_str()); }
 
+base::Event<const std::string&>& addressFailed() {
+  static base::Event<const std::string&> event;
+  return event;
+}
+
+// By the desktop's own opener, which tells by its end whether there was a browser. That may be hours later.
+static bool browse(const std::string& address) {
+  std::string program = "xdg-open", page = address;
+  char* const arguments[] = {program.data(), page.data(), nullptr};
+  pid_t child = 0;
+  if (posix_spawnp(&child, program.c_str(), nullptr, nullptr, arguments, environ) != 0) return false;
+  std::thread([child, address] {
+    int end = 0;
+    if (waitpid(child, &end, 0) == child && end != 0 && base::MainThread::exists())
+      base::MainThread::post([address] { addressFailed().raise(address); });
+  }).detach();
+  return true;
+}
+
 bool openAddress(const std::string& address) {
   const auto begins = [&](std::string_view scheme) {
     return address.starts_with(scheme) && address.size() > scheme.size();
@@ -285,7 +454,7 @@ bool openAddress(const std::string& address) {
     writeConsole(ConsoleKind::Log, "A browser would open " + address.substr(0, address.find_first_of("?#")), "Window");
     return true;
   }
-  return SDL_OpenURL(address.c_str()) == 0;  // starts the browser without a shell
+  return platform().isPhone() ? SDL_OpenURL(address.c_str()) == 0 : browse(address);
 }
 
 }  // namespace engine

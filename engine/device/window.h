@@ -4,8 +4,13 @@
 
 #include <functional>
 #include <glm/vec2.hpp>
+#include <glm/vec4.hpp>
 #include <memory>
+#include <optional>
+#include <span>
 #include <string>
+
+#include "base/data/event.h"
 
 namespace engine {
 
@@ -13,7 +18,7 @@ class Window {
  public:
   struct Options {
     std::string title;
-    glm::ivec2 size{540, 960};
+    glm::ivec2 size{0};  // 0: as the player left it, else in the shape of a phone. Never larger than his screen
     bool offscreen = false;
   };
   struct Notices {
@@ -30,23 +35,32 @@ class Window {
   glm::ivec2 surfaceSize() const;
   void show();  // what was drawn to the surface
   void waitForDisplay(bool on);
+  void setIcon(glm::ivec2 size, std::span<uint8_t> rgba);  // for task bars; rows from the top
 
-  void startTyping();  // the on-screen keyboard, where there is one
-  void stopTyping();
+  // Somebody types into this part of the picture (left, bottom, right, top): the keyboard on the screen leaves it free,
+  // and lists of an input method open beside it. None: nobody types.
+  void typeAt(const std::optional<glm::vec4>& place);
 
  private:
   struct Inner;
   std::unique_ptr<Inner> inner_;
 };
 
-void sendToBackground();  // as the home button does
+// The player leaves by a button of the game: a phone goes to its home screen, on a desktop the game ends as by the
+// window's cross.
+void leaveGame();
+
+// As large as there is room for, in the same shape.
+glm::ivec2 fitting(glm::ivec2 size, glm::ivec2 room);
 
 // For trouble that keeps the game from showing anything itself. Without a display nobody sees it.
 void showTrouble(const std::string& title, const std::string& text);
 
 std::string clipboardText();
 void setClipboardText(const std::string& text);
-// In the system's browser. Only http, https and market addresses; anything else answers false.
+// In the system's browser. Only http, https and market addresses; anything else answers false, and so does a system
+// that knows no browser. One that does not start is told later.
 bool openAddress(const std::string& address);
+base::Event<const std::string&>& addressFailed();
 
 }  // namespace engine

@@ -96,6 +96,18 @@ void Texture::changedSince(uint32_t version, int& firstRow, int& endRow) const {
   endRow = known ? std::min(height_, endRow_) : height_;
 }
 
+void Texture::extend(int width, int height) {
+  const size_t before = rowBytes();
+  const int rows = height_;
+  width_ = width;
+  height_ = height;
+  std::vector<uint8_t> larger(rowBytes() * static_cast<size_t>(height));
+  for (size_t row = 0; row < static_cast<size_t>(rows); ++row)
+    std::copy_n(&pixels_[row * before], before, &larger[row * rowBytes()]);
+  pixels_ = std::move(larger);
+  changed();
+}
+
 void Texture::replace(const Image& image) {
   width_ = image.width;
   height_ = image.height;

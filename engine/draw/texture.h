@@ -70,6 +70,7 @@ class Texture {
   void changed() { changed(0, height_); }
   void changed(int firstRow, int endRow);  // only these rows
   void replace(const Image& image);        // may change the size
+  void extend(int width, int height);      // to the right and downwards; what it shows stays
 
   uint64_t id() const { return id_; }
   uint32_t version() const { return version_; }

@@ -106,8 +106,8 @@ float Animator::length(int state) const {
 AnimatorState Animator::describe(const Playing& playing) const {
   if (playing.state < 0 || !prepared_ || prepared_ != controller.get()) return {};
   const Controller::State& state = prepared_->states[static_cast<size_t>(playing.state)];
-  return {state.name, playing.time / length(playing.state), length(playing.state), state.speed * speed,
-          state.clip && state.clip->loop};
+  return {state.name, static_cast<float>(playing.time / length(playing.state)), length(playing.state),
+          state.speed * speed, state.clip && state.clip->loop};
 }
 
 AnimatorState Animator::state() const { return describe(now_); }
@@ -135,7 +135,8 @@ void Animator::play(std::string_view name, float normalizedTime) {
   const int state = prepared_ ? prepared_->find(name) : -1;
   if (state < 0) return;
   tell(now_, [&](StateBehaviour& behaviour, const AnimatorState& s) { behaviour.onStateExited(*this, s, 0); });
-  now_ = {state, normalizedTime * length(state), normalizedTime * length(state) - (normalizedTime > 0 ? 0.0f : 1.0f)};
+  const double time = normalizedTime * length(state);
+  now_ = {state, time, time - (normalizedTime > 0 ? 0 : 1)};
   next_ = {};
   tell(now_, [&](StateBehaviour& behaviour, const AnimatorState& s) { behaviour.onStateEntered(*this, s, 0); });
 }
@@ -192,8 +193,8 @@ void Animator::show(Playing& playing, float weight) {
   if (!pose.clip()) return;
   const float duration = pose.clip()->duration();
   const bool wraps = pose.clip()->loop && duration > 0;
-  pose.show(wraps ? playing.time - std::floor(playing.time / duration) * duration : playing.time, weight);
-  const float from = std::exchange(playing.fired, playing.time);
+  pose.show(static_cast<float>(wraps ? std::fmod(playing.time, duration) : playing.time), weight);
+  const double from = std::exchange(playing.fired, playing.time);
   pose.fire(object(), from, playing.time);
 }
 

@@ -58,7 +58,7 @@ class Animator : public Component, public Moving {
   using Transition = AnimatorController::Transition;
   struct Playing {
     int state = -1;
-    float time = 0, fired = -1;  // seconds; up to where events were called
+    double time = 0, fired = -1;  // seconds; up to where events were called
   };
   struct Stage {  // what belongs to one state here
     ClipPose pose;

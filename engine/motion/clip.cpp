@@ -128,15 +128,15 @@ void ClipPose::show(float time, float weight) const {
   }
 }
 
-void ClipPose::fire(SceneObject& root, float from, float to) const {
+void ClipPose::fire(SceneObject& root, double from, double to) const {
   if (!clip_ || clip_->events.empty() || !(to > from)) return;
-  const float duration = clip_->duration();
+  const double duration = clip_->duration();
   const Ref<SceneObject> object = root;
-  const float loops = clip_->loop && duration > 0 ? std::floor(std::max(from, 0.0f) / duration) : 0;
-  for (float start = loops * duration; start <= to; start += duration) {
+  const double loops = clip_->loop && duration > 0 ? std::floor(std::max(from, 0.0) / duration) : 0;
+  for (double start = loops * duration; start <= to; start += duration) {
     for (size_t i = 0; clip_ && i < clip_->events.size(); ++i) {
       const Clip::Event& event = clip_->events[i];
-      const float at = start + event.time;
+      const double at = start + event.time;
       if (at > from && at <= to) sendEvent(object, {event.call, event.text, event.number, event.amount});
     }
     if (!clip_ || !clip_->loop || duration <= 0) break;

@@ -24,7 +24,7 @@ void ClipPlayer::sample() {
   if (!pose_.clip()) choose("");
   const float duration = length();
   const bool wraps = pose_.clip() && pose_.clip()->loop && duration > 0;
-  pose_.show(wraps ? time_ - std::floor(time_ / duration) * duration : time_);
+  pose_.show(static_cast<float>(wraps ? std::fmod(time_, duration) : time_));
 }
 
 void ClipPlayer::onEnabled() {
@@ -39,7 +39,7 @@ void ClipPlayer::onDisabled() {
 
 void ClipPlayer::move(float seconds) {
   if (!playing_) return;
-  const float before = time_;
+  const double before = time_;
   time_ += seconds * speed;
   const bool over = !pose_.clip() || (!pose_.clip()->loop && time_ >= length());
   if (over) {

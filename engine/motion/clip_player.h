@@ -18,9 +18,9 @@ class ClipPlayer : public Component, public Moving {
   void stop() { playing_ = false; }
   bool playing() const { return playing_; }
   float length() const { return pose_.clip() ? pose_.clip()->duration() : 0; }
-  float time() const { return time_; }
+  float time() const { return static_cast<float>(time_); }
   void setTime(float seconds) { time_ = seconds; }
-  float normalizedTime() const { return length() > 0 ? time_ / length() : 0; }
+  float normalizedTime() const { return length() > 0 ? time() / length() : 0; }
   void setNormalizedTime(float share) { time_ = share * length(); }
   void sample();  // shows the present time once, playing or not
   void choose(std::string_view name);
@@ -31,7 +31,7 @@ class ClipPlayer : public Component, public Moving {
 
  private:
   ClipPose pose_;
-  float time_ = 0;
+  double time_ = 0;  // a float would lose its pace within hours
   bool playing_ = false;
 };
 

@@ -101,7 +101,7 @@ Asset* AssetSource::load(const std::string& file) {
     asset = decode(name_ + "/" + file, read(file));
   } catch (const base::BadFormat& error) {  // as good as missing: one look must not keep the game from starting
     reportWarning(name_ + "/" + file + " is damaged: " + error.message());
-    return nullptr;
+    return (made_[file] = nullptr).get();
   }
   asset->path_ = withoutExtension(file);
   asset->onLoaded();

@@ -5,57 +5,31 @@
 
 #include "base/error/error.h"
 #include "base/io/files.h"
+#include "base/io/zip.h"
 #include "engine/scene/assets.h"
 
 namespace engine {
 
 namespace {
 
-constexpr uint64_t kLargestFile = 256 << 20;
-
 class ZipBundle final : public AssetSource {
  public:
-  explicit ZipBundle(const std::string& path) : AssetSource(path) {
-    int code = 0;
-    zip_ = zip_open(path.c_str(), ZIP_RDONLY | ZIP_CHECKCONS, &code);
-    if (!zip_) {
-      zip_error_t error;
-      zip_error_init_with_code(&error, code);
-      const std::string cause = zip_error_strerror(&error);
-      zip_error_fini(&error);
-      if (!base::fileExists(path)) throw base::IoError(base::IoKind::NotFound, path + ": there is no such bundle");
-      throw base::BadFormat(path + ": " + cause);
-    }
-    const zip_int64_t count = zip_get_num_entries(zip_, 0);
-    for (zip_int64_t i = 0; i < count; ++i) {
-      const char* file = zip_get_name(zip_, i, 0);
-      if (file && !std::string_view(file).ends_with('/')) list(file, true);
+  explicit ZipBundle(const std::string& path) : AssetSource(path), archive_(open(path)) {
+    for (const base::ZipEntry& entry : archive_.entries()) {
+      if (!entry.name.ends_with('/')) list(entry.name, true);
     }
   }
-  ~ZipBundle() override { zip_discard(zip_); }
 
  protected:
-  std::string read(const std::string& file) override {
-    const auto fail = [&](const std::string& cause) { throw base::BadFormat(name() + ", " + file + ": " + cause); };
-    zip_stat_t facts;
-    if (zip_stat(zip_, file.c_str(), 0, &facts) != 0) fail(zip_strerror(zip_));
-    if (facts.size > kLargestFile) fail("too large");
-    const std::unique_ptr<zip_file_t, int (*)(zip_file_t*)> entry(zip_fopen(zip_, file.c_str(), 0), zip_fclose);
-    if (!entry) fail(zip_strerror(zip_));
-    std::string bytes(facts.size, '\0');
-    size_t at = 0;
-    while (at < bytes.size()) {
-      const zip_int64_t got = zip_fread(entry.get(), bytes.data() + at, bytes.size() - at);
-      if (got <= 0) fail("damaged or cut off");
-      at += static_cast<size_t>(got);
-    }
-    char beyond;  // the checksum is compared at the end
-    if (zip_fread(entry.get(), &beyond, 1) != 0) fail("damaged");
-    return bytes;
-  }
+  std::string read(const std::string& file) override { return archive_.read(file); }
 
  private:
-  zip_t* zip_ = nullptr;
+  static base::ZipReader open(const std::string& path) try {
+    return base::ZipReader(std::make_shared<base::FileStream>(path, base::FileOpen::Read));
+  } catch (const base::BadFormat& error) {
+    throw base::BadFormat(path + ": " + error.message());
+  }
+  base::ZipReader archive_;
 };
 
 }  // namespace

@@ -43,22 +43,21 @@ std::vector<SceneObject*> Scenes::roots(std::string_view name) const {
 }
 
 void Scenes::makeReady() {
-  std::vector<std::shared_ptr<SceneLoad>> ready;
-  std::erase_if(waiting_, [&](const auto& load) {
-    if (load->mode_ == SceneMode::Single && !load->cleared_) return false;
-    ready.push_back(load);
-    return true;
-  });
+  // What stands behind a load that waits to be alone waits with it: it would end with the old scene.
+  const auto end = std::find_if(waiting_.begin(), waiting_.end(),
+                                [](const auto& load) { return load->mode_ == SceneMode::Single && !load->cleared_; });
+  std::vector<std::shared_ptr<SceneLoad>> ready(waiting_.begin(), end);
+  waiting_.erase(waiting_.begin(), end);
   // Of several that were to stand alone, only the last does.
   const auto last =
       std::find_if(ready.rbegin(), ready.rend(), [](const auto& load) { return load->mode_ == SceneMode::Single; });
   const auto begin = last == ready.rend() ? ready.begin() : last.base() - 1;
-  for (auto skipped = ready.begin(); skipped != begin; ++skipped) (*skipped)->done_ = true;
+  for (auto skipped = ready.begin(); skipped != begin; ++skipped) (*skipped)->made_.tryDone();
   ready.erase(ready.begin(), begin);
   for (const auto& load : ready) {
     loaded_.push_back({load->name_, ++numbers_});
-    load->done_ = true;
     App::current().time().sceneStart = frameTime().now;
+    load->made_.tryDone();
     if (load->content_) World::current().copyChildren(*load->content_, numbers_);
   }
 }
@@ -70,7 +69,7 @@ void Scenes::endOld() {
     loaded_.clear();
     for (const auto& load : waiting_) load->cleared_ = true;
   }
-  for (const auto& load : std::exchange(leaving_, {})) load->done_ = true;
+  for (const auto& load : std::exchange(leaving_, {})) load->made_.tryDone();
 }
 
 }  // namespace engine

@@ -7,6 +7,7 @@
 #include <string_view>
 #include <vector>
 
+#include "base/tasks/task.h"
 #include "engine/scene/ref.h"
 #include "engine/scene/routine.h"
 
@@ -18,14 +19,16 @@ enum class SceneMode { Single, Additive };
 
 class SceneLoad final : public Operation {
  public:
-  bool done() const override { return done_; }
+  bool done() const override { return made_.task().ended(); }
+  base::Task<> task() const { return made_.task(); }  // ends when its objects are there
 
  private:
   friend class Scenes;
   std::string name_;
   Ref<SceneObject> content_;
   SceneMode mode_ = SceneMode::Single;
-  bool cleared_ = false, done_ = false;
+  bool cleared_ = false;
+  base::TaskSource<> made_;
 };
 
 class Scenes {

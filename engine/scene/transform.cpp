@@ -113,7 +113,10 @@ glm::vec3 Transform::scale() const {
 
 void Transform::setPosition(const glm::vec3& position) {
   const Transform* parent = above();
-  setLocalPosition(parent ? parent->toLocal(position) : position);
+  const glm::vec3 local = parent ? parent->toLocal(position) : position;
+  // Below something of size 0, as a pop-up is when it begins, no place leads there: it keeps the one it has.
+  if (std::isfinite(local.x) && std::isfinite(local.y) && std::isfinite(local.z)) return setLocalPosition(local);
+  reportWarning(object_.name() + " cannot be placed: what it hangs on has no size.");
 }
 
 void Transform::setRotation(const glm::quat& rotation) {

@@ -270,7 +270,11 @@ void World::startPending() {
 }
 
 void World::startAllPending() {
-  while (!pending_.empty()) startPending();
+  constexpr int kRounds = 100;  // objects may make others when they start, but not for ever: the rest comes next frame
+  for (int round = 0; !pending_.empty(); ++round) {
+    if (round == kRounds) return reportWarning("Objects that start make new ones without end.");
+    startPending();
+  }
 }
 
 void World::update() {

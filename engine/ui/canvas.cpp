@@ -163,8 +163,19 @@ void Canvas::walk(SceneObject& object, Around around, Frame& frame) {
   for (size_t i = 0; i < object.children().size(); ++i) walk(*object.children()[i], around, frame);
 }
 
+// Whether a list is scrolled so far that nothing of this can show. Shadows, and words too many for their rectangle,
+// reach over it; single lines do so to the sides, any distance.
+static bool isScrolledAway(const Graphic& graphic, const glm::vec4& clip) {
+  constexpr float kReach = 200;
+  if (clip.y <= -1e9f) return false;
+  const auto corners = graphic.rect().corners();
+  const auto [low, high] = std::minmax({corners[0].y, corners[1].y, corners[2].y, corners[3].y});
+  const float reach = std::max(kReach, high - low);
+  return high + reach < clip.y || low - reach > clip.w;
+}
+
 void Canvas::add(Graphic& graphic, const Around& around, Frame& frame) {
-  if (around.opacity <= 0 || isEmpty(around.clip)) return;
+  if (around.opacity <= 0 || isEmpty(around.clip) || isScrolledAway(graphic, around.clip)) return;
   const Painter& painter = graphic.painted();
   if (painter.empty()) return;
   const size_t parts = std::max<size_t>(painter.parts.size(), 1);

@@ -43,15 +43,13 @@ void Graphic::paintWhole() {
 
 const Painter& Graphic::painted() {
   if (stale_ || letters_ != Letters::all().generation()) {
+    letters_ = Letters::all().generation();
+    const uint32_t leftOut = Letters::all().leftOut();
     stale_ = false;
-    // The picture of letters may be full in the middle of a text and begin anew, without its first ones: once more
-    // then.
-    for (int round = 0; round == 0 || (round == 1 && letters_ != Letters::all().generation()); ++round) {
-      letters_ = Letters::all().generation();
-      painter_.clear();
-      if (!guarded(type().name, [&] { paintWhole(); }))
-        painter_.clear();  // one that fails must not take the others along
-    }
+    painter_.clear();
+    if (!guarded(type().name, [&] { paintWhole(); }))
+      painter_.clear();  // one that fails must not take the others along
+    stale_ = stale_ || leftOut != Letters::all().leftOut();
     ++version_;
   }
   return painter_;

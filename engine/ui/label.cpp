@@ -92,6 +92,7 @@ glm::vec2 Label::origin() {
 }
 
 void Label::paint(Painter& painter, const Box& box) {
+  if (shaped_ && shaped_->isStale()) onFieldChanged();
   arrange(box);
   const TextStyle& style = Theme::text(style_);
   TextPaint paint = style.paint;

@@ -9,6 +9,7 @@
 #include "game/reports/local_crash_reporter.h"
 #include "game/shell/build_info.h"
 #include "game/shell/statistics.h"
+#include "game/shell/web_pages.h"
 #include "sdk/bootstrap/feature_switches.h"
 #include "sdk/bootstrap/sdk.h"
 #include "sdk/bootstrap/settings.h"
@@ -67,6 +68,7 @@ std::shared_ptr<const sdk::ZarediVireveSettings> settingsFor(int port, sdk::Pref
   sdk::ServicesSettings services;
   services.QorvaneAppId = ClientPackages::AppId;
   services.QorvaneServiceUrl = "http://127.0.0.1:" + std::to_string(port) + "/";
+  WebPages::StandAt(services.QorvaneServiceUrl);
 
   sdk::ZarediVireveSettings settings;
   settings.AppId = ClientPackages::AppId;

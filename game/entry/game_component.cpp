@@ -9,6 +9,7 @@
 #include "game/account/erased_player.h"
 #include "game/data/records/setting.h"
 #include "game/entry/developer_commands.h"
+#include "game/input/input_module.h"
 #include "game/shell/crash_reporting.h"
 #include "game/shell/statistics.h"
 #include "game/transactions/actions/registry.h"
@@ -70,7 +71,8 @@ void GameComponent::onCreated() {
       BuildInfo ? BuildInfo->AttributionSecret : std::vector<int64_t>());
   if (BuildInfo) packages_->SetBuild(BuildInfo->GitCommitSha);
   watched_ += packages_->CityLeft.on([this] { retry(); });
-  if (BuildInfo && BuildInfo->IsDevelopment()) AddDeveloperCommands(developers_.emplace(), *this);
+  InputModule::PinsWithSpace = BuildInfo && BuildInfo->IsDevelopment();
+  if (InputModule::PinsWithSpace) AddDeveloperCommands(developers_.emplace(), *this);
   LoadReport.RecordEnd("ClientPackagesInit");
 }
 

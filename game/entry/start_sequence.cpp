@@ -188,11 +188,8 @@ base::Task<bool> GameComponent::tryForSaveAgain() {
 }
 
 base::Task<> GameComponent::showCity() {
-  const auto loading = engine::App::current().scenes().load(GameboardSceneName);
-  while (!loading->done()) {
-    const auto moment = base::delay(0.001);
-    co_await base::within(life_, moment);
-  }
+  const auto loading = engine::App::current().scenes().load(GameboardSceneName)->task();
+  co_await base::within(life_, loading);
   auto* city = engine::World::current().first<PlayerCity>();
   if (!city) throw base::NotFound("The scene " + GameboardSceneName + " has no city.");
   firstLook_ = std::make_shared<FirstLook>();

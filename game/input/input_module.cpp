@@ -1,7 +1,11 @@
 #include "game/input/input_module.h"
 
+#include <span>
+#include <utility>
+
 #include "engine/device/facts.h"
 #include "engine/device/input.h"
+#include "engine/ui/widgets/text_field.h"
 #include "game/input/input_system.h"
 
 namespace game {
@@ -14,12 +18,20 @@ void InputModule::Install() {
 }
 
 void InputModule::Process() {
-  if (engine::deviceFacts().touchScreen) {
+  const bool touches = engine::deviceFacts().touchScreen;
+  if (std::exchange(byTouch_, touches) != touches) letGo();
+  if (touches) {
     processTouches();
   } else {
     processMouse();
   }
   InputSystem::Instance().UpdateSelected();
+}
+
+// Whatever is pressed is not clicked.
+void InputModule::letGo() {
+  InputSystem::Instance().CancelPotentialClicks();
+  InputSystem::Instance().CancelInput();
 }
 
 void InputModule::processTouches() {
@@ -42,29 +54,24 @@ void InputModule::processMouse() {
   InputSystem& system = InputSystem::Instance();
   const engine::Input& input = engine::input();
   const engine::Mouse& mouse = input.mouse();
-  if (input.wentDown(Key::Space)) {
-    fakeTouch_ = (fakeTouch_ + 1) % 3;
-    if (fakeTouch_ == 1) prevPosition_ = mouse.position + offsetPosition_;
-    if (fakeTouch_ == 2) system.CreateTouch(1, mouse.position);
-    if (fakeTouch_ == 0) offsetPosition_ = prevPosition_ - mouse.position;
-  }
-  if (input.wentDown(Key::Plus)) system.ProcessMouseWheel(0.5f);
-  if (input.wentDown(Key::Minus)) system.ProcessMouseWheel(-0.5f);
-  if (input.isDown(Key::Space) || fakeTouch_ == 1) return;
-
+  const bool writes = engine::wantsKeyboard();  // then the keys mean letters alone
+  if (!writes && input.wentDown(Key::Plus)) system.ProcessMouseWheel(0.5f);
+  if (!writes && input.wentDown(Key::Minus)) system.ProcessMouseWheel(-0.5f);
   system.ProcessMouseWheel(mouse.wheel);
+
+  const bool pins = PinsWithSpace && !writes && input.isDown(Key::Space);
+  if (std::exchange(pins_, pins) != pins) {
+    letGo();
+    pinned_ = mouse.position;
+  }
   if (!mouse.down[0] && !mouse.wentUp[0]) return;
+  const std::pair<int, glm::vec2> fingers[] = {{0, pins ? pinned_ : mouse.position}, {1, mouse.position}};
+  const std::span used(fingers, pins ? 2 : 1);
   if (mouse.wentDown[0]) {
-    offsetPosition_ = {0, 0};
-    system.CreateTouch(0, mouse.position);
+    for (const auto& [finger, place] : used) system.CreateTouch(finger, place);
   }
   system.PreprocessTouches();
-  if (fakeTouch_ == 2) {
-    system.ProcessTouch(0, prevPosition_ + offsetPosition_, false);
-    system.ProcessTouch(1, mouse.position, false);
-  } else {
-    system.ProcessTouch(0, mouse.position + offsetPosition_, mouse.wentUp[0]);
-  }
+  for (const auto& [finger, place] : used) system.ProcessTouch(finger, place, mouse.wentUp[0]);
   system.ReleaseTouches();
 }
 

@@ -1,6 +1,5 @@
-// Brings the fingers of each frame to the input system; without a touch screen, the mouse, the wheel and the zoom keys.
-// There, the space key plays a second finger: its first press pins one where the mouse is, the next adds another under
-// the mouse, the third lifts it.
+// Brings the fingers of each frame to the input system, or the mouse, the wheel and the zoom keys: whichever the player
+// uses now.
 #pragma once
 
 #include <glm/vec2.hpp>
@@ -12,12 +11,16 @@ class InputModule {
   static void Install();  // for this run
   void Process();         // once a frame
 
+  // For developers without a touch screen: while space is down, a click has a second finger where the mouse was then.
+  static inline bool PinsWithSpace = false;
+
  private:
   void processTouches();
   void processMouse();
+  static void letGo();
 
-  int fakeTouch_ = 0;  // 0: one finger; 1: the first is pinned; 2: two
-  glm::vec2 prevPosition_{0}, offsetPosition_{0};
+  bool byTouch_ = false, pins_ = false;
+  glm::vec2 pinned_{0};
 };
 
 }  // namespace game

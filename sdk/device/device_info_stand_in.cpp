@@ -3,6 +3,7 @@
 #include "engine/device/native_bridge.h"
 #include "engine/device/screen.h"
 #include "sdk/device/device_info_kiln.h"
+#include "sdk/device/reachability.h"
 
 namespace sdk {
 namespace {
@@ -42,7 +43,7 @@ class StandIn : public engine::NativeTarget {
     if (name == "AreRemoteNotificationsEnabled" || name == "IsAdTrackingEnabled" || name == "IsTablet") return false;
     if (name == "AreNotificationsDisplayed") return std::string("False");
     if (name == "CarrierName") return facts.carrier;
-    if (name == "ConnectionType") return facts.connection;
+    if (name == "ConnectionType") return deviceConnection();
     if (name == "DeviceName") return facts.name;
     if (name == "AndroidId") return facts.androidId;
     if (name == "GoogleAdvertisingId") return facts.advertisingId;

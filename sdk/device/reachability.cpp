@@ -1,20 +1,42 @@
 #include "sdk/device/reachability.h"
 
-#include <ifaddrs.h>
-#include <net/if.h>
+#include <algorithm>
+
+#include "base/io/host.h"
 
 namespace sdk {
 
-ReachabilityKind deviceReachability() {
-  ifaddrs* all = nullptr;
-  if (::getifaddrs(&all) != 0) return ReachabilityKind::LocalArea;  // it does not tell; requests will
-  bool found = false;
-  for (const ifaddrs* one = all; one; one = one->ifa_next) {
-    const bool speaks = one->ifa_addr && (one->ifa_addr->sa_family == AF_INET || one->ifa_addr->sa_family == AF_INET6);
-    found |= speaks && (one->ifa_flags & IFF_RUNNING) && !(one->ifa_flags & IFF_LOOPBACK);
+// As phones call the ways into their carrier's net; some count as tunnels.
+static bool isCarriers(const std::string& name) {
+  constexpr std::string_view kNames[] = {"wwan", "rmnet", "ccmni", "pdp_ip", "ppp"};
+  return std::ranges::any_of(kNames, [&](std::string_view begin) { return name.starts_with(begin); });
+}
+
+ReachabilityKind reachabilityBy(const std::vector<base::NetworkInterface>& interfaces) {
+  if (interfaces.empty()) return ReachabilityKind::LocalArea;  // the device does not tell; requests will
+  ReachabilityKind found = ReachabilityKind::NotReachable;
+  for (const base::NetworkInterface& one : interfaces) {
+    const bool leadsOut =
+        one.up && !one.loopback &&
+        std::ranges::any_of(one.addresses, [](const base::Address& address) { return !base::isLinkLocal(address); });
+    if (!leadsOut) continue;
+    if (!isCarriers(one.name)) return ReachabilityKind::LocalArea;
+    found = ReachabilityKind::CarrierData;
   }
-  ::freeifaddrs(all);
-  return found ? ReachabilityKind::LocalArea : ReachabilityKind::NotReachable;
+  return found;
+}
+
+ReachabilityKind deviceReachability() { return reachabilityBy(base::networkInterfaces()); }
+
+std::string deviceConnection() {
+  switch (deviceReachability()) {
+    case ReachabilityKind::CarrierData:
+      return "Carrier";
+    case ReachabilityKind::LocalArea:
+      return "Local";
+    default:
+      return "None";
+  }
 }
 
 }  // namespace sdk

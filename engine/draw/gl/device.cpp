@@ -172,31 +172,33 @@ void Device::Inner::drawBatches(const Frame& frame, const ValueBlock& viewValues
   const DrawItem* lastOwn = nullptr;
   const auto use = [&](const DrawItem& item, int form) {
     const Shader& shader = item.material->shader();
-    Program& program = programs.get(shadow ? "Model" : shader.name, shadow ? 0 : item.material->looks(), shadow, form);
-    program.use();
+    Program* program = programs.get(shadow ? "Model" : shader.name, shadow ? 0 : item.material->looks(), shadow, form);
+    if (!program) return false;
+    program->use();
     // A batch may hold many objects: only one that is drawn alone speaks for the whole call.
     const ValueBlock* blocks[] = {shader.single ? item.slotValues : nullptr,
                                   shader.single ? item.rendererValues : nullptr, &item.material->values, &viewValues,
                                   &frame.globals};
-    program.apply(blocks, [this](int unit, PropertyId id, const Texture* texture) { bind(unit, id, texture); });
+    program->apply(blocks, [this](int unit, PropertyId id, const Texture* texture) { bind(unit, id, texture); });
+    return true;
   };
   for (size_t i = first; i < end; ++i) {
     const Batch& batch = batches[i];
     const DrawItem& item = *batch.item;
     const Shader& shader = item.material->shader();
-    // Copies of one mesh lie over each other as a whole, so only a single one can be drawn form by form.
-    const bool apart = formsApart && shader.stage == Stage::Overlay && batch.count == 1;
-    const bool own = shader.single && (item.rendererValues || item.slotValues);
-    if (item.material != last || (!shadow && (own || lastOwn || batch.solid != batches[i - 1].solid))) {
-      if (!apart) use(item, kAnyForm);
-      if (!shadow) setState(shader, item.material->looks() & 1, batch.solid);
-      last = apart ? nullptr : item.material;
-      lastOwn = own ? &item : nullptr;
-    }
     if (batch.clearDepth) {
       glDepthMask(GL_TRUE);
       glClear(GL_DEPTH_BUFFER_BIT);
       glDepthMask(shader.depthWrite);
+    }
+    // Copies of one mesh lie over each other as a whole, so only a single one can be drawn form by form.
+    const bool apart = formsApart && shader.stage == Stage::Overlay && batch.count == 1;
+    const bool own = shader.single && (item.rendererValues || item.slotValues);
+    if (item.material != last || (!shadow && (own || lastOwn || batch.solid != batches[i - 1].solid))) {
+      last = apart || !use(item, kAnyForm) ? nullptr : item.material;
+      if (!apart && !last) continue;
+      if (!shadow) setState(shader, item.material->looks() & 1, batch.solid);
+      lastOwn = own ? &item : nullptr;
     }
     store.bindMesh(*item.mesh, buffer, batch.first);
     (shadow ? cost.shadowTriangles : cost.triangles) += static_cast<int>(batch.size / 3 * batch.count);
@@ -208,8 +210,7 @@ void Device::Inner::drawBatches(const Frame& frame, const ValueBlock& viewValues
       const int form = formOf(*item.mesh, from);
       uint32_t next = from + 3;
       while (next < until && formOf(*item.mesh, next) == form) next += 3;
-      use(item, form);
-      drawTriangles(batch, from, next - from);
+      if (use(item, form)) drawTriangles(batch, from, next - from);
       from = next;
     }
   }
@@ -282,10 +283,11 @@ void Device::Inner::drawShadows(const Frame& frame, const Planned& plan) {
 }
 
 void Device::Inner::drawSky(const Frame& frame, const ValueBlock& viewValues, const Material& sky) {
-  Program& program = programs.get(sky.shader().name, 0, false);
-  program.use();
+  Program* program = programs.get(sky.shader().name, 0, false);
+  if (!program) return;
+  program->use();
   const ValueBlock* blocks[] = {&sky.values, &viewValues, &frame.globals};
-  program.apply(blocks, [this](int unit, PropertyId id, const Texture* texture) { bind(unit, id, texture); });
+  program->apply(blocks, [this](int unit, PropertyId id, const Texture* texture) { bind(unit, id, texture); });
   setState(sky.shader(), false, false);
   store.bindMesh(*quadMesh(), buffers[turn].buffer, 0);
   glDrawElementsInstanced(GL_TRIANGLES, 6, GL_UNSIGNED_INT, nullptr, 1);

@@ -40,7 +40,7 @@ class Device {
 // What the graphics card says about itself.
 struct GraphicsFacts {
   std::string name, vendor, version;
-  int largestTexture = 0;
+  int largestTexture = 0, memoryMb = 0;     // 0: it does not say, or uses the machine's own
   std::vector<std::string> packedTextures;  // "ETC2_RGBA8"
 };
 GraphicsFacts graphicsFacts();  // needs a current context

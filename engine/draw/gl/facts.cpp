@@ -1,7 +1,9 @@
 #include <GLES3/gl3.h>
 
 #include <algorithm>
+#include <cstdlib>
 
+#include "base/io/files.h"
 #include "engine/draw/gl/device.h"
 
 namespace engine::gl {
@@ -17,9 +19,30 @@ static constexpr std::pair<GLint, const char*> kPacked[] = {
     {0x83F0, "DXT1"},          {0x83F3, "DXT5"},
     {0x93B0, "ASTC_RGBA_4x4"}, {0x93B2, "ASTC_RGBA_5x5"}};
 
+// Some drivers tell how much memory their card has; others leave it to the system.
+static int memoryMb() {
+  constexpr GLenum kDedicatedKb = 0x9047;  // of GL_NVX_gpu_memory_info
+  GLint count = 0, kilobytes = 0;
+  glGetIntegerv(GL_NUM_EXTENSIONS, &count);
+  for (GLuint i = 0; i < static_cast<GLuint>(count); ++i) {
+    const auto* name = reinterpret_cast<const char*>(glGetStringi(GL_EXTENSIONS, i));
+    if (name && std::string_view(name) == "GL_NVX_gpu_memory_info") glGetIntegerv(kDedicatedKb, &kilobytes);
+  }
+  int most = kilobytes / 1024;
+  for (const std::string& card : base::listFolders("/sys/class/drm")) {
+    const std::string file = "/sys/class/drm/" + card + "/device/mem_info_vram_total";
+    if (base::fileExists(file)) most = std::max(most, static_cast<int>(std::atoll(base::readFile(file).c_str()) >> 20));
+  }
+  return most;
+}
+
 GraphicsFacts graphicsFacts() {
   GraphicsFacts facts{textOf(GL_RENDERER), textOf(GL_VENDOR), textOf(GL_VERSION)};
   glGetIntegerv(GL_MAX_TEXTURE_SIZE, &facts.largestTexture);
+  try {
+    facts.memoryMb = memoryMb();
+  } catch (const base::IoError&) {  // the system does not let everybody look
+  }
   GLint count = 0;
   glGetIntegerv(GL_NUM_COMPRESSED_TEXTURE_FORMATS, &count);
   std::vector<GLint> known(static_cast<size_t>(count));

@@ -4,7 +4,8 @@
 #include <string>
 
 #include "base/error/error.h"
-#include "engine/draw/gl/shaders.h"
+#include "engine/draw/shader.h"
+#include "engine/scene/faults.h"
 
 namespace engine::gl {
 
@@ -24,8 +25,7 @@ GLuint compiled(GLenum kind, const std::string& text, std::string_view name) {
 }
 }  // namespace
 
-Program::Program(std::string_view shader, uint32_t looks, bool shadow, int form) {
-  const Source source = shaderSource(shader, looks, shadow, form);
+Program::Program(std::string_view shader, const Source& source) {
   const GLuint vertex = compiled(GL_VERTEX_SHADER, source.vertex, shader);
   const GLuint fragment = compiled(GL_FRAGMENT_SHADER, source.fragment, shader);
   program_ = glCreateProgram();
@@ -39,6 +39,7 @@ Program::Program(std::string_view shader, uint32_t looks, bool shadow, int form)
   if (!good) {
     char words[2000] = "";
     glGetProgramInfoLog(program_, sizeof words, nullptr, words);
+    glDeleteProgram(program_);
     throw base::BadFormat("shader " + std::string(shader) + ": " + words);
   }
   glUseProgram(program_);
@@ -84,10 +85,18 @@ void Program::send(Uniform& u, const float* data, size_t size) {
     glUniform4fv(u.place, u.size, data);
 }
 
-Program& Programs::get(std::string_view shader, uint32_t looks, bool shadow, int form) {
-  std::unique_ptr<Program>& program = all_[{shader, looks, shadow, form}];
-  if (!program) program = std::make_unique<Program>(shader, looks, shadow, form);
-  return *program;
+Program* Programs::get(std::string_view shader, uint32_t looks, bool shadow, int form) {
+  const auto [known, fresh] = all_.try_emplace({shader, looks, shadow, form});
+  std::shared_ptr<Program>& program = known->second;
+  if (!fresh) return program.get();
+  try {
+    program = std::make_shared<Program>(shader, sources_(shader, looks, shadow, form));
+  } catch (const base::BadFormat& refused) {
+    reportWarning("The graphics driver refuses the " + refused.message());
+    const std::string_view standIn = missingShader().name;
+    if (!shadow && shader != standIn && get(standIn, 0, false)) program = all_[{standIn, 0, false, kAnyForm}];
+  }
+  return program.get();
 }
 
 }  // namespace engine::gl

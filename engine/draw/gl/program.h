@@ -3,6 +3,7 @@
 
 #include <GLES3/gl3.h>
 
+#include <functional>
 #include <map>
 #include <memory>
 #include <span>
@@ -17,7 +18,7 @@ namespace engine::gl {
 
 class Program {
  public:
-  Program(std::string_view shader, uint32_t looks, bool shadow, int form);  // throws BadFormat with the driver's words
+  Program(std::string_view shader, const Source& source);  // throws BadFormat with the driver's words
   ~Program() { glDeleteProgram(program_); }
   Program(const Program&) = delete;
 
@@ -63,11 +64,17 @@ class Program {
 
 class Programs {
  public:
-  Program& get(std::string_view shader, uint32_t looks, bool shadow, int form = kAnyForm);
+  using Sources = std::function<Source(std::string_view shader, uint32_t looks, bool shadow, int form)>;
+  explicit Programs(Sources sources = shaderSource) : sources_(std::move(sources)) {}
+
+  // One that the driver refuses is told once; the stand-in for missing shaders takes its place. None: that one is
+  // refused, too, or only a shadow is missing.
+  Program* get(std::string_view shader, uint32_t looks, bool shadow, int form = kAnyForm);
   void forget() { all_.clear(); }
 
  private:
-  std::map<std::tuple<std::string_view, uint32_t, bool, int>, std::unique_ptr<Program>> all_;
+  Sources sources_;
+  std::map<std::tuple<std::string_view, uint32_t, bool, int>, std::shared_ptr<Program>> all_;
 };
 
 }  // namespace engine::gl

@@ -7,7 +7,12 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <cstdlib>
+#include <filesystem>
 #include <unordered_map>
+
+#include "base/io/files.h"
+#include "base/tasks/clock.h"
 
 namespace engine::al {
 
@@ -143,6 +148,19 @@ class Playing {
   int silentFor_ = 0;  // frames
 };
 
+// What the machine could play through, as far as that is told by files: it changes when a card or a server of sound
+// comes. Asking the library itself would take a while, and each time.
+std::string outlets() {
+  std::string found;
+  std::error_code error;
+  for (const auto& file : std::filesystem::directory_iterator("/dev/snd", error)) found += file.path().string() + " ";
+  const char* folder = std::getenv("XDG_RUNTIME_DIR");
+  for (const char* server : {"pulse/native", "pipewire-0"}) {
+    if (folder && ::access(base::joinPath(folder, server).c_str(), F_OK) == 0) found += server;
+  }
+  return found;
+}
+
 }  // namespace
 
 struct Speakers::Inner {
@@ -151,6 +169,8 @@ struct Speakers::Inner {
   LPALCDEVICEPAUSESOFT rest = nullptr;
   LPALCDEVICERESUMESOFT wake = nullptr;
   ALCcontext* context = nullptr;
+  std::string outletsThen;  // when none of them could be opened
+  base::TimeSpan looked;
   std::unordered_map<uint64_t, std::unique_ptr<Playing>> playing;  // by source
   std::unordered_map<uint64_t, Samples> samples;                   // by clip
   std::vector<std::unique_ptr<Playing>> ringing;
@@ -171,34 +191,58 @@ struct Speakers::Inner {
   void leave(std::unique_ptr<Playing> voice) {
     if (voice->staysYet()) ringing.push_back(std::move(voice));
   }
+
+  void open() {
+    const Hush hush;
+    device = alcOpenDevice(nullptr);
+    if (device && alcIsExtensionPresent(device, "ALC_SOFT_pause_device")) {
+      rest = reinterpret_cast<LPALCDEVICEPAUSESOFT>(alcGetProcAddress(device, "alcDevicePauseSOFT"));
+      wake = reinterpret_cast<LPALCDEVICERESUMESOFT>(alcGetProcAddress(device, "alcDeviceResumeSOFT"));
+    }
+    context = device ? alcCreateContext(device, nullptr) : nullptr;
+    if (context) alcMakeContextCurrent(context);
+    if (!context) outletsThen = outlets();
+  }
+
+  void close() {
+    if (context) {
+      playing.clear();
+      ringing.clear();
+      for (auto& [id, held] : samples) alDeleteBuffers(1, &held.buffer);
+      samples.clear();
+      alcMakeContextCurrent(nullptr);
+      alcDestroyContext(context);
+    }
+    if (device) alcCloseDevice(device);
+    device = nullptr;
+    context = nullptr;
+    rest = nullptr;
+    wake = nullptr;
+  }
+
+  // A headset is pulled out, a card comes: the sound goes on where there is a way. The voices come again by themselves,
+  // each at its place.
+  void follow() {
+    constexpr base::TimeSpan kLook{base::TimeSpan::kSecond};
+    const base::TimeSpan now = base::steadyNow();
+    if (now - looked < kLook) return;
+    looked = now;
+    ALCint connected = 1;
+    if (context && alcIsExtensionPresent(device, "ALC_EXT_disconnect"))
+      alcGetIntegerv(device, ALC_CONNECTED, 1, &connected);
+    if (context ? connected != 0 : outlets() == outletsThen) return;
+    close();
+    open();
+  }
 };
 
-Speakers::Speakers() : inner_(std::make_unique<Inner>()) {
-  const Hush hush;
-  inner_->device = alcOpenDevice(nullptr);
-  if (!inner_->device) return;
-  if (alcIsExtensionPresent(inner_->device, "ALC_SOFT_pause_device")) {
-    inner_->rest = reinterpret_cast<LPALCDEVICEPAUSESOFT>(alcGetProcAddress(inner_->device, "alcDevicePauseSOFT"));
-    inner_->wake = reinterpret_cast<LPALCDEVICERESUMESOFT>(alcGetProcAddress(inner_->device, "alcDeviceResumeSOFT"));
-  }
-  inner_->context = alcCreateContext(inner_->device, nullptr);
-  if (inner_->context) alcMakeContextCurrent(inner_->context);
-}
-
-Speakers::~Speakers() {
-  if (inner_->context) {
-    inner_->playing.clear();
-    inner_->ringing.clear();
-    for (auto& [id, held] : inner_->samples) alDeleteBuffers(1, &held.buffer);
-    alcMakeContextCurrent(nullptr);
-    alcDestroyContext(inner_->context);
-  }
-  if (inner_->device) alcCloseDevice(inner_->device);
-}
+Speakers::Speakers() : inner_(std::make_unique<Inner>()) { inner_->open(); }
+Speakers::~Speakers() { inner_->close(); }
 
 bool Speakers::silent() const { return !inner_->context; }
 
 void Speakers::play(std::span<const VoiceState> voices) {
+  inner_->follow();
   if (silent()) return;
   std::erase_if(inner_->ringing, [](const auto& voice) { return !voice->staysYet(); });
   for (auto& [id, voice] : inner_->playing) voice->left = true;

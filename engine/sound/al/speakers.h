@@ -1,4 +1,5 @@
-// Sends the voices of each frame to the sound card. A machine without one is silent, and nothing else changes.
+// Sends the voices of each frame to the sound card. A machine without one is silent, and nothing else changes; cards
+// may come and go.
 #pragma once
 
 #include <memory>
@@ -11,7 +12,7 @@ class Speakers final : public SoundOutput {
  public:
   Speakers();
   ~Speakers() override;
-  bool silent() const;  // there is no sound card
+  bool silent() const;  // there is no sound card now
 
   void play(std::span<const VoiceState> voices) override;
   void pause(bool paused) override;

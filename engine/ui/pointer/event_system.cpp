@@ -4,6 +4,7 @@
 
 #include "base/data/per_run.h"
 #include "engine/device/input.h"
+#include "engine/device/screen.h"
 #include "engine/draw/camera.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/pointer/pick.h"
@@ -130,8 +131,18 @@ void EventSystem::letGo(Press& press, bool click) {
     eachWithRole<IReleaseHandler>(*button, [&](IReleaseHandler& role) { role.OnPointerReleased(press.event); });
 }
 
+// How far a click may move, in pixels of the picture: as far as a finger rolls.
+static float clickSlip() {
+  constexpr float kMillimetres = 1.5f, kInch = 25.4f, kShare = 0.03f;
+  const glm::vec2 size = screenSize();
+  const float shorter = std::min(size.x, size.y);
+  const float scale = size.x / static_cast<float>(std::max(1, screen().native().x));  // the picture may be coarser
+  const float slip = screen().dpi() > 0 ? kMillimetres / kInch * screen().dpi() * scale : kShare * shorter;
+  return std::max(slip, 16.0f);
+}
+
 void EventSystem::move(int finger, const glm::vec2& position) {
-  constexpr float kSlip = 16;  // pixels that a click may move
+  const float slip = clickSlip();
   for (size_t i = 0; i < presses_.size(); ++i) {
     if (presses_[i].finger != finger) continue;
     Press press = presses_[i];
@@ -139,7 +150,7 @@ void EventSystem::move(int finger, const glm::vec2& position) {
     press.event.delta = position - press.event.position;
     press.event.position = position;
     const glm::vec2 moved = position - press.event.pressPosition;
-    if (glm::dot(moved, moved) > kSlip * kSlip) letGo(press, false);
+    if (glm::dot(moved, moved) > slip * slip) letGo(press, false);
     presses_[i] = press;
     if (!press.dragged) return;
     return eachWithRole<IDragMoveHandler>(*press.dragged,

@@ -8,12 +8,14 @@
 #include <unicode/uchar.h>
 
 #include <algorithm>
-#include <deque>
+#include <atomic>
+#include <cstdlib>
 #include <filesystem>
 #include <map>
+#include <unordered_map>
 
 #include "base/error/error.h"
-#include "base/io/files.h"
+#include "base/tasks/pool.h"
 #include "engine/draw/shader.h"
 #include "engine/ui/text/bundled.h"
 #include "engine/ui/text/colour_letter.h"
@@ -49,44 +51,58 @@ struct Fonts {
   }
 };
 
-// Letters that none of our fonts has come from the device's own. Those of one part of Unicode mostly stand in one font;
-// it is looked for when such a letter is first shown.
+struct CloseBlob {
+  void operator()(hb_blob_t* blob) const { hb_blob_destroy(blob); }
+};
+using Blob = std::unique_ptr<hb_blob_t, CloseBlob>;
+
+std::string_view bytesOf(const Blob& blob) {
+  unsigned length = 0;
+  const char* bytes = hb_blob_get_data(blob.get(), &length);
+  return {bytes, length};
+}
+
+// Letters that none of our fonts has come from the device's own. Which of them has which letters is found out on the
+// pool, the first time that one is missing; there may be thousands.
 class DeviceFonts {
  public:
+  bool known() const { return known_; }
+  void await() const {
+    if (asked_ && !known_) base::Pool::settle();
+  }
+
   const Face* faceFor(char32_t character) {
     const auto code = static_cast<UChar32>(character);
     if (!u_isgraph(code) || u_hasBinaryProperty(code, UCHAR_DEFAULT_IGNORABLE_CODE_POINT)) return nullptr;
-    Block& block = byBlock_[ublock_getCode(code)];
-    for (const Face* face : block.faces) {
-      if (face->has(character)) return face;
-    }
-    if (block.searchedInVain) return nullptr;  // a look into hundreds of files: not for every letter
-    const Face* found = search(character);
-    found ? block.faces.push_back(found) : void(block.searchedInVain = true);
-    return found;
+    if (!known_) return learn(), nullptr;
+    const auto [found, fresh] = faces_.try_emplace(character, nullptr);
+    if (fresh) found->second = search(character);
+    return found->second;
   }
 
  private:
-  struct Block {
-    std::vector<const Face*> faces;
-    bool searchedInVain = false;
+  struct File {
+    std::string path;
+    hb_set_t* letters;
+    std::unique_ptr<Face> face;
+    Blob bytes;  // mapped, not read
+    bool damaged = false;
   };
 
+  void learn() {
+    if (!std::exchange(asked_, true)) base::Pool::post([this] { list(), known_ = true; });
+  }
+
   const Face* search(char32_t character) {
-    for (const auto& face : opened_) {
-      if (face->has(character)) return face.get();
-    }
-    if (files_.empty()) list();
-    for (const std::string& file : files_) {
-      FT_Face probe = nullptr;
-      if (FT_New_Face(freetype(), file.c_str(), 0, &probe)) continue;
-      const bool fits = (FT_IS_SCALABLE(probe) || FT_HAS_COLOR(probe)) && FT_Get_Char_Index(probe, character);
-      FT_Done_Face(probe);
-      if (!fits) continue;
+    for (File& file : files_) {
+      if (file.damaged || !hb_set_has(file.letters, character)) continue;
+      if (file.face) return file.face.get();
       try {
-        const std::string& bytes = bytes_.emplace_back(base::readFile(file));
-        return opened_.emplace_back(std::make_unique<Face>(file, bytes)).get();
+        file.bytes.reset(hb_blob_create_from_file(file.path.c_str()));
+        file.face = std::make_unique<Face>(file.path, bytesOf(file.bytes));
+        return file.face.get();
       } catch (const base::Error&) {  // the next one may be sound
+        file.damaged = true;
       }
     }
     return nullptr;
@@ -94,12 +110,16 @@ class DeviceFonts {
 
   // Coloured ones first, then bold and plain ones: they sit well among ours.
   void list() {
+    std::vector<std::string> paths;
     std::error_code error;
-    for (const char* folder : {"/system/fonts", "/usr/share/fonts", "/usr/local/share/fonts"}) {
+    const char* home = std::getenv("HOME");
+    const std::string own = home && *home ? std::string(home) + "/.local/share/fonts" : std::string();
+    for (const std::string& folder :
+         {std::string("/system/fonts"), std::string("/usr/share/fonts"), std::string("/usr/local/share/fonts"), own}) {
       for (std::filesystem::recursive_directory_iterator at(folder, error), end; !error && at != end;
            at.increment(error)) {
         const std::string kind = at->path().extension().string();
-        if (kind == ".ttf" || kind == ".otf" || kind == ".ttc") files_.push_back(at->path().string());
+        if (kind == ".ttf" || kind == ".otf" || kind == ".ttc") paths.push_back(at->path().string());
       }
     }
     const auto rank = [](const std::string& file) {
@@ -107,16 +127,41 @@ class DeviceFonts {
       return (says("Emoji") ? -4 : 0) + (says("Bold") ? 0 : 1) +
              (says("Italic") || says("Oblique") || says("Mono") || says("Serif") ? 2 : 0);
     };
-    std::ranges::sort(files_, [&](const std::string& a, const std::string& b) {
+    std::ranges::sort(paths, [&](const std::string& a, const std::string& b) {
       return std::pair(rank(a), a) < std::pair(rank(b), b);
     });
+    for (std::string& path : paths) {
+      if (hb_set_t* letters = lettersOf(path)) files_.push_back({std::move(path), letters, nullptr, nullptr});
+    }
   }
 
-  std::vector<std::string> files_;
-  std::deque<std::string> bytes_;
-  std::vector<std::unique_ptr<Face>> opened_;
-  std::map<int, Block> byBlock_;
+  // None for files that are no fonts, or hold letters in one small size alone.
+  static hb_set_t* lettersOf(const std::string& path) {
+    const Blob bytes(hb_blob_create_from_file(path.c_str()));
+    hb_face_t* face = hb_face_create(bytes.get(), 0);
+    const auto has = [face](const char* table) {
+      const Blob found(hb_face_reference_table(face, hb_tag_from_string(table, -1)));
+      return hb_blob_get_length(found.get()) > 0;
+    };
+    hb_set_t* letters = nullptr;
+    if (has("glyf") || has("CFF ") || has("CFF2") || has("CBDT") || has("sbix")) {
+      letters = hb_set_create();
+      hb_face_collect_unicodes(face, letters);
+    }
+    hb_face_destroy(face);
+    return letters;
+  }
+
+  std::atomic<bool> known_ = false;  // from then on the list stays as it is
+  bool asked_ = false;
+  std::vector<File> files_;
+  std::unordered_map<char32_t, const Face*> faces_;
 };
+
+DeviceFonts& deviceFonts() {
+  static auto* fonts = new DeviceFonts();  // labels may die after static objects
+  return *fonts;
+}
 
 }  // namespace
 
@@ -163,10 +208,12 @@ const Face* Font::faceFor(char32_t character) const {
   for (const Face* face : chain) {
     if (face->has(character)) return face;
   }
-  static auto* device = new DeviceFonts();  // labels may die after static objects
-  const Face* own = device->faceFor(character);
+  const Face* own = deviceFonts().faceFor(character);
   return own ? own : main;
 }
+
+bool deviceFontsKnown() { return deviceFonts().known(); }
+void awaitDeviceFonts() { deviceFonts().await(); }
 
 float Font::scaleOf(const Face* face) const {
   return face == main || face->small() <= 0 || main->small() <= 0

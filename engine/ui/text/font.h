@@ -45,6 +45,11 @@ struct Font {
   float scaleOf(const Face* face) const;          // so that its letters look as tall as the main ones
 };
 
+// Letters that our fonts lack come from those of the device. These are looked through on a worker when the first such
+// letter is to be shown; until they are known, a box stands in its place.
+bool deviceFontsKnown();
+void awaitDeviceFonts();  // for whoever draws a single picture
+
 // By name; an unknown one is reported once and "Body" stands in.
 const Font& fontNamed(std::string_view name);
 

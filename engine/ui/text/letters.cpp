@@ -2,13 +2,15 @@
 
 #include <cstring>
 
+#include "engine/device/facts.h"
 #include "engine/ui/text/outline.h"
 
 namespace engine {
 
 namespace {
-constexpr int kSide = 2048;
-}
+constexpr int kSide = 2048, kLargest = 4096;  // room for a thousand letters with many strokes, and for four thousand
+constexpr int kDrawnAtOnce = 256;
+}  // namespace
 
 Letters& Letters::all() {
   static Letters* letters = new Letters();  // labels may die after static objects
@@ -17,54 +19,81 @@ Letters& Letters::all() {
 
 Letters::Letters() : texture_(std::make_shared<Texture>(kSide, kSide, PixelFormat::Alpha)) {
   texture_->name = "Letters";
+  areas_ = {{0, 0, kSide, kSide}};
 }
 
 bool Letters::find(int width, int height, int& x, int& y) {
-  if (x_ + width > kSide) {
-    x_ = 0;
-    y_ += rowHeight_;
-    rowHeight_ = 0;
+  for (; !areas_.empty(); areas_.pop_back(), x_ = y_ = rowHeight_ = 0) {
+    const Area& area = areas_.back();
+    if (area.left + x_ + width > area.right) {
+      x_ = 0;
+      y_ += rowHeight_;
+      rowHeight_ = 0;
+    }
+    if (area.top + y_ + height > area.bottom) continue;
+    x = area.left + x_;
+    y = area.top + y_;
+    x_ += width;
+    rowHeight_ = std::max(rowHeight_, height);
+    return true;
   }
-  if (y_ + height > kSide) return false;
-  x = x_;
-  y = y_;
-  x_ += width;
-  rowHeight_ = std::max(rowHeight_, height);
-  return true;
+  return false;
+}
+
+void Letters::makeRoom() {
+  drawn_ = 0;
+  if (!std::exchange(full_, false)) return;
+  const int side = texture_->width(), most = deviceFacts().largestTexture;
+  if (side < kLargest && (most == 0 || most >= kLargest)) {
+    texture_->extend(kLargest, kLargest);
+    areas_ = {{side, 0, kLargest, side}, {0, side, kLargest, kLargest}};
+    const float share = static_cast<float>(side) / kLargest;
+    const auto moved = [share](const glm::vec2& at) { return glm::vec2(at.x * share, 1 - (1 - at.y) * share); };
+    for (auto& [key, cell] : cells_) cell.uv = {moved(cell.uv.low), moved(cell.uv.high)};
+  } else {
+    // A screen that shows more than there is room for shall not begin anew in each frame.
+    constexpr base::TimeSpan kRest{10 * base::TimeSpan::kSecond};
+    const base::TimeSpan now = base::steadyNow();
+    if (began_.ticks && now - began_ < kRest) return;
+    began_ = now;
+    cells_.clear();
+    std::memset(texture_->pixels(), 0, texture_->rowBytes() * static_cast<size_t>(side));
+    texture_->changed();
+    areas_ = {{0, 0, side, side}};
+  }
+  x_ = y_ = rowHeight_ = 0;
+  ++generation_;
 }
 
 const Letters::Cell& Letters::cell(const Face& face, uint32_t glyph) {
-  const auto [found, fresh] = cells_.try_emplace({&face, glyph});
-  if (!fresh) return found->second;
+  static const Cell kLeftOut{.empty = true};
+  if (const auto known = cells_.find({&face, glyph}); known != cells_.end()) return known->second;
+  if (full_ || drawn_ >= kDrawnAtOnce) return ++leftOut_, kLeftOut;
 
+  ++drawn_;
   const DistancePicture picture = distancePicture(face, glyph, kPixels, kSpread);
-  if (!picture.width) {
-    found->second.empty = true;
-    return found->second;
-  }
   int x = 0, y = 0;
-  if (!find(picture.width + 1, picture.height + 1, x, y)) {
-    cells_.clear();
-    std::memset(texture_->pixels(), 0, texture_->rowBytes() * kSide);
-    texture_->changed();
-    x_ = y_ = rowHeight_ = 0;
-    ++generation_;
-    return cell(face, glyph);
+  if (picture.width && !find(picture.width + 1, picture.height + 1, x, y)) {
+    full_ = true;
+    return ++leftOut_, kLeftOut;
   }
+  Cell& cell = cells_[{&face, glyph}];
+  cell.empty = !picture.width;
+  if (cell.empty) return cell;
   const auto width = static_cast<size_t>(picture.width);
   for (int row = 0; row < picture.height; ++row) {
-    std::memcpy(texture_->pixels() + static_cast<size_t>(y + row) * kSide + x,
+    std::memcpy(texture_->pixels() + static_cast<size_t>(y + row) * texture_->rowBytes() + x,
                 &picture.pixels[static_cast<size_t>(row) * width], width);
   }
   texture_->changed(y, y + picture.height);
 
-  constexpr float em = 1.0f / kPixels, texel = 1.0f / kSide;
-  const auto box = [](int left, int low, int right, int high, float scale) {
-    return Box{glm::vec2(left, low) * scale, glm::vec2(right, high) * scale};
+  const int side = texture_->width();
+  const auto box = [](int left, int low, int right, int high, int scale) {
+    return Box{glm::vec2(left, low) / static_cast<float>(scale), glm::vec2(right, high) / static_cast<float>(scale)};
   };
-  found->second.place = box(picture.left, picture.top - picture.height, picture.left + picture.width, picture.top, em);
-  found->second.uv = box(x, kSide - y - picture.height, x + picture.width, kSide - y, texel);
-  return found->second;
+  cell.place = box(picture.left, picture.top - picture.height, picture.left + picture.width, picture.top, kPixels);
+  cell.uv = box(x, side - y - picture.height, x + picture.width, side - y, side);
+  return cell;
 }
 
 }  // namespace engine

@@ -6,6 +6,7 @@
 #include <memory>
 #include <unordered_map>
 
+#include "base/tasks/clock.h"
 #include "engine/draw/texture.h"
 #include "engine/ui/text/font.h"
 #include "engine/ui/text/shape.h"
@@ -27,8 +28,13 @@ class Letters {
   static Letters& all();  // facts of the program, kept over a restart
   const Cell& cell(const Face& face, uint32_t glyph);
   const std::shared_ptr<Texture>& texture() const { return texture_; }
-  // Changes when the picture was full and began anew: every label then places its letters again.
-  uint32_t generation() const { return generation_; }
+
+  // Between two pictures. A frame draws so many new letters at most, and none that the picture has no room for: those
+  // are left out until the next one. Only now the picture may grow, or begin anew when it cannot.
+  void makeRoom();
+  uint32_t leftOut() const { return leftOut_; }  // counts them: whoever missed one paints again
+  // Changes when letters have moved or further fonts are known: every label then places its letters again.
+  uint32_t generation() const { return generation_ + deviceFontsKnown(); }
 
  private:
   Letters();
@@ -44,8 +50,16 @@ class Letters {
   };
   std::shared_ptr<Texture> texture_;
   std::unordered_map<Key, Cell, KeyHash> cells_;
+
+  struct Area {  // is filled in rows
+    int left, top, right, bottom;
+  };
+  std::vector<Area> areas_;  // the last one is in use
   int x_ = 0, y_ = 0, rowHeight_ = 0;
-  uint32_t generation_ = 0;
+  int drawn_ = 0;  // since the last picture
+  bool full_ = false;
+  base::TimeSpan began_;
+  uint32_t generation_ = 0, leftOut_ = 0;
 };
 
 }  // namespace engine

@@ -10,12 +10,13 @@
 #include <memory>
 
 #include "base/text/text.h"
+#include "engine/ui/text/colour_letter.h"
 
 namespace engine {
 
 namespace {
 
-constexpr char32_t kObject = 0xFFFC;
+constexpr char32_t kObject = 0xFFFC, kJoiner = 0x200D;
 constexpr float kSpriteWidth = 1.12f;
 
 hb_script_t scriptOf(uint32_t icu) {
@@ -44,6 +45,7 @@ std::vector<UBiDiLevel> levelsOf(const std::u16string& text, uint8_t& base) {
 }  // namespace
 
 ShapedText::ShapedText(RichText text, std::string_view font) : text_(std::move(text)), font_(&fontNamed(font)) {
+  std::ranges::replace(text_.text, '\t', ' ');
   const std::string_view whole = text_.text;
   for (size_t from = 0;;) {
     const size_t end = std::min(whole.find('\n', from), whole.size());
@@ -71,6 +73,7 @@ void ShapedText::shapeParagraph(size_t from, size_t to, const Font& font) {
   Run run{};
   uint32_t script = USCRIPT_COMMON;
   size_t runFrom = from, unit = 0, spanIndex = 0;
+  char32_t last = 0;
   for (size_t at = from; at < to;) {
     const size_t start = at;
     const char32_t code = base::nextCode(text, at);
@@ -82,12 +85,15 @@ void ShapedText::shapeParagraph(size_t from, size_t to, const Font& font) {
         code < 0x80 ? static_cast<uint32_t>((code | 32) >= 'a' && (code | 32) <= 'z' ? USCRIPT_LATIN : USCRIPT_COMMON)
                     : static_cast<uint32_t>(uscript_getScript(static_cast<UChar32>(code), &error));
     const bool follows = now == USCRIPT_INHERITED || now == USCRIPT_COMMON;
-    // Marks, spaces and signs stay with the letters before them as long as their face knows them.
-    const bool sameFont = start > runFrom && run.span == spanIndex;
+    // Marks, spaces and signs stay with the letters before them as long as their face knows them. Behind an emoji only
+    // what is a part of it does: its face has blanks, too, but wide ones.
+    const bool belongs = !run.face || !isColoured(*run.face) || now == USCRIPT_INHERITED || last == kJoiner;
+    const bool sameFont = start > runFrom && run.span == spanIndex && belongs;
     const Face* face =
         follows && sameFont && run.face->has(code) && run.face != own.main && !(code >= '0' && code <= '9')
             ? run.face
             : own.faceFor(code);
+    shapedEarly_ = shapedEarly_ || (code >= 0x80 && !deviceFontsKnown() && !face->has(code));
     if (code == kObject) face = own.main;
     const uint8_t level = levels.empty() ? 0 : levels[unit];
     if (start > runFrom && (face != run.face || level != run.level || spanIndex != run.span ||
@@ -99,6 +105,7 @@ void ShapedText::shapeParagraph(size_t from, size_t to, const Font& font) {
     if (!follows) script = now;
     run = {face, static_cast<uint32_t>(spanIndex), level, span.scale * own.scaleOf(face)};
     unit += code > 0xFFFF ? 2 : 1;
+    last = code;
   }
   if (to > runFrom) shapeRun(runFrom, to, run, script);
 }

@@ -62,6 +62,7 @@ class ShapedText {
   ShapedText(RichText text, std::string_view font);
 
   const RichText& source() const { return text_; }
+  bool isStale() const { return shapedEarly_ && deviceFontsKnown(); }  // more of its letters could be shown now
   // In ems: multiply by the size.
   float width() const { return width_; }  // with the line breaks of the text only
   float longestWord() const { return longestWord_; }
@@ -116,6 +117,7 @@ class ShapedText {
   std::vector<uint8_t> baseLevels_;   // of each paragraph
   std::vector<uint32_t> paragraphs_;  // their first clusters
   float width_ = 0, longestWord_ = 0;
+  bool shapedEarly_ = false;  // before the fonts of the device were known, with a letter that needs them
 };
 
 }  // namespace engine

@@ -25,6 +25,12 @@ void Slider::setDirection(Direction direction) {
   show();
 }
 
+// From the right or from the top; in a mirrored interface left and right change places.
+bool Slider::backwards() const {
+  if (direction_ >= Direction::BottomToTop) return direction_ == Direction::TopToBottom;
+  return (direction_ == Direction::RightToLeft) != interfaceMirrored();
+}
+
 void Slider::follow(const PointerEvent& event) {
   const Rect& track = object().getOrAdd<Rect>();
   const auto at = screenToRect(track, event.position);
@@ -32,14 +38,12 @@ void Slider::follow(const PointerEvent& event) {
   const Box box = track.box();
   const glm::vec2 part = (*at - box.low) / glm::max(box.size(), glm::vec2(1e-3f));
   const float along = direction_ >= Direction::BottomToTop ? part.y : part.x;
-  const bool backwards = direction_ == Direction::RightToLeft || direction_ == Direction::TopToBottom;
-  set(least + (most - least) * std::clamp(backwards ? 1 - along : along, 0.0f, 1.0f));
+  set(least + (most - least) * std::clamp(backwards() ? 1 - along : along, 0.0f, 1.0f));
 }
 
 void Slider::show() {
   const int axis = direction_ >= Direction::BottomToTop ? 1 : 0;
-  const bool backwards = direction_ == Direction::RightToLeft || direction_ == Direction::TopToBottom;
-  const float from = backwards ? 1 - share() : 0, to = backwards ? 1 : share(), at = backwards ? from : to;
+  const float from = backwards() ? 1 - share() : 0, to = backwards() ? 1 : share(), at = backwards() ? from : to;
   const auto set = [axis](Rect& rect, float low, float high) {
     glm::vec2 min = rect.anchorMin(), max = rect.anchorMax();
     min[axis] = low;

@@ -27,6 +27,7 @@ class Slider : public Component,
   float value() const { return value_; }
   void set(float value);
   float share() const;  // 0 to 1
+  bool backwards() const;
   Direction direction() const { return direction_; }
   void setDirection(Direction direction);
 

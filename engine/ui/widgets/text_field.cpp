@@ -3,9 +3,13 @@
 #include <cmath>
 
 #include "base/text/text.h"
+#include "engine/device/facts.h"
 #include "engine/device/input.h"
+#include "engine/device/platform.h"
 #include "engine/device/window.h"
+#include "engine/draw/camera.h"
 #include "engine/scene/app.h"
+#include "engine/ui/canvas.h"
 #include "engine/ui/label.h"
 #include "engine/ui/pointer/event_system.h"
 
@@ -13,6 +17,15 @@ namespace engine {
 
 static Ref<TextField> typing;
 bool wantsKeyboard() { return typing && typing->selected(); }
+
+std::optional<glm::vec4> placeOfTyping() {
+  if (!wantsKeyboard()) return std::nullopt;
+  const Camera* camera = cameraOf(typing->object());
+  if (!camera) return glm::vec4(0);
+  const auto corners = typing->rect().corners();
+  return glm::round(
+      glm::vec4(glm::vec2(camera->worldToScreen(corners[0])), glm::vec2(camera->worldToScreen(corners[2]))));
+}
 
 static constexpr std::string_view kDot = "•";
 
@@ -28,6 +41,7 @@ void TextField::onEnabled() {
     label->wantStops(true);
   }
   show();
+  if (first && !deviceFacts().touchScreen && !platform().isPhone()) EventSystem::current().select(&object());
 }
 
 void TextField::onDisabled() {
@@ -66,23 +80,49 @@ void TextField::show() {
 
 void TextField::keepCursorInView() {
   if (!label || lines) return;
-  // The label moves along below its mask, so that the cursor stays inside.
-  const float room = label->rect().size().x, at = label->placed().stopOf(shownByte(editor_.shownCursor())).x;
-  const float width = label->placed().lines.empty() ? 0 : label->placed().lines[0].right;
+  // The label moves along below its mask, so that the cursor stays inside. A line that runs from the right reaches over
+  // its left edge.
+  if (label->align != TextAlign::Start && label->align != TextAlign::Left) return;
+  const PlacedText& placed = label->placed();
+  const float room = label->rect().size().x, begin = label->origin().x - label->rect().box().low.x;
+  const float at = begin + placed.stopOf(shownByte(editor_.shownCursor())).x;
+  const float left = placed.lines.empty() ? 0 : begin + placed.lines[0].left;
+  const float right = placed.lines.empty() ? 0 : begin + placed.lines[0].right;
   glm::vec3 place = label->rect().anchored();
   const float before = place.x;
-  if (label->align != TextAlign::Start && label->align != TextAlign::Left) return;
   if (at + place.x > room) place.x = room - at;
   if (at + place.x < 0) place.x = -at;
-  if (width + place.x < room) place.x = std::min(0.0f, room - width);
+  // Nothing stays hidden while there is room beside it.
+  place.x = right - left <= room ? 0 : std::clamp(place.x, room - right, -left);
   if (place.x != before) label->rect().setAnchored(place);
 }
 
-void TextField::OnPointerClicked(PointerEvent& event) {
+size_t TextField::byteAt(const glm::vec2& screenPoint) const {
+  const auto at = label && !secret ? screenToRect(label->rect(), screenPoint) : std::nullopt;
+  return at ? label->placed().byteAt(*at - label->origin()) : editor_.cursor();
+}
+
+// A mouse selects by dragging, and a word by two clicks; a finger only puts the cursor.
+void TextField::OnPointerPressed(PointerEvent& event) {
+  constexpr double kTwoClicks = 0.4;
+  if (deviceFacts().touchScreen) return;
+  const double now = frameTime().realNow;
+  const size_t byte = byteAt(event.position);
+  const bool again = selected_ && now - std::exchange(pressed_, now) < kTwoClicks && byte == pressedAt_;
   EventSystem::current().select(&object());
-  if (!label || secret) return;
-  if (const auto at = screenToRect(label->rect(), event.position)) {
-    const size_t byte = label->placed().byteAt(*at - label->origin());
+  pressedAt_ = byte;
+  dragged_ = !again;
+  editor_.select(byte, byte);
+  if (!again) return;
+  const std::string& text = editor_.text();
+  if (byte < text.size() && text[byte] != ' ') editor_.right(TextEditor::Move::Word, false);
+  editor_.left(TextEditor::Move::Word, true);
+}
+
+void TextField::OnPointerClicked(PointerEvent& event) {
+  if (deviceFacts().touchScreen) {
+    EventSystem::current().select(&object());
+    const size_t byte = byteAt(event.position);
     editor_.select(byte, byte);
   }
   touched_ = frameTime().realNow;
@@ -98,15 +138,45 @@ void TextField::OnSelected(bool on) {
   show();
 }
 
-bool TextField::key(int which) {
+static void gatherFields(SceneObject& object, std::vector<SceneObject*>& found) {
+  if (!object.active()) return;
+  if (object.get<TextField>()) found.push_back(&object);
+  for (SceneObject* child : object.children()) gatherFields(*child, found);
+}
+
+void TextField::goOn(bool back) const {
+  SceneObject* top = &object();
+  while (top->parent()) top = top->parent();
+  std::vector<SceneObject*> fields;
+  gatherFields(*top, fields);
+  std::erase_if(fields, [&](SceneObject* field) {  // what another screen covers
+    const Camera* camera = cameraOf(*field);
+    std::vector<Hit> hits;
+    const auto corners = field->getOrAdd<Rect>().corners();
+    if (camera) EventSystem::current().hits(camera->worldToScreen((corners[0] + corners[2]) * 0.5f), hits);
+    return field != &object() && (hits.empty() || hits[0].object != field);
+  });
+  const auto own = std::ranges::find(fields, &object()) - fields.begin();
+  const auto count = static_cast<std::ptrdiff_t>(fields.size());
+  EventSystem::current().select(fields[static_cast<size_t>((own + (back ? count - 1 : 1)) % count)]);
+}
+
+bool TextField::key(const InputEvent& event) {
   using Move = TextEditor::Move;
-  const bool select = input().isDown(Key::Shift), control = input().isDown(Key::Control);
-  const Move by = control || input().isDown(Key::Alt) ? Move::Word : Move::Letter;
-  switch (static_cast<Key>(which)) {
+  const bool select = event.shift, control = event.control;
+  const Move by = control || event.alt ? Move::Word : Move::Letter;
+  switch (event.key) {
+    case Key::Tab:
+      goOn(event.shift);
+      return false;
+    case Key::Back:  // what was written stays; the next one closes the screen
+      if (editor_.text().empty()) return false;
+      input().answered(Key::Back);
+      EventSystem::current().select({});
+      return false;
     case Key::Left:
     case Key::Right:  // the way the arrow points, whichever way the words run
-      (static_cast<Key>(which) == Key::Left) != editor_.rightToLeft() ? editor_.left(by, select)
-                                                                      : editor_.right(by, select);
+      (event.key == Key::Left) != editor_.rightToLeft() ? editor_.left(by, select) : editor_.right(by, select);
       return false;
     case Key::Home:
       editor_.left(Move::End, select);
@@ -131,7 +201,7 @@ bool TextField::key(int which) {
       break;
   }
   if (!control) return false;
-  switch (static_cast<Key>(which)) {
+  switch (event.key) {
     case Key::A:
       editor_.selectAll();
       return false;
@@ -140,7 +210,7 @@ bool TextField::key(int which) {
       // What is hidden on the screen does not leave by the clipboard.
       if (secret || editor_.selected().empty()) return false;
       setClipboardText(editor_.selected());
-      if (static_cast<Key>(which) == Key::X) editor_.type("");
+      if (event.key == Key::X) editor_.type("");
       return true;
     case Key::V:
       editor_.type(clipboardText());
@@ -153,14 +223,20 @@ bool TextField::key(int which) {
 void TextField::OnUpdateSelected() {
   const std::string before = editor_.text();
   const Ref<TextField> self(this);
+  dragged_ = dragged_ && input().mouse().down[0];
+  if (const size_t to = dragged_ ? byteAt(input().mouse().position) : editor_.cursor(); to != editor_.cursor()) {
+    editor_.select(pressedAt_, to);
+    show();
+  }
   for (const InputEvent& event : input().typing()) {
     if (event.kind == InputEvent::Kind::Text)
       editor_.type(event.text);
     else if (event.kind == InputEvent::Kind::Compose)
       editor_.compose(event.text, static_cast<size_t>(std::max(event.number, 0)));
     else if (event.kind == InputEvent::Kind::KeyDown && !editor_.composing())
-      key(static_cast<int>(event.key));
+      key(event);
     if (!self) return;  // its answer to Enter may close the dialog
+    if (!selected_) break;
   }
   if (!input().typing().empty()) {
     touched_ = frameTime().realNow;
@@ -208,5 +284,5 @@ void TextField::paint(Painter& painter, const Box& box) {
 
 CITY_TABLE_OF(engine, TextField, field<&T::label>("label"), field<&T::hint>("hint"), field<&T::focus>("focus"),
               field<&T::limit>("limit"), field<&T::lines>("lines"), field<&T::secret>("secret"),
-              field<&T::selection>("selection"), field<&T::changed>("changed"), field<&T::submitted>("submitted"),
-              prop<&T::startText, &T::setStartText>("text"));
+              field<&T::first>("first"), field<&T::selection>("selection"), field<&T::changed>("changed"),
+              field<&T::submitted>("submitted"), prop<&T::startText, &T::setStartText>("text"));

@@ -156,8 +156,10 @@ void UIRootViewModel::onStarted() {
     updateChecker();
     NotifyPropertyChanged("GetInspectState");
   }));
-  following_ += InputSystem::Instance().AnyTouch.on(
-      engine::safely([this](const auto&) { lastTouch_ = engine::frameTime().realNow; }));
+  following_ += InputSystem::Instance().AnyTouch.on(engine::safely([this](const auto&) {
+    lastTouch_ = engine::frameTime().realNow;
+    if (tiltSlider && !engine::deviceFacts().touchScreen) tiltSlider->object().setActive(true);
+  }));
   if (tiltSlider) {
     GameboardCameraSystem& eye = *root_->GameboardCameraSystem;
     tiltSlider->object().setActive(!engine::deviceFacts().touchScreen);  // two fingers can do it, a mouse cannot

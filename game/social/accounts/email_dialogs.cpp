@@ -128,6 +128,8 @@ class EmailVerifyViewModel final : public EntryViewModel {
   int32_t GetState() const { return IsOptional() ? 0 : 1; }
   bool IsOptional() const { return flow && flow->Optional(); }
   std::string GetEmail() const { return flow ? flow->Identifier() : ""; }
+  std::string GetCode() const { return flow && PostAtHome() ? PostAtHome()(flow->Identifier()) : ""; }
+  std::string BodyLocKey() const { return GetCode().empty() ? "EmailVerify_Text" : "EmailVerify_Home"; }
   void OnConfirmPressed() {
     if (!IsSending()) sdk::LogExceptions(submit());
   }
@@ -185,6 +187,7 @@ class EmailVerifyViewModel final : public EntryViewModel {
     const auto result = co_await base::within(life_, asking);
     setSending(false);
     showError(result.IsSuccessful() ? kResent : "InternalError");
+    NotifyPropertyChanged("GetCode");
   }
 };
 
@@ -195,6 +198,11 @@ void ShowEmailEntry(sdk::LoginFlowPtr flow, EmailEntry kind) {
     model.kind = kind;
   });
 }
+std::function<std::string(const std::string&)>& PostAtHome() {
+  static std::function<std::string(const std::string&)> post;
+  return post;
+}
+
 void ShowCodeEntry(sdk::AuthCodeFlowPtr flow) {
   // The entry of the address waits behind it, in case the player has mistyped.
   ShowScreen<EmailVerifyViewModel>({"email_verify", GameController::SUPERMAX}, [=](auto& model) { model.flow = flow; });
@@ -206,8 +214,8 @@ BINDABLE(EntryViewModel, ScreenModel, InputField, ErrorLocKey, GetErrorState, Ha
          OnInputChanged);
 BINDABLE(EmailLoginViewModel, EntryViewModel, LearnMoreInputField, GetState, BodyLocKey, OnLearnMorePressed,
          OnConfirmPressed, OnAbortClicked, OnCloseClicked);
-BINDABLE(EmailVerifyViewModel, EntryViewModel, GetState, IsOptional, GetEmail, OnConfirmPressed, OnResendClicked,
-         OnCloseClicked, OnAbortClicked);
+BINDABLE(EmailVerifyViewModel, EntryViewModel, GetState, IsOptional, GetEmail, GetCode, BodyLocKey, OnConfirmPressed,
+         OnResendClicked, OnCloseClicked, OnAbortClicked);
 
 namespace game {
 

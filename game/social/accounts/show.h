@@ -2,6 +2,8 @@
 // however that went.
 #pragma once
 
+#include <functional>
+
 #include "base/tasks/task.h"
 #include "sdk/services/authentication/prompts.h"
 
@@ -24,6 +26,9 @@ void ShowProfileCenter();
 enum class EmailEntry : int32_t { Login, ChangeEmail, LearnMore };
 void ShowEmailEntry(sdk::LoginFlowPtr flow, EmailEntry kind);
 void ShowCodeEntry(sdk::AuthCodeFlowPtr flow);
+// Services on the player's own machine send no letter. Whoever runs them knows the code that it would bring; without
+// him there is a real post.
+std::function<std::string(const std::string& address)>& PostAtHome();
 base::Task<base::OptText> AskCaptcha(std::string question);  // none: he does not want to
 base::Task<base::OptText> AskNetworkUser();                  // "name/password"
 

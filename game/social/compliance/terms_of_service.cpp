@@ -6,6 +6,7 @@
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/statistics.h"
+#include "game/shell/web_pages.h"
 #include "game/shell/words.h"
 #include "game/social/compliance/consent.h"
 #include "game/social/compliance/show.h"
@@ -28,8 +29,8 @@ class TermsOfServiceViewModel final : public ScreenModel {
   std::string BodyText() const {
     const ProtoDatabase& db = *ModelRoot::Instance().ProtoDB;
     return T("MainScreen", isNew_ ? "TOS_Body_NewInstall" : "TOS_Body_Update",
-             {{"ToSUrl", base::Any(db.SettingAsText("ToSURL").value_or(""))},
-              {"PPUrl", base::Any(db.SettingAsText("PrivacyPolicyURL").value_or(""))}});
+             {{"ToSUrl", base::Any(WebPages::Whole(db.SettingAsText("ToSURL").value_or("")))},
+              {"PPUrl", base::Any(WebPages::Whole(db.SettingAsText("PrivacyPolicyURL").value_or("")))}});
   }
   void OnTap_Accept() {
     if (!accepting_) sdk::LogExceptions(Handle_OnTap_Accept());

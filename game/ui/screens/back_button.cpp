@@ -12,6 +12,6 @@ void BackButtonStack::OnBackButton() {
   }
 }
 
-void BackButtonStack::ExitGame() { engine::sendToBackground(); }
+void BackButtonStack::ExitGame() { engine::leaveGame(); }
 
 }  // namespace game

@@ -21,7 +21,7 @@ class BackButtonStack {
   base::Event<> Pressed;  // each time
 
   void OnBackButton();
-  static void ExitGame();  // to the device's home screen; the game goes on sleeping
+  static void ExitGame();  // on a phone to its home screen, where the game goes on sleeping
 };
 
 }  // namespace game

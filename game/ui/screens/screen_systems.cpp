@@ -1,13 +1,18 @@
 #include "game/ui/screens/screen_systems.h"
 
 #include "engine/device/input.h"
+#include "engine/device/window.h"
 #include "engine/scene/safely.h"
+#include "engine/ui/text/markup.h"
+#include "engine/ui/widgets/text_field.h"
 #include "game/input/input_system.h"
 #include "game/input/locks.h"
 #include "game/shell/model_root.h"
 #include "game/ui/binding/spawn_binders.h"
+#include "game/ui/screens/enter_key.h"
 #include "game/ui/screens/screen.h"
 #include "game/ui/screens/show.h"
+#include "game/ui/screens/simple_dialog.h"
 
 namespace game {
 
@@ -26,6 +31,15 @@ ScreenSystems::ScreenSystems(ModelRoot& root, engine::SceneObject& host, const I
   BackButton.InputDisablerHandler = &disabled_;
   BackButton.DefaultHandler = &leaveGame_;
   asked_ = UIDialogSpawnBinder::Asked().on(engine::safely(openFor));
+  unopened_ = engine::addressFailed().on(engine::safely([](const std::string& address) {
+    ShowDialog({.TextBundle = "Dialogs",
+                .TitleKey = "Browser_Error_Title",
+                .BodyKey = "Browser_Error_Text",
+                .BodyTextReplacements = {{"address", base::Any(engine::literal(address))}},
+                .Buttons = {{"Dialogs", "Okay"}},
+                .BackButton = 0,
+                .Priority = GameController::SUPERMAX});
+  }));
   InputLimits& limits = InputSystem::Instance().Limits;
   limits.ScreenUI = [this]() -> const InputLimits::Roots* {
     if (const GameController* outer = Outer.Controller()) {
@@ -61,6 +75,8 @@ void ScreenSystems::Enable() {
 
 void ScreenSystems::Update() {
   if (engine::input().wentDown(engine::Key::Back)) BackButton.OnBackButton();
+  const bool open = !InputDisablerSystem::IsDisabled() && !engine::wantsKeyboard();
+  if (open && engine::input().wentDown(engine::Key::Enter)) PressBrightButton();
 }
 
 bool ScreenSystems::Disabled::OnBackButton() { return InputDisablerSystem::IsDisabled(); }

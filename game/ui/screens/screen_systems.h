@@ -29,7 +29,7 @@ class ScreenSystems {
 
  private:
   static void openFor(const UIDialogSpawnBinder& asks, const std::string& screen);
-  base::Subscription asked_;
+  base::Subscription asked_, unopened_;
   struct Disabled final : IBackButtonHandler {
     bool OnBackButton() override;
   } disabled_;

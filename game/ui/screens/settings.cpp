@@ -1,9 +1,9 @@
 // Music, sounds, the legal pages, and who and what this is.
 #include "engine/device/facts.h"
-#include "engine/device/window.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
+#include "game/shell/web_pages.h"
 #include "game/ui/screens/game_sounds.h"
 #include "game/ui/screens/screen.h"
 #include "game/ui/screens/show.h"
@@ -32,8 +32,7 @@ class SettingsDialogViewModel final : public ScreenModel {
  private:
   static GameSounds* sounds() { return ModelRoot::Current() ? ModelRoot::Current()->GameSounds : nullptr; }
   static void open(const char* page) {
-    const base::OptText host = ModelRoot::Instance().ProtoDB->SettingAsText("legal_host");
-    if (host && !host->empty()) engine::openAddress(*host + page);
+    WebPages::Open(ModelRoot::Instance().ProtoDB->SettingAsText("legal_host").value_or("") + page);
   }
 };
 

@@ -1,17 +1,17 @@
 #include "game/ui/widgets/small.h"
 
 #include "base/text/text.h"
-#include "engine/device/window.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/object.h"
 #include "engine/ui/label.h"
+#include "game/shell/web_pages.h"
 
 namespace game {
 
 void ClickableLinkHandler::OnPointerClicked(engine::PointerEvent& event) {
   const auto* label = object().get<engine::Label>();
   const auto link = label ? label->linkAt(event.position) : std::nullopt;
-  if (link && (link->starts_with("https://") || link->starts_with("http://"))) engine::openAddress(*link);
+  if (link && (link->starts_with("https://") || link->starts_with("http://"))) WebPages::Open(*link);
 }
 
 void PointsAhead::onStarted() {

@@ -120,6 +120,17 @@ TEST_F(Motion, ClipWritesOnlyWhatItHoldsAndCallsByName) {
   EXPECT_FLOAT_EQ(object.find("Icon")->transform().localPosition().y, 2);
 }
 
+TEST_F(Motion, KeepsItsPaceForDays) {
+  SceneObject& object =
+      make(R"({"components": [{"type": "ClipPlayer", "clips": [{"type": "Clip", "length": 1, "loop": true}]}]})");
+  stage.frame();
+  ClipPlayer& player = *object.get<ClipPlayer>();
+  constexpr float kThreeDays = 3 * 86400;
+  player.setTime(kThreeDays);
+  stage.frames(600);
+  EXPECT_NEAR(player.time() - kThreeDays, 10, 0.05f);
+}
+
 constexpr const char* kStates = R"({"components": [{"type": "Animator", "controller": {
   "type": "AnimatorController",
   "parameters": [{"name": "state", "kind": "Int", "value": 1}, {"name": "out"}],

@@ -365,5 +365,25 @@ TEST_F(AssetFiles, OfASceneReplaceWhatIsThereAndLeaveNothingOfTheOldRun) {
   EXPECT_TRUE(World::current().find("Street"));
 }
 
+// Whatever part of a frame asks for both.
+TEST_F(AssetFiles, OfASecondSceneComeWithTheFirst) {
+  write("scenes/Town.json", R"({"children": [{"name": "Street"}]})");
+  write("scenes/Fair.json", R"({"children": [{"name": "Wheel"}]})");
+  mount();
+  for (const Phase phase : {Phase::Input, Phase::Update, Phase::Endings, Phase::After}) {
+    std::shared_ptr<SceneLoad> fair;
+    {
+      const base::Subscription asks = stage.app->at(phase).on([&] {
+        stage.app->scenes().load("Town");
+        fair = stage.app->scenes().load("Fair", SceneMode::Additive);
+      });
+      stage.frame();
+    }
+    stage.frames(3);
+    EXPECT_TRUE(fair->done());
+    EXPECT_TRUE(World::current().find("Street") && World::current().find("Wheel")) << static_cast<int>(phase);
+  }
+}
+
 }  // namespace
 }  // namespace engine

@@ -89,6 +89,16 @@ TEST_F(Objects, KeepTheirPlaceWhenTheyMoveHouse) {
   EXPECT_THROW(house.setParent(&house), base::BadArgument);
 }
 
+TEST_F(Objects, PlacedBelowOneWithoutSizeStayInTheWorld) {
+  SceneObject& popUp = makeObject("popUp");
+  SceneObject& child = makeObject("child", &popUp);
+  child.transform().setLocalPosition({4, 5, 6});
+  popUp.transform().setLocalScale(glm::vec3(0));
+  child.transform().setPosition({1, 2, 3});
+  popUp.transform().setLocalScale(glm::vec3(1));
+  expectNear(child.transform().position(), {4, 5, 6});
+}
+
 TEST_F(Objects, AreFoundByNamePathAndType) {
   SceneObject& panel = makeObject("Panel");
   SceneObject& row = makeObject("Row", &panel);

@@ -152,5 +152,33 @@ TEST_F(Touches, BeginOnlyWhereTheyMay) {
   InputSystem::Instance().Limits.HintUI = nullptr;  // it must not outlive what it looks at
 }
 
+TEST_F(Touches, AndTheMouseTakeTurns) {
+  stand<Button>();
+  using Kind = engine::InputEvent::Kind;
+  const auto mouse = [&](Kind kind) {
+    engine::input().post({.kind = kind, .position = kHere});
+    stage.frame();
+  };
+  const auto click = [&] { mouse(Kind::MouseDown), mouse(Kind::MouseUp); };
+  fingers.tap(kHere);
+  click();
+  EXPECT_EQ(heard(), "press hold click release press hold click release ");
+  fingers.tap(kHere);
+  EXPECT_EQ(heard(), "press hold click release ");
+
+  // The space key means nothing to a player; for developers it holds a second finger while it is down.
+  for (const auto& [pins, second] : {std::pair(false, ""), {true, "click release "}}) {
+    InputModule::PinsWithSpace = pins;
+    click();
+    engine::input().post({.kind = Kind::KeyDown, .key = engine::Key::Space});
+    click();
+    engine::input().post({.kind = Kind::KeyUp, .key = engine::Key::Space});
+    click();
+    const std::string one = "press hold click release ";
+    EXPECT_EQ(heard(), one + one + second + one);
+  }
+  InputModule::PinsWithSpace = false;
+}
+
 }  // namespace
 }  // namespace game

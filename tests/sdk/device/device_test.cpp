@@ -1,6 +1,7 @@
 #include <thread>
 
 #include "base/io/files.h"
+#include "base/io/host.h"
 #include "base/text/format.h"
 #include "engine/device/facts.h"
 #include "engine/device/native_bridge.h"
@@ -13,6 +14,7 @@
 #include "sdk/device/kiln_preferences.h"
 #include "sdk/device/kiln_thread_dispatcher.h"
 #include "sdk/device/plugin_callback_bridge.h"
+#include "sdk/device/reachability.h"
 #include "sdk/device/register_types.h"
 #include "tests/kit/scene/stage.h"
 #include "tests/sdk/tasks/logging/log_recorder.h"
@@ -167,6 +169,19 @@ TEST_F(Device, StandInAnswersForTheNativeSide) {
   EXPECT_TRUE(log.take().empty());
   DeviceInfo::Reset();
   engine::deviceFacts() = {};
+}
+
+TEST(Reachability, FollowsTheWaysIntoTheNet) {
+  using base::AddressKind;
+  const std::vector<base::Address> near{{AddressKind::V6, "fe80::1"}}, far{{AddressKind::V4, "192.168.0.2"}};
+  const base::NetworkInterface self{.name = "lo", .up = true, .loopback = true, .addresses = far};
+  const auto with = [&](const char* name, bool up, const std::vector<base::Address>& addresses) {
+    return reachabilityBy({self, {.name = name, .up = up, .addresses = addresses}});
+  };
+  EXPECT_EQ(with("eth0", true, far), ReachabilityKind::LocalArea);
+  EXPECT_EQ(with("eth0", false, far), ReachabilityKind::NotReachable);
+  EXPECT_EQ(with("eth0", true, near), ReachabilityKind::NotReachable) << "nobody has given it an address";
+  EXPECT_EQ(with("rmnet0", true, far), ReachabilityKind::CarrierData);
 }
 
 TEST_F(Device, NativeAnswersReachTheBridge) {

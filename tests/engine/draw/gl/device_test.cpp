@@ -5,6 +5,7 @@
 #include <cstring>
 #include <glm/gtc/matrix_transform.hpp>
 
+#include "engine/draw/gl/program.h"
 #include "tests/kit/pictures/golden.h"
 
 namespace engine::gl {
@@ -75,6 +76,26 @@ class Drawing : public testing::Test {
 TEST_F(Drawing, BoardPanelMaskAndModelLookAsApproved) {
   device.draw(frame, 300, 400);
   EXPECT_EQ(tests::differsFromGolden(device.picture(), "draw_board_and_panel"), "");
+}
+
+TEST(Shaders, ThatADriverRefusesAreReplacedOnce) {
+  const Offscreen context;
+  int asked = 0;
+  std::string broken = "Balloon";
+  Programs programs([&](std::string_view shader, uint32_t looks, bool shadow) {
+    ++asked;
+    Source source = shaderSource(shader, looks, shadow);
+    if (shader == broken || broken == "all") source.fragment += "no such word";
+    return source;
+  });
+  Program* missing = programs.get("Missing", 0, false);
+  EXPECT_EQ(programs.get("Balloon", 0, false), missing);
+  EXPECT_EQ(programs.get("Balloon", 0, false), missing);
+  EXPECT_EQ(asked, 2);
+  EXPECT_NE(programs.get("Model", 0, false), missing);
+  programs.forget();
+  broken = "all";
+  EXPECT_EQ(programs.get("Model", 0, false), nullptr) << "it is left out, and the rest is drawn";
 }
 
 TEST_F(Drawing, ASecondFrameSendsOnlyWhatMoved) {

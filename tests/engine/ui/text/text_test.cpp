@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <cstdlib>
 #include <glm/gtc/matrix_transform.hpp>
 
 #include "base/io/files.h"
@@ -107,6 +108,43 @@ TEST(Text, SomeLettersArePictures) {
   EXPECT_EQ(house.image.at(house.image.width / 2, house.image.height / 2)[3], 255);
   EXPECT_NEAR(house.place.size().y, 1.17f, 0.1f);
   EXPECT_GT(face.ascent(), 0.5f);
+}
+
+// Its blank is as wide as a house: ours is shown.
+[[noreturn]] void showABlankBehindAHouse() {
+  const base::TempFolder home;
+  const std::string fonts = home.file(".local/share/fonts");
+  base::makeFolder(fonts);
+  base::writeFile(fonts + "/house.ttf", base::readFile("tests/engine/ui/text/house.ttf"));
+  ::setenv("HOME", home.path().c_str(), 1);
+  const ShapedText early = shaped("🏠 a");
+  awaitDeviceFonts();
+  const auto width = [](std::string_view text) { return shaped(text).width(); };
+  const float blank = width("a a") - 2 * width("a"), behind = width("🏠 a") - width("🏠") - width("a");
+  std::exit(early.isStale() && width("🏠") > 1 && std::abs(behind - blank) < 0.01f ? 0 : 1);
+}
+
+TEST(TextDeathTest, ABlankBehindAnEmojiIsOurs) {
+  GTEST_FLAG_SET(death_test_style, "threadsafe");  // the fonts of the device are looked through once a program
+  EXPECT_EXIT(showABlankBehindAHouse(), testing::ExitedWithCode(0), "");
+}
+
+// As a chat in Chinese or Japanese needs them.
+TEST(Text, ThousandsOfLettersFindRoom) {
+  const Face& face = *fontNamed("Latin").main;
+  Letters& letters = Letters::all();
+  const auto show = [&](uint32_t glyphs) {
+    const uint32_t before = letters.leftOut();
+    for (uint32_t glyph = 1; glyph <= glyphs; ++glyph) letters.cell(face, glyph);
+    const uint32_t leftOut = letters.leftOut() - before;
+    letters.makeRoom();
+    return leftOut;
+  };
+  int frames = 1;
+  while (show(2800) > 0) ASSERT_LT(++frames, 30);
+  const uint32_t generation = letters.generation();
+  EXPECT_EQ(show(2800), 0u);
+  EXPECT_EQ(letters.generation(), generation) << "nothing begins anew while nothing changes";
 }
 
 TEST(Text, FindsLinksAndPlacesOfTheCursor) {

@@ -1,6 +1,8 @@
 #include <gtest/gtest.h>
 
 #include "base/text/text.h"
+#include "engine/device/facts.h"
+#include "engine/ui/pointer/event_system.h"
 #include "engine/ui/widgets/button.h"
 #include "engine/ui/widgets/scroll_view.h"
 #include "engine/ui/widgets/slider.h"
@@ -161,6 +163,80 @@ TEST_F(Widgets, ATextFieldTypesOnlyWhileItIsSelected) {
   EXPECT_EQ(base::units(field.text()), 24u);
   field.setText("");
   EXPECT_TRUE(ui.find("Hint").activeSelf());
+}
+
+constexpr const char* kTwoFields = R"({"name": "Root", "Rect": {}, "children": [
+    {"name": "Name", "Rect": {"place": [0, 100], "size": [200, 60]}, "Mask": {}, "TextField": {"first": true, "label": {"node": "Letters"}},
+     "children": [{"name": "Letters", "Rect": {"anchors": "fill"}, "Label": {}}]},
+    {"name": "Secret", "Rect": {"size": [200, 60]}, "TextField": {}},
+    {"name": "Hidden", "Rect": {"place": [0, -100], "size": [200, 60]}, "TextField": {}},
+    {"name": "Cover", "Rect": {"place": [0, -100], "size": [300, 100]}, "NonDrawingGraphic": {}}]})";
+
+TEST_F(Widgets, TextFieldsAreFilledFromTheKeyboard) {
+  deviceFacts().touchScreen = false;
+  ui.show(kTwoFields);
+  ui.frame();
+  type("anna");
+  press(Key::Back);
+  EXPECT_FALSE(wantsKeyboard()) << "what was written stays, and the screen, too";
+  EventSystem::current().select(&ui.find("Name"));
+  press(Key::Tab);
+  type("geheim");
+  press(Key::Tab);  // not to what lies under the cover
+  type("!");
+  EXPECT_EQ(ui.find("Name").get<TextField>()->text(), "anna!");
+  EXPECT_EQ(ui.find("Secret").get<TextField>()->text(), "geheim");
+
+  // Quick hands have let go of Control when the frame comes.
+  for (const Kind kind : {Kind::KeyDown, Kind::KeyUp}) {
+    for (const Key key : {Key::Control, Key::A}) input().post({.kind = kind, .key = key});
+  }
+  ui.frame();
+  type("b");
+  EXPECT_EQ(ui.find("Name").get<TextField>()->text(), "b");
+}
+
+TEST_F(Widgets, AMouseSelectsText) {
+  ui.show(kTwoFields);
+  ui.frame();
+  TextField& field = *ui.find("Name").get<TextField>();
+  field.setText("one two");
+  const auto mouse = [&](Kind kind, float x) {
+    input().post({.kind = kind, .position = ui.canvas->camera()->worldToScreen({x, 100, 0})});
+    ui.frame();
+  };
+  mouse(Kind::MouseDown, -99);
+  mouse(Kind::MouseMove, 99);
+  EXPECT_EQ(field.editor().selected(), "one two");
+  mouse(Kind::MouseUp, 99);
+  ui.frames(60);
+  for (int click = 0; click < 2; ++click) {
+    mouse(Kind::MouseDown, -95);
+    mouse(Kind::MouseUp, -95);
+  }
+  EXPECT_EQ(field.editor().selected(), "one");
+}
+
+TEST_F(Widgets, InAMirroredInterfaceStartAtTheRight) {
+  mirrorInterface(true);
+  const base::Hold straight([] { mirrorInterface(false); });
+  ui.show(kTwoFields);
+  ui.frame();
+  ui.tap(glm::vec2(0, 100));
+  std::string words;
+  for (int i = 0; i < 60; ++i) words += "م";
+  type(words);
+  const Label& letters = *ui.find("Letters").get<Label>();
+  auto& label = const_cast<Label&>(letters);
+  const float cursor = label.rect().anchored().x + label.origin().x + label.placed().stopOf(words.size()).x;
+  EXPECT_GE(cursor, -100.5f);
+  EXPECT_LE(cursor, 100.5f) << "the cursor stays in the field";
+  ui.show(R"({"name": "Volume", "Rect": {"place": [0, -300], "size": [200, 88]}, "NonDrawingGraphic": {},
+     "Slider": {"filled": {"node": "Filled"}, "value": 0.25}, "children": [{"name": "Filled", "Rect": {"anchors": "fill"}}]})");
+  ui.frame();
+  ui.tap(glm::vec2(50, -300));
+  EXPECT_FLOAT_EQ(ui.find("Volume").get<Slider>()->value(), 0.25f);
+  EXPECT_FLOAT_EQ(ui.find("Filled").get<Rect>()->anchorMin().x, 0.75f);
 }
 
 }  // namespace

@@ -1,0 +1,41 @@
+#include "game/ui/screens/enter_key.h"
+
+#include "engine/draw/camera.h"
+#include "engine/ui/canvas.h"
+#include "engine/ui/card.h"
+#include "engine/ui/widgets/button.h"
+#include "game/input/input_system.h"
+#include "game/ui/context/ui_context.h"
+
+namespace game {
+
+using engine::SceneObject;
+
+static bool isBright(const SceneObject& object) {
+  const auto* card = object.get<engine::Card>();
+  return card && *card->style == "primary";
+}
+
+static void gather(SceneObject& object, std::vector<SceneObject*>& found) {
+  if (!object.active()) return;
+  const bool bright = isBright(object) || (!object.children().empty() && isBright(*object.children()[0]));
+  if (bright && object.get<engine::Button>()) found.push_back(&object);
+  for (SceneObject* child : object.children()) gather(*child, found);
+}
+
+void PressBrightButton() {
+  SceneObject* dialogs = UIContext::Instance().DialogRoot.get();
+  std::vector<SceneObject*> found;
+  if (dialogs && !dialogs->children().empty()) gather(*dialogs->children().back(), found);
+  if (found.size() != 1 || !InputSystem::Instance().CheckEnabledUI(found[0])) return;
+  engine::PointerEvent event;
+  if (const engine::Camera* camera = engine::cameraOf(*found[0]))
+    event.position = event.pressPosition = camera->worldToScreen(found[0]->transform().position());
+  std::vector<engine::Hit> hits;
+  engine::EventSystem::current().hits(event.position, hits);
+  if (hits.empty() || hits[0].object != found[0]) return;  // it comes, goes, or lies below something
+  engine::eachWithRole<engine::IClickHandler>(*found[0],
+                                              [&](engine::IClickHandler& role) { role.OnPointerClicked(event); });
+}
+
+}  // namespace game

@@ -1,0 +1,135 @@
+// What the system tells a window, without a display.
+#include "engine/device/window.h"
+
+#include <SDL.h>
+#include <gtest/gtest.h>
+
+#include "engine/device/facts.h"
+#include "engine/device/input.h"
+#include "engine/device/screen.h"
+
+namespace engine {
+namespace {
+
+class Windows : public testing::Test {
+ protected:
+  Windows() { input().reset(); }
+  ~Windows() override { deviceFacts().touchScreen = false; }
+
+  void push(SDL_Event event) {
+    ASSERT_EQ(SDL_PushEvent(&event), 1);
+    window.poll();
+  }
+  void finger(uint32_t type, SDL_FingerID id) {
+    SDL_Event event{};
+    event.type = type;
+    event.tfinger.fingerId = id;
+    event.tfinger.x = event.tfinger.y = 0.5f;
+    push(event);
+  }
+  void state(SDL_WindowEventID what) {
+    SDL_Event event{};
+    event.type = SDL_WINDOWEVENT;
+    event.window.event = static_cast<uint8_t>(what);
+    push(event);
+  }
+  void mouse(uint8_t button) {
+    SDL_Event event{};
+    event.type = SDL_MOUSEBUTTONDOWN;
+    event.button.button = button;
+    push(event);
+  }
+
+  std::string told;
+  Window window{{"Test", {540, 960}, true},
+                {[this](bool paused) { told += paused ? "pause " : "resume "; }, [this] { told += "quit "; }}};
+};
+
+TEST_F(Windows, KnowKeysByTheirPlaceWhereLettersAreOthers) {
+  struct Case {
+    SDL_Keycode letter;
+    SDL_Scancode place;
+    Key key;
+  };
+  for (const Case& c :
+       {Case{SDLK_c, SDL_SCANCODE_J, Key::C},  // Dvorak: the letter counts
+        Case{0x441, SDL_SCANCODE_C, Key::C},   // Cyrillic
+        Case{0x3C7, SDL_SCANCODE_X, Key::X},   // Greek
+        Case{0xE4, SDL_SCANCODE_APOSTROPHE, Key::Other}, Case{SDLK_LEFT, SDL_SCANCODE_LEFT, Key::Left}}) {
+    SDL_Event event{};
+    event.type = SDL_KEYDOWN;
+    event.key.keysym.sym = c.letter;
+    event.key.keysym.scancode = c.place;
+    push(event);
+    input().nextFrame();
+    ASSERT_EQ(input().typing().size(), 1u);
+    EXPECT_EQ(input().typing()[0].key, c.key) << c.letter;
+  }
+}
+
+TEST_F(Windows, TakeThreeButtonsOfAMouse) {
+  for (const uint8_t side : {SDL_BUTTON_X1, SDL_BUTTON_X2}) mouse(side);
+  input().nextFrame();
+  EXPECT_FALSE(input().mouse().down[0] || input().mouse().down[1] || input().mouse().down[2]);
+  mouse(SDL_BUTTON_RIGHT);
+  input().nextFrame();
+  EXPECT_TRUE(input().mouse().down[1]);
+}
+
+TEST_F(Windows, ForgetFingersThatLeaveDuringAPause) {
+  finger(SDL_FINGERDOWN, 77);
+  input().nextFrame();
+  state(SDL_WINDOWEVENT_MINIMIZED);
+  state(SDL_WINDOWEVENT_RESTORED);
+  EXPECT_EQ(told, "pause resume ");
+  input().nextFrame();
+  ASSERT_EQ(input().touches().size(), 1u);
+  EXPECT_EQ(input().touches()[0].phase, TouchPhase::Cancelled);
+  finger(SDL_FINGERDOWN, 78);
+  input().nextFrame();
+  ASSERT_EQ(input().touches().size(), 1u);
+  EXPECT_EQ(input().touches()[0].finger, 0) << "else each drag would be a pinch from now on";
+}
+
+// Some laptops have both.
+TEST_F(Windows, LetThePlayerChangeBetweenScreenAndMouse) {
+  finger(SDL_FINGERDOWN, 1);
+  input().nextFrame();
+  EXPECT_TRUE(deviceFacts().touchScreen);
+  finger(SDL_FINGERUP, 1);
+  input().nextFrame();
+  mouse(SDL_BUTTON_LEFT);
+  input().nextFrame();
+  EXPECT_FALSE(deviceFacts().touchScreen);
+}
+
+TEST_F(Windows, EndWhenTheGameIsLeftOnADesktop) {
+  leaveGame();
+  window.poll();
+  EXPECT_EQ(told, "pause quit ");
+}
+
+TEST(WindowSize, FitsTheScreenInItsShape) {
+  struct Case {
+    glm::ivec2 wanted, room, given;
+  };
+  for (const Case& c : {Case{{540, 960}, {1920, 1032}, {540, 960}}, Case{{540, 960}, {1366, 720}, {405, 720}},
+                        Case{{1200, 600}, {600, 900}, {600, 300}}}) {
+    EXPECT_EQ(fitting(c.wanted, c.room), c.given);
+  }
+}
+
+TEST(Orientations, AreThoseOfThePictureWhicheverWayTheDisplayIsHeld) {
+  Screen device;
+  device.setNative({540, 960});
+  device.setOrientation(Orientation::LandscapeLeft);  // a window on a desktop
+  EXPECT_EQ(device.orientation(), Orientation::Portrait);
+  int changes = 0;
+  const base::Subscription heard = device.changed().on([&] { ++changes; });
+  device.setOrientation(Orientation::PortraitUpsideDown);
+  EXPECT_EQ(device.orientation(), Orientation::PortraitUpsideDown);
+  EXPECT_EQ(changes, 1);
+}
+
+}  // namespace
+}  // namespace engine
