@@ -190,9 +190,30 @@ size_t HttpAnswer::read(char* to, size_t count) {
   return count;
 }
 
+std::string httpStatusText(int status) {
+  static constexpr std::pair<int, const char*> names[] = {{200, "OK"},
+                                                          {204, "NoContent"},
+                                                          {206, "PartialContent"},
+                                                          {301, "Moved"},
+                                                          {302, "Found"},
+                                                          {400, "BadRequest"},
+                                                          {403, "Forbidden"},
+                                                          {404, "NotFound"},
+                                                          {410, "Gone"},
+                                                          {416, "RequestedRangeNotSatisfiable"},
+                                                          {500, "InternalServerError"},
+                                                          {502, "BadGateway"},
+                                                          {503, "ServiceUnavailable"}};
+  const std::string number = std::to_string(status);
+  for (const auto& [known, name] : names) {
+    if (known == status) return std::string(name) + " (" + number + ")";
+  }
+  return number + " (" + number + ")";
+}
+
 SeekFailed::SeekFailed(int64_t position, int status)
-    : Error("The server did not continue at byte " + std::to_string(position) + " but answered " +
-            std::to_string(status) + "."),
+    : Error("Attempted to resume at offset " + std::to_string(position) +
+            ", but got an unexpected response code: " + httpStatusText(status)),
       status_(status) {}
 
 void HttpStream::refuse(const HttpAnswer& answer) const {

@@ -19,6 +19,8 @@ struct HttpWaits {
   std::function<bool(const std::string& fingerprint)> trusts = nullptr;
 };
 
+std::string httpStatusText(int status);  // "NotFound (404)"
+
 // The transfer itself failed: no address, no connection, time-out, broken off. An answer with a bad status is no
 // failure.
 class HttpFailure : public IoError {

@@ -18,9 +18,10 @@ using Log = sdk::Log<ForceUpgrade>;
 
 namespace {
 
-constexpr std::pair<sdk::Platform, const char*> kMinimum[] = {{sdk::Platform::iOS, "force_upgrade_ios_version"},
-                                                              {sdk::Platform::Android, "force_upgrade_android_version"},
-                                                              {sdk::Platform::Amazon, "force_upgrade_amazon_version"}};
+constexpr std::pair<sdk::Platform, const char*> kMinimum[] = {
+    {sdk::Platform::iOS, ForceUpgrade::IOS_Force_Upgrade_Setting},
+    {sdk::Platform::Android, ForceUpgrade::Android_Force_Upgrade_Setting},
+    {sdk::Platform::Amazon, ForceUpgrade::Amazon_Force_Upgrade_Setting}};
 
 void track(const char* what) {
   const GameComponent* game = GameComponent::Instance();

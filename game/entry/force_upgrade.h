@@ -15,6 +15,9 @@ struct ApplicationInfo {
 };
 
 struct ForceUpgrade {
+  static constexpr const char *IOS_Force_Upgrade_Setting = "force_upgrade_ios_version",
+                              *Android_Force_Upgrade_Setting = "force_upgrade_android_version",
+                              *Amazon_Force_Upgrade_Setting = "force_upgrade_amazon_version";
   static bool IsForceUpgradeRequired(const IProtoDatabase& db);
   static int32_t GetMinAbexVersionForPlatform(sdk::Platform platform, const IProtoDatabase& db);  // 0: any
   static void Show();  // and nothing takes it away

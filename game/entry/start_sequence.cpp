@@ -10,6 +10,7 @@
 #include "game/play/city/player_city.h"
 #include "game/play/hud/hud_root.h"
 #include "game/play/hud/hud_tween.h"
+#include "game/reports/debug_log.h"
 #include "game/reports/stat_manager.h"
 #include "game/shell/player_prefs.h"
 #include "game/shell/statistics.h"
@@ -115,7 +116,12 @@ base::Task<> GameComponent::start() {
   const base::Subscription loggingIn =
       packages_->LoginAttempted.Changed.on([this] { LoadReport.RecordEnd("ZarediVireveLogin"); });
   packages_->Start();
-  content_.emplace(Places::Current(), *BuildInfo, ProtoDB, *assets_, *texts_, *packages_);
+  static const game::BuildInfo unknown;  // then a release for any game will do
+  if (!BuildInfo) {
+    JXDebugLog::SplunkLog("buildInfo was null while loading startup manifest", JXDebugLog::ErrorType::DLCSystem,
+                          JXDebugLog::LogLevel::ERROR);
+  }
+  content_.emplace(Places::Current(), BuildInfo ? *BuildInfo : unknown, ProtoDB, *assets_, *texts_, *packages_);
   {
     const LoadingStep step(&LoadReport, "Tier0DLCStartup");
     const auto loading = content_->Tier0DLCStartup(loading_, kTier0, kLogin);
@@ -165,7 +171,7 @@ base::Task<> GameComponent::awaitLogin() {
 
 base::Task<> GameComponent::initialize() {
   session_.emplace(ProtoDB, *packages_, object(), Places::Current().player,
-                   content_->Coordinator.GetFileLoader<ProtoDBLoader>()->ServerVersion, &*BuildInfo, &LoadReport);
+                   content_->Coordinator.GetFileLoader<ProtoDBLoader>()->ServerVersion, BuildInfo.get(), &LoadReport);
   session_->Root.Texts = &*texts_;
   if (developers_) developers_->ExtraInits(session_->Root);
   const auto checking = session_->PerformStartupBlobCheckAsync([this] { return tryForSaveAgain(); });

@@ -7,6 +7,13 @@
 
 namespace game {
 
+// Where the preferences keep the manager's switches for developers.
+struct JXAssetManagerKeys {
+  static constexpr const char *kDebugTrackAssetsKey = "JXAssetManagerDebug",
+                              *kDebugLogSlowAssetsKey = "JXAssetManagerLog",
+                              *kEnableAssetGroups = "JXAssetManagerAssetGroups";
+};
+
 // Nothing can be loaded by this way; what is loaded already can be found.
 struct Resources {
   template <class T = engine::Asset>

@@ -5,6 +5,7 @@
 #include "game/entry/loading_screen_controller.h"
 #include "game/shell/content/dlc_system_coordinator.h"
 #include "game/shell/model_root.h"
+#include "game/ui/screens/server_rollback.h"
 #include "game/ui/screens/show.h"
 
 namespace game {
@@ -16,13 +17,26 @@ struct LocalSaveFailure {
   static void Show() { ShowLocalSaveFailure(); }
 };
 struct ServerRollback {
+  static bool IsServerRollbackMessageEnabled(const IProtoDatabase& db) {
+    return game::IsServerRollbackMessageEnabled(db);
+  }
   static void Show() { ShowServerRollback(*ModelRoot::Instance().ProtoDB); }
 };
 
 namespace forms {
 
-// Each kind of trouble at the start by itself.
+// Each button, and each kind of trouble, by itself.
 struct LoadingScreenController {
+  using Type = game::LoadingScreenController::ButtonType;
+  static base::Subscription TryLoadingAnywayClicked(game::LoadingScreenController& s, std::function<void()> handler) {
+    return clicked(s, Type::TryLoadingAnyway, std::move(handler));
+  }
+  static base::Subscription TryDownloadingAFixClicked(game::LoadingScreenController& s, std::function<void()> handler) {
+    return clicked(s, Type::TryDownloadingAFix, std::move(handler));
+  }
+  static base::Subscription TryAgainClicked(game::LoadingScreenController& s, std::function<void()> handler) {
+    return clicked(s, Type::TryAgain, std::move(handler));
+  }
   static void ShowOffline(game::LoadingScreenController& screen) { show(screen, OfflineException("")); }
   static void ShowOutOfStorage(game::LoadingScreenController& screen) { show(screen, OutOfStorageException(0)); }
   static void ShowUnauthorizedAccess(game::LoadingScreenController& screen) {
@@ -33,6 +47,11 @@ struct LoadingScreenController {
   template <class E>
   static void show(game::LoadingScreenController& screen, const E& trouble) {
     screen.HandleException(std::make_exception_ptr(trouble));
+  }
+  static base::Subscription clicked(game::LoadingScreenController& screen, Type type, std::function<void()> handler) {
+    return screen.ButtonClicked.on([type, handler = std::move(handler)](Type button) {
+      if (button == type) handler();
+    });
   }
 };
 

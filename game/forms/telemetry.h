@@ -5,6 +5,7 @@
 
 #include "game/reports/debug_log.h"
 #include "game/reports/stat_manager.h"
+#include "game/shell/developer_log.h"
 #include "game/shell/engine_notices.h"
 #include "game/shell/statistics.h"
 
@@ -70,6 +71,12 @@ struct JXDebugLog : game::JXDebugLog {
   static void LogWarning(std::string_view, std::string_view, std::string_view) {}
   static void LogError(std::string_view, std::string_view, std::string_view) {}
   static void DisableJXLogs() {}
+};
+
+struct InGameConsoleDebugLog : game::InGameConsoleDebugLog {
+  static void AddDebugLog(const std::string& message) { AddLog(sdk::LogLevel::Debug, message); }
+  static void AddWarningLog(const std::string& message) { AddLog(sdk::LogLevel::Warn, message); }
+  static void AddErrorLog(const std::string& message) { AddLog(sdk::LogLevel::Error, message); }
 };
 
 struct JXEngineNotifications : game::JXEngineNotifications {

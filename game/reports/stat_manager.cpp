@@ -19,12 +19,13 @@ using Log = sdk::Log<StatManager>;
 void StatManager::TrackMilestone(const ModelRoot* root, const std::string& milestone, const std::string& value,
                                  bool isRepeatingMilestone) {
   if (!root || !root->LocalPlayerInfo || !root->TransactionProcessor) {
-    return Log::Error("There is no player yet for the milestone {0}.", milestone);
+    return Log::Error(
+        "ModelRoot or its blob or ClientTransactionProcessor is null; cannot fire milestone stat - returning early.");
   }
   if (!isRepeatingMilestone && root->LocalPlayerInfo->Blob.Flags.Items().valueOr(milestone, 0) == 1) return;
   if (!CurrentTracker()) return;  // nobody is told; a later call makes up for it
   if (!Track(sdk::track::Milestone{base::lowerInvariant(milestone), base::lowerInvariant(value)})) {
-    return Log::Error("The milestone {0} could not be told.", milestone);
+    return Log::Error("Unsuccessful result from BatchedService.LogMilestone.  Returning early.");
   }
   if (!isRepeatingMilestone)
     CommitDetached(root->TransactionProcessor, std::make_shared<AddMilestoneStatFlag>(milestone));

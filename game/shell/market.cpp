@@ -9,9 +9,10 @@ namespace {
 struct Markets {
   static constexpr std::string_view FullName = "Tallmast.MarketURLHelper";
 };
-constexpr std::pair<sdk::Platform, const char*> kPages[] = {{sdk::Platform::iOS, "ios_market_url"},
-                                                            {sdk::Platform::Android, "android_market_url"},
-                                                            {sdk::Platform::Amazon, "amazon_market_url"}};
+constexpr std::pair<sdk::Platform, const char*> kPages[] = {
+    {sdk::Platform::iOS, MarketURLHelper::IOS_Market_URL_Setting},
+    {sdk::Platform::Android, MarketURLHelper::Android_Market_URL_Setting},
+    {sdk::Platform::Amazon, MarketURLHelper::Amazon_Market_URL_Setting}};
 }  // namespace
 
 std::string MarketURLHelper::GetPlatformMarketURL(sdk::Platform platform, const IProtoDatabase& db) {

@@ -10,6 +10,9 @@ namespace game {
 class IProtoDatabase;
 
 struct MarketURLHelper {
+  static constexpr const char *IOS_Market_URL_Setting = "ios_market_url",
+                              *Android_Market_URL_Setting = "android_market_url",
+                              *Amazon_Market_URL_Setting = "amazon_market_url";
   static std::string GetPlatformMarketURL(sdk::Platform platform, const IProtoDatabase& db);  // empty: none
 };
 

@@ -29,6 +29,7 @@ void BatchEntryFetcher::Fetch(const StreamCopyArgs& args) {
 }
 
 void BatchEntryFetcher::runPipeline(StreamCopyArgs args) {
+  Trace(config_.Logger, "BatchEntryFetcher.RunPipeline for: {0}", entry_.File.Path);
   if (!config_.PipelineFactory) throw base::NoObject("DlcFrameworkConfig.PipelineFactory needs to be initialized!");
   bool valid = false;
   std::exception_ptr error;
@@ -74,6 +75,8 @@ FileRef BatchEntryFetcher::source() const {
 }
 
 void BatchEntryFetcher::transfer(Pipeline& pipeline, int64_t resumePosition, const StreamCopyArgs& args) {
+  Trace(config_.Logger, "BatchEntryFetcher.GetFileFromStreamingAssetsOrCDN for: {0}, resumePosition: {1}",
+        entry_.File.Path, resumePosition);
   const FileRef file = source();
   const StreamPtr from = file.Open(FileMode::Open, FileAccess::Read, FileShare::None);
   if (!file.FileSystem()->CanSeek()) {
@@ -81,8 +84,10 @@ void BatchEntryFetcher::transfer(Pipeline& pipeline, int64_t resumePosition, con
           "Stream does not support seeking; starting at the beginning of the file instead of resuming.");
     pipeline.Reset();
   } else {
+    Trace(config_.Logger, "Stream may support seeking; attempting to seek to resumePosition ({0}).", resumePosition);
     try {
       from->seek(resumePosition);
+      Trace(config_.Logger, "Seeking succeeded.");
     } catch (const base::SeekFailed&) {
       Trace(config_.Logger,
             "Seeking to resumePosition failed; starting at the beginning of the file instead of resuming.");

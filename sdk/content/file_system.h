@@ -127,6 +127,9 @@ class StreamingAssetsFileSystem final : public FileSystem {
   bool FileExists(const std::string& path) override { return inner_->FileExists(prefix_ + path); }
   int64_t GetFileLength(const std::string& path) override { return inner_->GetFileLength(prefix_ + path); }
   StreamPtr Open(const std::string& path, FileMode mode, FileAccess access, FileShare share) override;
+  void DeleteFile(const std::string&) override {
+    throw base::BadOperation("Deleting files from StreamingAssets is not supported.");
+  }
 
  private:
   const std::string root_;

@@ -5,17 +5,22 @@ namespace sdk::content {
 namespace {
 
 // Every request leaves a line with its outcome.
-std::unique_ptr<base::HttpAnswer> ask(const LoggerPtr& logger, const std::string& operation, const char* method,
-                                      const std::string& url, int64_t from, const base::HttpWaits& waits) {
+template <class F>
+auto told(const LoggerPtr& logger, const std::string& operation, F&& request) {
   Trace(logger, "{0}: HTTP request starting...", operation);
   try {
-    auto answer = std::make_unique<base::HttpAnswer>(method, url, from, waits);
-    Trace(logger, "{0}: Got response: {1}", operation, answer->status());
-    return answer;
+    return request();
   } catch (const base::HttpFailure& failure) {
-    Trace(logger, "{0}: {1} with no Response", operation, failure.message());
+    Trace(logger, "{0}: WebException {1} with no Response", operation, failure.message());
     throw;
   }
+}
+
+std::unique_ptr<base::HttpAnswer> ask(const LoggerPtr& logger, const std::string& operation, const char* method,
+                                      const std::string& url, int64_t from, const base::HttpWaits& waits) {
+  auto answer = told(logger, operation, [&] { return std::make_unique<base::HttpAnswer>(method, url, from, waits); });
+  Trace(logger, "{0}: Got response: HttpStatusCode.{1}", operation, base::httpStatusText(answer->status()));
+  return answer;
 }
 
 class HttpFileStream final : public base::HttpStream {
@@ -66,14 +71,17 @@ bool HttpFileSystem::FileExists(const std::string& path) {
 }
 
 int64_t HttpFileSystem::GetFileLength(const std::string& path) {
-  return base::HttpStream(GetFullPath(path), waits()).length();
+  const std::string url = GetFullPath(path);
+  return told(logger_, "GetFileLength(HEAD " + url + ")", [&] { return base::HttpStream(url, waits()).length(); });
 }
 
 StreamPtr HttpFileSystem::Open(const std::string& path, FileMode mode, FileAccess access, FileShare share) {
   if (mode != FileMode::Open || access != FileAccess::Read || share != FileShare::None) {
     throw base::BadOperation("HttpFileSystem currently only supports FileMode.Open, FileAccess.Read, FileShare.None");
   }
-  return std::make_shared<HttpFileStream>(logger_, GetFullPath(path), waits());
+  const std::string url = GetFullPath(path);
+  return told(logger_, "HttpFileStream(HEAD " + url + ")",
+              [&] { return std::make_shared<HttpFileStream>(logger_, url, waits()); });
 }
 
 }  // namespace sdk::content

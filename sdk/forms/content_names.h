@@ -13,6 +13,29 @@ struct BatchSystemConfig {
   LoggerPtr Logger;
 };
 
+struct ILoggerExtensions {
+  template <class... A>
+  static void Trace(const LoggerPtr& logger, std::string_view format, const A&... args) {
+    content::Trace(logger, format, args...);
+  }
+  template <class... A>
+  static void Debug(const LoggerPtr& logger, std::string_view format, const A&... args) {
+    content::Debug(logger, format, args...);
+  }
+  template <class... A>
+  static void Info(const LoggerPtr& logger, std::string_view format, const A&... args) {
+    content::Info(logger, format, args...);
+  }
+  template <class... A>
+  static void Warn(const LoggerPtr& logger, std::string_view format, const A&... args) {
+    content::Warn(logger, format, args...);
+  }
+  template <class... A>
+  static void Error(const LoggerPtr& logger, std::string_view format, const A&... args) {
+    content::Error(logger, format, args...);
+  }
+};
+
 // None where the key is missing; `GetType` also where something else stands there, the others throw then.
 struct DictionaryUtil {
   template <class T>

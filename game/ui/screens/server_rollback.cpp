@@ -1,4 +1,6 @@
 // The server has refused much of what the player had done, and his city went back to what it has.
+#include "game/ui/screens/server_rollback.h"
+
 #include "game/data/records/i_proto_database.h"
 #include "game/shell/statistics.h"
 #include "game/ui/screens/show.h"
@@ -6,8 +8,12 @@
 
 namespace game {
 
+bool IsServerRollbackMessageEnabled(const IProtoDatabase& db) {
+  return db.SettingAsText("server_rollback_dialog_ON_OFF") == "ON";
+}
+
 void ShowServerRollback(const IProtoDatabase& db) {
-  if (db.SettingAsText("server_rollback_dialog_ON_OFF") != "ON") return;
+  if (!IsServerRollbackMessageEnabled(db)) return;
   TrackPerformance("progress_lost", "", 1);
   ShowDialog({.TextBundle = "Dialogs",
               .TitleKey = "Server_Rollback_Dialog_Title",

@@ -4,11 +4,12 @@
 #include "base/io/files.h"
 #include "game/forms/content_names.h"
 #include "game/forms/game_helper.h"
+#include "game/forms/grant_payload.h"
+#include "game/forms/hub.h"
 #include "game/forms/preferences.h"
 #include "game/forms/shell_assets.h"
 #include "game/forms/shell_screens.h"
 #include "game/forms/telemetry.h"
-#include "game/forms/timeline_actions.h"
 #include "tests/kit/district/district.h"
 
 namespace game {
@@ -63,6 +64,34 @@ TEST(ShellNames, KeepSwitchesThatMayBeUndecided) {
   Prefs::Preferences().DeleteKey("SlowMotion");
 }
 
+TEST(ShellNames, AnswerWithAHubAndWithout) {
+  kit::Stage stage;
+  EXPECT_FALSE(forms::ClientPackages::Instance());
+  EXPECT_FALSE(forms::ClientPackages::Net());
+  EXPECT_FALSE(forms::ClientPackages::SplunkLog());
+  {
+    sdk::InMemoryPreferences preferences;
+    ClientPackages hub(9, preferences);
+    EXPECT_TRUE(forms::ClientPackages::Net());
+    EXPECT_FALSE(forms::ClientPackages::Payments()) << "nothing is sold";
+    const auto delay = [&](int32_t attempts) {
+      sdk::TesselSettings line;
+      line.ReconnectionInterval = base::TimeSpan::exact(5);
+      return forms::ClientPackages::TesselReconnectionDelayFunction(line, attempts).totalSeconds();
+    };
+    EXPECT_EQ(delay(1) + delay(3), 20);
+    EXPECT_EQ(delay(12), 60);
+    EXPECT_EQ(delay(500), 60);
+  }
+  LoadingScreenController screen;
+  int clicks = 0;
+  const base::Subscription hearing = forms::LoadingScreenController::TryAgainClicked(screen, [&] { ++clicks; });
+  for (const auto type :
+       {LoadingScreenController::ButtonType::TryLoadingAnyway, LoadingScreenController::ButtonType::TryAgain})
+    screen.ButtonClicked.raise(type);
+  EXPECT_EQ(clicks, 1);
+}
+
 TEST(ShellNames, FindAssetsInTheirBundles) {
   kit::Stage stage;
   engine::registerAsset<ServerVersionInfo>();
@@ -114,7 +143,7 @@ TEST(ShellNames, GrantWhatIsLeftWhenItsTimeComes) {
   const int32_t coins = city.device.Blob().GetInventoryAmount("Coin");
   EXPECT_FALSE(GrantPayload::Schedule(timeline, earnings, shop, shop, nullptr, {}, 1));
   const auto coming = GrantPayload::Schedule(timeline, earnings, shop, shop, nullptr, {{"Coin", 5}, {"Cone", 3}}, 1);
-  ITimelineAction::Insert(timeline, 2, std::make_shared<EmptyAction>());
+  EXPECT_NE(timeline.DebugString().find("GrantPayload"), std::string::npos);
   EXPECT_EQ(coming->RobItem("Coin"), 5);
   EXPECT_EQ(coming->RobItem("Coin"), 0);
   coming->SilentGrant();
@@ -123,7 +152,6 @@ TEST(ShellNames, GrantWhatIsLeftWhenItsTimeComes) {
   earnings.CollectAccumulatedGold();
   EXPECT_EQ(city.device.Blob().GetInventoryAmount("Cone"), 3);
   EXPECT_EQ(city.device.Blob().GetInventoryAmount("Coin"), coins);
-  EXPECT_NE(timeline.DebugString().find("EmptyAction"), std::string::npos);
 }
 
 TEST(ShellNames, MakeChildrenAndFindTheirPaths) {

@@ -1,4 +1,4 @@
-// What is still to come on a timeline, as objects: nothing at all, or goods that somebody gets when their time comes.
+// Goods that somebody gets when their time comes; until then they can be taken out again.
 //
 //   const auto coming = GrantPayload::Schedule(timeline, sim.Earnings, shop, shop, nullptr, {{"Coin", 5}}, 2.5f);
 //   coming->RobItem("Coin");   // a tap takes it before
@@ -9,25 +9,7 @@
 
 namespace game {
 
-class ITimelineAction {
- public:
-  virtual ~ITimelineAction() = default;
-  virtual void TimelineAction() = 0;
-  virtual std::string DebugString() const = 0;
-
-  static void Insert(Timeline& timeline, float timeFromNow, const std::shared_ptr<ITimelineAction>& action) {
-    timeline.Insert(
-        timeFromNow, [action] { action->TimelineAction(); }, [action] { return action->DebugString(); });
-  }
-};
-
-// Keeps a timeline busy for a while.
-struct EmptyAction final : ITimelineAction {
-  void TimelineAction() override {}
-  std::string DebugString() const override { return "EmptyAction"; }
-};
-
-class GrantPayload final : public ITimelineAction {
+class GrantPayload {
  public:
   using Payload = CityEarnings::Payload;
   // For the account of the building at `referenceCoord`; shown at the one at `coord`, else at `blips`.
@@ -40,7 +22,8 @@ class GrantPayload final : public ITimelineAction {
                                                 float seconds) {
     if (payload.empty()) return nullptr;
     auto action = std::make_shared<GrantPayload>(system, referenceCoord, coord, blips, std::move(payload));
-    Insert(timeline, seconds, action);
+    timeline.Insert(
+        seconds, [action] { action->TimelineAction(); }, [action] { return action->DebugString(); });
     return action;
   }
 
@@ -52,11 +35,11 @@ class GrantPayload final : public ITimelineAction {
   }
   void RobItems() { payload_ = {}; }
 
-  void TimelineAction() override {
+  void TimelineAction() {
     for (const auto& [item, amount] : payload_) system_.Grant(earner_, item, static_cast<float>(amount));
     RobItems();
   }
-  std::string DebugString() const override { return "GrantPayload"; }
+  static std::string DebugString() { return "GrantPayload"; }
 
  private:
   CityEarnings& system_;

@@ -1,0 +1,67 @@
+// The packages of the services for whoever holds no hub, and the object to which the phone speaks, by their older
+// names.
+#pragma once
+
+#include "game/account/client_packages.h"
+#include "game/shell/content/dlc_system_coordinator.h"
+#include "game/shell/engine_notices.h"
+#include "game/shell/local_player_info.h"
+#include "game/shell/model_root.h"
+#include "game/shell/texts.h"
+#include "game/shell/words.h"
+#include "game/social/notifications/native_replies.h"
+#include "sdk/bootstrap/sdk.h"
+#include "sdk/bootstrap/settings.h"
+
+namespace game::forms {
+
+// None of them before the first start, and none that is switched off.
+class ClientPackages {
+  template <auto Package>
+  static auto of() {
+    game::ClientPackages* hub = Instance();
+    using Found = std::decay_t<decltype((hub->Sdk().*Package)())>;
+    return hub ? (hub->Sdk().*Package)() : Found();
+  }
+
+ public:
+  static constexpr const char *kBundleExtension = ".bundle", *kLocaleExtension = ".bytes",
+                              *kProtoDbExtension = ".protodb";
+  static game::ClientPackages* Instance() { return game::ClientPackages::Current(); }
+  static std::string AppVersion() { return JXPlugin::GetBundleVersion(); }
+  static bool LocDataHasBeenLoaded() { return Localization() != nullptr; }
+  // Until the realtime line is tried again: longer each time, up to a minute.
+  static base::TimeSpan TesselReconnectionDelayFunction(const sdk::TesselSettings& line, int32_t attempts) {
+    return Instance()->Sdk().Settings()->TesselSettings->ReconnectionDelayFunction(line, attempts);
+  }
+  static void ReloadLocaleStrings() {
+    const ModelRoot* root = ModelRoot::Current();
+    if (root && root->Texts) root->Texts->Reload();
+  }
+
+  static auto ServicesCommon() { return of<&sdk::ZarediVireve::ServicesCommon>(); }
+  static auto Net() { return of<&sdk::ZarediVireve::Net>(); }
+  static auto Identity() { return of<&sdk::ZarediVireve::Identity>(); }
+  static auto Storage() { return of<&sdk::ZarediVireve::Storage>(); }
+  static auto Guilds() { return of<&sdk::ZarediVireve::Guilds>(); }
+  static auto Messaging() { return of<&sdk::ZarediVireve::Messaging>(); }
+  static auto Conversation() { return of<&sdk::ZarediVireve::Conversation>(); }
+  static auto Leaderboard() { return of<&sdk::ZarediVireve::Leaderboard>(); }
+  static auto ProfanityFilter() { return of<&sdk::ZarediVireve::ProfanityFilter>(); }
+  static auto Track() { return of<&sdk::ZarediVireve::Track>(); }
+  static auto Payments() { return of<&sdk::ZarediVireve::Payments>(); }
+  static auto CSReport() { return of<&sdk::ZarediVireve::CsReport>(); }
+  static auto SplunkLog() { return of<&sdk::ZarediVireve::Log>(); }
+  static std::nullptr_t PaymentsValidation() { return nullptr; }
+};
+
+struct LocalPlayerInfo {
+  static game::LocalPlayerInfo& Instance() { return *ModelRoot::Instance().LocalPlayerInfo; }
+};
+
+struct QorvaneKilnCallbacks {
+  static constexpr std::string_view GAME_OBJECT = game::QorvaneKilnCallbacks::ObjectName,
+                                    LOCAL_NOTIFICATION = "ReceiveLocalNotification";
+};
+
+}  // namespace game::forms

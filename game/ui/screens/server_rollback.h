@@ -1,0 +1,10 @@
+#pragma once
+
+namespace game {
+
+class IProtoDatabase;
+
+// Whether a player is told at all that the server has taken much of what he did.
+bool IsServerRollbackMessageEnabled(const IProtoDatabase& db);
+
+}  // namespace game
