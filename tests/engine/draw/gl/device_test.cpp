@@ -82,9 +82,9 @@ TEST(Shaders, ThatADriverRefusesAreReplacedOnce) {
   const Offscreen context;
   int asked = 0;
   std::string broken = "Balloon";
-  Programs programs([&](std::string_view shader, uint32_t looks, bool shadow) {
+  Programs programs([&](std::string_view shader, auto... how) {
     ++asked;
-    Source source = shaderSource(shader, looks, shadow);
+    Source source = shaderSource(shader, how...);
     if (shader == broken || broken == "all") source.fragment += "no such word";
     return source;
   });
