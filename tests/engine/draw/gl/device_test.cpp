@@ -82,9 +82,9 @@ TEST(Shaders, ThatADriverRefusesAreReplacedOnce) {
   const Offscreen context;
   int asked = 0;
   std::string broken = "Balloon";
-  Programs programs([&](std::string_view shader, auto... how) {
+  Programs programs([&](std::string_view shader, uint32_t looks, bool shadow) {
     ++asked;
-    Source source = shaderSource(shader, how...);
+    Source source = shaderSource(shader, looks, shadow);
     if (shader == broken || broken == "all") source.fragment += "no such word";
     return source;
   });
