@@ -240,10 +240,14 @@ static bool asksForFullScreen(const SDL_KeyboardEvent& key) {
 void Window::Inner::take(const SDL_Event& event) {
   using Kind = InputEvent::Kind;
   switch (event.type) {
-    case SDL_QUIT:
+    case SDL_QUIT: {
+      bool stays = false;
+      leaveAsked().raise(stays);
+      if (stays) break;
       pause(true);  // plans reminders and stores what is pending
       if (notices.quit) notices.quit();
       break;
+    }
     case SDL_WINDOWEVENT:
       if (event.window.event == SDL_WINDOWEVENT_MINIMIZED) pause(true);
       if (event.window.event == SDL_WINDOWEVENT_RESTORED) pause(false);
@@ -401,6 +405,11 @@ void Window::typeAt(const std::optional<glm::vec4>& place) {
                       static_cast<int>(high.y - low.y)};
   SDL_SetTextInputRect(&rect);
   if (!before) SDL_StartTextInput();
+}
+
+base::Event<bool&>& leaveAsked() {
+  static base::Event<bool&> event;
+  return event;
 }
 
 void leaveGame() {

@@ -50,6 +50,9 @@ class Window {
 // window's cross.
 void leaveGame();
 
+// Before the window closes. Whoever has a question first sets `stays`, and calls `leaveGame` when he is answered.
+base::Event<bool&>& leaveAsked();
+
 // As large as there is room for, in the same shape.
 glm::ivec2 fitting(glm::ivec2 size, glm::ivec2 room);
 

@@ -1,6 +1,7 @@
 #include "game/play/merge/build_all_controller.h"
 #include "game/play/hud/hud_root.h"
 
+#include "engine/device/window.h"
 #include "engine/scene/safely.h"
 #include "engine/scene/world.h"
 #include "game/data/definitions/proto_database.h"
@@ -57,6 +58,11 @@ void BuildAllController::Initialize(engine::SceneObject& object) {
   if (!view_) return Exit();
   BuildModeModel& plan = *root_.BuildModeModel;
   GameboardInputSystem& input = *root_.GameboardInputSystem;
+  following_ += engine::leaveAsked().on([this](bool& stays) {  // a second try needs no answer
+    if (std::exchange(asksToClose_, true) || !root_.BuildModeModel->AnyPlanningChanges()) return;
+    stays = true;
+    confirm(engine::leaveGame);
+  });
   following_ += input.OnClick.on(engine::safely([this](TileCoordinates tile) { click(tile); }));
   following_ += input.OnDragBegin.on(engine::safely([this](TileCoordinates tile, glm::vec2) { beginDrag(tile); }));
   following_ += input.OnDrag.on(engine::safely([this](TileCoordinates tile, engine::PointerEvent& finger) {
@@ -136,8 +142,10 @@ void BuildAllController::confirm(std::function<void()> leave) {
                              leave();
                            }},
                           {"Dialogs", "ExitBuildModeCancel",
-                           [life, tell] {
-                             if (life.lock()) tell("close");
+                           [this, life, tell] {
+                             if (!life.lock()) return;
+                             asksToClose_ = false;
+                             tell("close");
                            }}},
               .BackButton = 1});
 }

@@ -49,7 +49,8 @@ class BuildAllController final : public PlanningController {
   engine::Ref<ZoningToolViewModel> zoningTool_;
   engine::Ref<CakeToolViewModel> bill_;
   base::Hold cameraLock_;
-  int32_t laid_ = 0;  // tiles, by strokes
+  int32_t laid_ = 0;          // tiles, by strokes
+  bool asksToClose_ = false;  // the window, with plans on the board
   base::Subscriptions following_;
 };
 

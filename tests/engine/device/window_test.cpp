@@ -104,6 +104,12 @@ TEST_F(Windows, LetThePlayerChangeBetweenScreenAndMouse) {
 }
 
 TEST_F(Windows, EndWhenTheGameIsLeftOnADesktop) {
+  {
+    const base::Subscription asks = leaveAsked().on([](bool& stays) { stays = true; });
+    leaveGame();
+    window.poll();
+    EXPECT_EQ(told, "") << "somebody has a question first";
+  }
   leaveGame();
   window.poll();
   EXPECT_EQ(told, "pause quit ");
