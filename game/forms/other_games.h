@@ -24,6 +24,10 @@ struct GameNotifications {
   static void RaisePlayLevelEvent() {}
 };
 
+struct NetStatus {
+  void Dispose() {}
+};
+
 struct UIGameNotifications {
   static inline base::Event<> OrientationChanged;
 };
