@@ -4,6 +4,7 @@
 #include "base/data/compress.h"
 #include "base/io/host.h"
 #include "base/io/stream.h"
+#include "sdk/net/service_client.h"
 #include "sdk/net/service_utils.h"
 #include "sdk/net/services_settings.h"
 #include "sdk/net/transport.h"
@@ -39,6 +40,12 @@ struct ServicesSettings : sdk::ServicesSettings {
     MinimumCompressionLength = minimumCompressionLength;
   }
 };
+
+// `RequestJson` takes texts as well.
+inline Task<JsonResult> RequestJsonWithString(ServiceClientBase& client, std::string uri, WebMethod method,
+                                              std::string request, ServicesSettingsPtr overrideSettings = nullptr) {
+  return client.RequestJson(std::move(uri), method, std::move(request), {nullptr, std::move(overrideSettings)});
+}
 
 struct ServiceUtils : sdk::ServiceUtils {
   // What is written to it reaches the target, packed, when it ends.

@@ -26,6 +26,14 @@ TEST(OldNetNames, AnswerAsEver) {
   EXPECT_EQ(bad.QorvaneAppId.value_or("none") + bad.QorvaneServiceUrl, "none");
   EXPECT_EQ(bad.MinimumCompressionLength, 512u);
   EXPECT_EQ(lines.take().size(), 1u);
+
+  const auto web = std::make_shared<WebClientNoOp>();
+  std::string sent;
+  const auto started = web->Events().OnRequestStarted.on(
+      [&](const WebRequestEventArgs& args) { sent = args.Request->Call.Url + " " + *args.Request->Call.Bytes; });
+  const auto client = std::make_shared<ServiceClient>(web, good.Build());
+  EXPECT_FALSE(forms::RequestJsonWithString(*client, "call", WebMethod::Post, "{}").value().IsSuccessful());
+  EXPECT_EQ(sent, "https://h/call {}");
 }
 
 TEST(NetUtils, OneInterfaceWithoutIpv4Decides) {
