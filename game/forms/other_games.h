@@ -24,10 +24,6 @@ struct GameNotifications {
   static void RaisePlayLevelEvent() {}
 };
 
-struct NetStatus {
-  void Dispose() {}
-};
-
 struct UIGameNotifications {
   static inline base::Event<> OrientationChanged;
 };
@@ -164,5 +160,9 @@ inline void registerOtherGames() {
   engine::registerComponent<LevelLoadToaster>();
   engine::registerComponent<MapRegionManager>();
 }
+
+struct NetStatus {
+  void Dispose() {}
+};
 
 }  // namespace game
