@@ -97,7 +97,7 @@ TcpClient::~TcpClient() { close(); }
 
 Task<> TcpClient::connect(std::string host, int port) {
   TaskSource<> done;
-  if (port < 0 || port > 65535) {
+  if (!isPort(port)) {
     done.tryFault(std::make_exception_ptr(OutOfRange("There is no port " + std::to_string(port) + ".")));
     return done.task();
   }

@@ -15,6 +15,7 @@ class TcpClient {
   ~TcpClient();  // closes
   TcpClient(const TcpClient&) = delete;
 
+  static bool isPort(int port) { return port >= 0 && port <= 65535; }
   Task<> connect(std::string host, int port);  // faults with an IoError
   Task<std::string> read(size_t most);         // one at a time; empty: the other side has closed
   Task<> write(std::string bytes);             // whole buffers, one after the other

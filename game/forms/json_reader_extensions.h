@@ -30,8 +30,14 @@ Pid ReadStringAsPid(JsonStringReader& reader) {
   return Pid(std::string_view(text ? *text : std::string()));
 }
 
-// For records with a function Deserialize(reader). Null gives none and is left for the enclosing walk to pass over.
+using IJsonReader = JsonStringReader;
 template <class T>
+concept IJsonReaderDeserializable = requires(T& record, IJsonReader& reader) {
+  record.Deserialize(reader);
+};
+
+// For records that read themselves. Null gives none and is left for the enclosing walk to pass over.
+template <IJsonReaderDeserializable T>
 std::optional<T> ReadObjectAsClass(JsonStringReader& reader) {
   if (reader.CurrentToken() == Token::Null) return std::nullopt;
   std::optional<T> record(std::in_place);

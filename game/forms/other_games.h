@@ -157,4 +157,8 @@ inline void registerOtherGames() {
   engine::registerComponent<MapRegionManager>();
 }
 
+struct NetStatus {
+  void Dispose() {}
+};
+
 }  // namespace game

@@ -34,8 +34,8 @@ State& state() {
 }
 
 // What happens to an answer.
-// `Always`: also the stand-in for an answer that was no use. `Private`: not even in the log.
-enum Keep { Private, Never, Accepted, Always };
+// `WithZero`: also a 0. `Always`: also the stand-in for an answer that was no use. `Private`: not even in the log.
+enum Keep { Private, Never, Accepted, WithZero, Always };
 
 // Why an answer is refused; empty: it is good.
 std::string_view refuseNull(const OptText& value) { return value ? "" : " returned null."; }
@@ -89,9 +89,9 @@ V read(std::string_view name, Answer (DeviceInfoBase::*ask)(), Keep keep, std::s
       } else {
         value = static_cast<V>(answer);
       }
-      // A screen or memory of size 0 may still become known.
+      // A screen of size 0 may still become known.
       bool worthKeeping = keep >= Accepted;
-      if constexpr (std::is_arithmetic_v<V>) worthKeeping = worthKeeping && value > 0;
+      if constexpr (std::is_arithmetic_v<V>) worthKeeping = worthKeeping && (value > 0 || keep == WithZero);
       if (worthKeeping) store(name, value);
       if (keep == Private) return value;
       InfoLog::Trace("{0}.{1}" + std::string(worthKeeping ? " {2} cached." : " returned {2}."), instance->TypeName(),
@@ -163,7 +163,7 @@ TriState DeviceInfo::IsAdTrackingEnabled() {
 }
 
 double DeviceInfo::DeviceMemoryMB() {
-  return read("DeviceMemoryMB", &DeviceInfoBase::DeviceMemoryMB, Accepted, refuseNegative, 0.0);
+  return read("DeviceMemoryMB", &DeviceInfoBase::DeviceMemoryMB, WithZero, refuseNegative, 0.0f);
 }
 double DeviceInfo::CurrentMemoryMB() {
   return read("CurrentMemoryMB", &DeviceInfoBase::CurrentMemoryMB, Never, refuseNegative, 0.0);

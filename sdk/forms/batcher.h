@@ -5,6 +5,9 @@
 
 namespace sdk::forms {
 
+// Says at its end how the batch went.
+template <class TJob>
+using RunJobRetryTypeDelegate = typename sdk::Batcher<TJob>::RunJob;
 // Says at its end whether the batch must come again.
 template <class TJob>
 using RunJobRetryDelegate = std::function<void(const std::vector<TJob>& jobs, std::function<void(bool)> callback)>;

@@ -11,7 +11,8 @@
 #include "sdk/core/random_number_generator.h"
 #include "sdk/core/vlq.h"
 #include "sdk/net/service_client.h"
-#include "sdk/tasks/remote_log/log_service.h"
+#include "sdk/tasks/remote_log/log_service_appender.h"
+#include "sdk/tasks/remote_log/package_info.h"
 #include "sdk/tasks/remote_log/performance_metric.h"
 
 namespace sdk::forms {
@@ -25,7 +26,51 @@ using LogServiceBase = ILogService;
 template <class T>
 struct Log : sdk::Log<T> {
   static void LogOnce(LogLevel, std::string_view) {}  // has never written anything
+
+  using Substitutions = std::span<const LogArg>;
+  static void TraceParams(std::string_view message, Substitutions substitutions, std::exception_ptr e = nullptr) {
+    Log::Instance().Write(LogLevel::Trace, message, substitutions, std::move(e));
+  }
+  static void DebugParams(std::string_view message, Substitutions substitutions, std::exception_ptr e = nullptr) {
+    Log::Instance().Write(LogLevel::Debug, message, substitutions, std::move(e));
+  }
+  static void InfoParams(std::string_view message, Substitutions substitutions, std::exception_ptr e = nullptr) {
+    Log::Instance().Write(LogLevel::Info, message, substitutions, std::move(e));
+  }
+  static void WarnParams(std::string_view message, Substitutions substitutions, std::exception_ptr e = nullptr) {
+    Log::Instance().Write(LogLevel::Warn, message, substitutions, std::move(e));
+  }
+  static void ErrorParams(std::string_view message, Substitutions substitutions, std::exception_ptr e = nullptr) {
+    Log::Instance().Write(LogLevel::Error, message, substitutions, std::move(e));
+  }
 };
+
+// The package of a logger; our own appender puts it into every entry already.
+struct LogNameToPackageInfoCache {
+  static void GetInfo(std::string_view loggerName, std::string& packageName, std::string& packageVersion) {
+    const PackageInfo info = PackageInfo::For(loggerName);
+    packageName = info.PackageName, packageVersion = info.PackageVersion;
+  }
+  static void Flush() {}  // nothing is kept that could be out of date
+};
+struct EntryModifierPackageInfo final : LogServiceAppender::IEntryModifier {
+  static constexpr const char *PackageNameKey = "PackageName", *PackageVersionKey = "PackageVersion";
+  void Modify(LogEntry::Fields& entry) override {
+    const base::OptText* logger = entry.find("logName");
+    const PackageInfo info = PackageInfo::For(logger && *logger ? **logger : std::string());
+    if (!info.PackageName.empty()) entry.set(PackageNameKey, info.PackageName);
+    if (!info.PackageVersion.empty()) entry.set(PackageVersionKey, info.PackageVersion);
+  }
+};
+
+// For a batch that nobody waits for: its entries count as looked at, too.
+inline void IgnoreErrors(const Task<LogBatchResult>& batch) {
+  if (!batch) return;
+  batch.onEnd([batch] {
+    if (!batch.done() || !batch.value().IsSuccessful()) return;
+    for (const Result<>& entry : batch.value().EntryResults) entry.PreventUncheckedError();
+  });
+}
 
 struct CryptoUtil {
   static std::string ComputeSHA1Hash(std::string_view data) { return base::sha1(data); }
@@ -70,6 +115,10 @@ using JsonPatchOperationMove = PatchFromPlace<&JsonPatchOperation::Move>;
 struct JsonPatchOperationRemove : JsonPatchOperation {
   explicit JsonPatchOperationRemove(std::string path) : JsonPatchOperation(Remove(std::move(path))) {}
 };
+
+using PerformanceMetricWithDeviceInfo = PerformanceMetric;  // each has every field
+using PerformanceMetricWithLoadTime = PerformanceMetric;
+using PerformanceMetricWithLoginFunnel = PerformanceMetric;
 
 #define SDK_METRIC(Class, metric)          \
   struct Class : PerformanceMetric {       \

@@ -51,15 +51,26 @@ std::string CoroutineStack::ToString() const {
   return text;
 }
 
+CoroutineTimeoutException::CoroutineTimeoutException(const std::shared_ptr<CustomCoroutine>& routine)
+    : Error("Coroutine has timed out: " + routine->ToString()), routine_(routine) {}
+
+CoroutineSettings& CustomCoroutine::settings() const {
+  if (!settings_) {
+    settings_ = std::make_shared<CoroutineSettings>();
+    settings_->ThreadDispatcher = std::make_shared<ImmediateThreadDispatcher>();
+  }
+  return *settings_;
+}
+
 void CustomCoroutine::Start() {
   if (std::exchange(started_, true)) return;
-  settings_->Live.insert(shared_from_this());
+  settings().Live.insert(shared_from_this());
   startTimer();
   resume();
 }
 
 void CustomCoroutine::invoke(std::function<void()> action) const {
-  settings_ ? settings_->ThreadDispatcher->Invoke(std::move(action)) : action();
+  settings().ThreadDispatcher->Invoke(std::move(action));
 }
 
 void CustomCoroutine::resume() {
@@ -76,18 +87,21 @@ bool CustomCoroutine::step() {
   try {
     bool more;
     {
-      const auto before = std::exchange(settings_->Running, weak_from_this());
+      const auto before = std::exchange(settings().Running, weak_from_this());
       const base::Hold restore([&] { settings_->Running = before; });
       OnRunStart.raise();
       more = body_->MoveNext();
       OnRunEnd.raise();
     }
     if (!more) return Stop(), false;
-    const Yielded& current = body_->Current();
+    current_ = body_->Current();
     for (const auto& adapter : settings_->Adapters) {
-      if (auto wait = adapter->Convert(current)) return goOn(Yielded(std::move(wait)));
+      auto wait = adapter->Convert(current_);
+      if (!wait) continue;
+      current_ = std::move(wait);
+      break;
     }
-    return goOn(current);
+    return goOn();
   } catch (...) {
     Stop(std::current_exception());
     return false;
@@ -95,6 +109,7 @@ bool CustomCoroutine::step() {
 }
 
 bool CustomCoroutine::startChild(Ptr child) {
+  current_ = child;
   child_ = std::move(child);
   child_->parent_ = weak_from_this();
   if (!child_->started_) child_->settings_ = settings_;
@@ -105,7 +120,8 @@ bool CustomCoroutine::startChild(Ptr child) {
   return child_->executed_ && !executed_;
 }
 
-bool CustomCoroutine::goOn(const Yielded& current) {
+bool CustomCoroutine::goOn() {
+  const Yielded current = current_;
   if (const auto* routine = std::get_if<Ptr>(&current); routine && *routine) return startChild(*routine);
   if (const auto* body = std::get_if<std::shared_ptr<RoutineBody>>(&current); body && *body)
     return startChild(Wrap(*body));
@@ -120,6 +136,7 @@ bool CustomCoroutine::goOn(const Yielded& current) {
                                                           : std::make_exception_ptr(base::Error("Task was canceled"));
       self->Stop(error);
     });
+    current_ = std::shared_ptr<ICoroutineWait>(notify);
     wait_ = notify;
   } else if (const auto* wait = std::get_if<std::shared_ptr<ICoroutineWait>>(&current); wait && *wait) {
     wait_ = *wait;
@@ -164,7 +181,7 @@ void CustomCoroutine::finish(std::exception_ptr error) {
   const auto parent = parent_.lock();
   if (error_ && !handled_) {
     if (parent) return parent->Stop(error_);
-    if (settings_ && settings_->Unhandled) return settings_->Unhandled(error_, stack_);
+    if (settings_ && settings_->Unhandled) return settings_->Unhandled({error_, stack_});
     return Log<CustomCoroutine>::Error(error_, "Unhandled coroutine exception: {0}", stack_.ToString());
   }
   if (parent && !startedByParent_ && !parent->executed_) parent->run();
@@ -189,7 +206,7 @@ CustomCoroutine& CustomCoroutine::SetTimeout(base::TimeSpan time) {
 void CustomCoroutine::startTimer() {
   if (timeout_.ticks == 0) return;
   timer_ = settings_->ThreadDispatcher->StartTimer(timeout_, [weak = weak_from_this()] {
-    if (const auto self = weak.lock()) self->Stop(std::make_exception_ptr(CoroutineTimeoutException(self->ToString())));
+    if (const auto self = weak.lock()) self->Stop(std::make_exception_ptr(CoroutineTimeoutException(self)));
   });
 }
 
@@ -272,9 +289,9 @@ Coroutines::Coroutines(std::shared_ptr<ThreadDispatcherBase> threadDispatcher,
   }
   settings_->ThreadDispatcher = std::move(threadDispatcher);
   settings_->Adapters = std::move(adapters);
-  settings_->Unhandled = [this](std::exception_ptr error, const CoroutineStack& stack) {
-    if (!UnhandledException.empty()) return UnhandledException.raise(error, stack);
-    Log<Coroutines>::Error(error, "Unhandled coroutine exception: {0}", stack.ToString());
+  settings_->Unhandled = [this](const UnhandledCoroutineExceptionEventArgs& args) {
+    if (!UnhandledException.empty()) return UnhandledException.raise(args);
+    Log<Coroutines>::Error(args.Exception, "Unhandled coroutine exception: {0}", args.Stack.ToString());
   };
 }
 
@@ -286,18 +303,20 @@ std::shared_ptr<CustomCoroutine> Coroutines::Make(std::shared_ptr<RoutineBody> c
 }
 
 std::shared_ptr<CustomCoroutine> Coroutines::Begin(std::shared_ptr<RoutineBody> coroutine) {
-  auto made = Make(std::move(coroutine));
-  if (made) made->Start();
-  return made;
+  return Begin(Make(std::move(coroutine)));
 }
 
 std::shared_ptr<CustomCoroutine> Coroutines::Begin(std::shared_ptr<CustomCoroutine> coroutine) {
-  return coroutine ? Begin(coroutine->WrappedEnum()) : nullptr;
+  if (!coroutine || !Preconditions::False(disposed_, "disposed")) return nullptr;
+  if (!coroutine->Started()) coroutine->settings_ = settings_;
+  coroutine->Start();
+  return coroutine;
 }
 
 std::shared_ptr<RoutineBody> Coroutines::Exclusive() { return std::make_shared<ExclusiveBody>(settings_, exclusive_); }
 
 void Coroutines::Dispose() {
+  Log<Coroutines>::Trace("Coroutines.Dispose called.");
   if (std::exchange(disposed_, true)) return;
   settings_->Unhandled = nullptr;
   settings_->Adapters.clear();

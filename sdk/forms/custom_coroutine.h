@@ -23,8 +23,17 @@ struct CoroutineStack {
 
 class CoroutineTimeoutException : public base::Error {
  public:
-  explicit CoroutineTimeoutException(const std::string& routine) : Error("Coroutine has timed out: " + routine) {}
+  explicit CoroutineTimeoutException(const std::shared_ptr<CustomCoroutine>& routine);
   std::string_view name() const noexcept override { return "CoroutineTimeoutException"; }
+  std::shared_ptr<CustomCoroutine> TimedOutCoroutine() const { return routine_.lock(); }  // while anybody holds it
+
+ private:
+  std::weak_ptr<CustomCoroutine> routine_;
+};
+
+struct UnhandledCoroutineExceptionEventArgs {
+  std::exception_ptr Exception;
+  CoroutineStack Stack;
 };
 
 // Gives a wait for yielded values of a kind of its own; none for all others.
@@ -38,9 +47,9 @@ class ICoroutineAdapter {
 struct CoroutineSettings {
   std::shared_ptr<ThreadDispatcherBase> ThreadDispatcher;
   std::vector<std::shared_ptr<ICoroutineAdapter>> Adapters;
-  std::function<void(std::exception_ptr, const CoroutineStack&)> Unhandled;  // without it the log gets them
-  std::weak_ptr<CustomCoroutine> Running;                                    // whose body is being stepped
-  std::set<std::shared_ptr<CustomCoroutine>> Live;                           // started and not ended
+  std::function<void(const UnhandledCoroutineExceptionEventArgs&)> Unhandled;  // without it the log gets them
+  std::weak_ptr<CustomCoroutine> Running;                                      // whose body is being stepped
+  std::set<std::shared_ptr<CustomCoroutine>> Live;                             // started and not ended
 };
 
 class CustomCoroutine : public std::enable_shared_from_this<CustomCoroutine> {
@@ -49,7 +58,8 @@ class CustomCoroutine : public std::enable_shared_from_this<CustomCoroutine> {
   using Finish = std::function<void(const std::exception_ptr&)>;
   using Ptr = std::shared_ptr<CustomCoroutine>;
 
-  // The one routine of a body, until it has ended. It takes the settings of what starts it.
+  // The one routine of a body, until it has ended. It takes the settings of what starts it; by itself it runs inside
+  // the calls that start and resume it.
   static Ptr Wrap(const std::shared_ptr<RoutineBody>& thisEnum);
   ~CustomCoroutine() { forget(); }
 
@@ -90,6 +100,10 @@ class CustomCoroutine : public std::enable_shared_from_this<CustomCoroutine> {
   bool Started() const { return started_; }
   bool Executed() const { return executed_; }
   const std::exception_ptr& ExceptionThrown() const { return error_; }
+  bool Handled() const { return handled_; }            // somebody has taken it
+  const Yielded& Current() const { return current_; }  // the last that was yielded, as the adapters have it
+  const std::vector<std::shared_ptr<ICoroutineAdapter>>& CoroutineAdapters() const { return settings().Adapters; }
+  const std::shared_ptr<ThreadDispatcherBase>& ThreadDispatcher() const { return settings().ThreadDispatcher; }
   const CoroutineStack& Stack() const { return stack_; }  // once it has ended
   Ptr Parent() const { return parent_.lock(); }
   const Ptr& Child() const { return child_; }
@@ -100,10 +114,11 @@ class CustomCoroutine : public std::enable_shared_from_this<CustomCoroutine> {
   friend class Coroutines;
   using Settings = std::shared_ptr<CoroutineSettings>;
   explicit CustomCoroutine(std::shared_ptr<RoutineBody> body);
+  CoroutineSettings& settings() const;
   void forget() const;
   bool startChild(Ptr child);
   bool step();  // false: it waits or has ended
-  bool goOn(const Yielded& current);
+  bool goOn();
   void invoke(std::function<void()> action) const;  // through the dispatcher
   void resume();
   void run();
@@ -113,9 +128,10 @@ class CustomCoroutine : public std::enable_shared_from_this<CustomCoroutine> {
 
   const std::shared_ptr<RoutineBody> body_;
   const float startTime_;
-  Settings settings_;  // none until something starts it
+  mutable Settings settings_;  // none until something starts it
   std::weak_ptr<CustomCoroutine> parent_;
   Ptr child_;
+  Yielded current_;
   std::shared_ptr<ICoroutineWait> wait_;
   std::vector<Finish> finish_;
   std::exception_ptr error_;
@@ -155,7 +171,10 @@ struct CoroutineExtensions {
   template <class T>
   static base::Task<bool> IgnoreExceptions(const base::Task<T>& task) {
     const base::TaskSource<bool> ended;
-    task.onEnd([ended] { ended.tryDone(true); });
+    task.onEnd([ended, task] {
+      (void)task.errors();  // nobody needs to hear of them
+      ended.tryDone(true);
+    });
     return ended.task();
   }
 
@@ -185,7 +204,7 @@ class Coroutines {
   std::shared_ptr<RoutineBody> Exclusive();
   void Dispose();  // with the dispatcher and the adapters
 
-  base::Event<std::exception_ptr, const CoroutineStack&> UnhandledException;
+  base::Event<const UnhandledCoroutineExceptionEventArgs&> UnhandledException;
 
  private:
   class ExclusiveBody;

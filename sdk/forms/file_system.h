@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "base/data/ordered.h"
+#include "base/io/files.h"
 #include "sdk/content/file_system.h"
 #include "sdk/core/result.h"
 
@@ -78,6 +79,8 @@ struct FileUtil {
   // Calls `action` for every file below the folder whose path the pattern is found in; no pattern takes all.
   static Result<std::string> RecurseFiles(const std::string& folderPath, const base::OptText& pattern,
                                           const std::function<void(const std::string&)>& action);
+  static std::string ReadAllBytes(const std::string& path) { return base::readFile(path); }
+  static void WriteAllBytes(const std::string& path, std::string_view bytes) { base::writeFile(path, bytes); }
 };
 
 }  // namespace sdk

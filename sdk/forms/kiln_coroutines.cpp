@@ -43,8 +43,11 @@ class KilnCoroutineAdapter : public ICoroutineAdapter {
   engine::Ref<engine::SceneObject> runner_;
 };
 
+// Ends with the dispatcher, too, which would bring the routine no further.
 engine::Routine follow(std::shared_ptr<CustomCoroutine> routine) {
-  while (routine && !routine->Executed()) co_yield engine::NextFrame();
+  if (!routine) co_return;
+  routine->Start();
+  while (!routine->Executed() && !routine->ThreadDispatcher()->IsDisposed()) co_yield engine::NextFrame();
 }
 
 }  // namespace
@@ -80,7 +83,7 @@ base::Event<int64_t>& YieldInstructionWrapper::CoroutineEnded() {
 std::shared_ptr<ICoroutineAdapter> KilnCoroutines::CreateAdapter() { return std::make_shared<KilnCoroutineAdapter>(); }
 
 engine::Routine KilnCoroutines::ToKiln(Coroutines& coroutines, std::shared_ptr<RoutineBody> rawCoroutine) {
-  return follow(coroutines.Begin(std::move(rawCoroutine)));
+  return follow(coroutines.Make(std::move(rawCoroutine)));
 }
 
 }  // namespace sdk

@@ -35,7 +35,7 @@ struct KilnCoroutines {
   // operations (loads, requests) do what they do in the engine. Main thread only.
   static std::shared_ptr<ICoroutineAdapter> CreateAdapter();
 
-  // An engine routine that lasts as long as this one, which it starts.
+  // An engine routine that lasts as long as this one, which it starts with its own first step.
   static engine::Routine ToKiln(Coroutines& coroutines, std::shared_ptr<RoutineBody> rawCoroutine);
 };
 

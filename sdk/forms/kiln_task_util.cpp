@@ -8,17 +8,9 @@
 namespace sdk {
 namespace {
 
-class KilnTaskRunnerComponent : public engine::Component {};
-
-engine::Ref<engine::Component>& runner() {
-  static engine::Ref<engine::Component> runner;
+engine::Ref<KilnTaskRunner>& runner() {
+  static engine::Ref<KilnTaskRunner> runner;
   return runner;
-}
-
-engine::Component& madeRunner() {
-  static base::Subscription cleanup = TaskUtil::OnCleanup().on([] { KilnTaskUtil::Cleanup(); });
-  if (!runner()) runner() = makeHost<KilnTaskRunnerComponent>("Kiln Task Runner");
-  return *runner();
 }
 
 // A routine that the engine steps, and others may, too.
@@ -82,13 +74,24 @@ engine::Routine lasting(std::function<bool()> ended, std::optional<base::TimeSpa
 
 }  // namespace
 
+KilnTaskRunner& KilnTaskRunnerProvider::GetOrCreateInstance() {
+  static base::Subscription cleanup = TaskUtil::OnCleanup().on([] { KilnTaskUtil::Cleanup(); });
+  if (!runner()) runner() = makeHost<KilnTaskRunner>("Kiln Task Runner");
+  return *runner();
+}
+
+void KilnTaskRunnerProvider::Cleanup() {
+  if (runner()) engine::destroyNow(engine::Ref<engine::SceneObject>(runner()->object()));
+  runner() = nullptr;
+}
+
 base::Task<> KilnTaskUtil::RunKilnCoroutine(engine::Routine routine, base::CancelToken token) {
   base::TaskSource<> source;
   const auto wrapper = wrapped(report(std::move(routine), source, token));
   if (!wrapper) return base::faulted(base::BadOperation("Too many Kiln coroutines are created."));
   const auto cancelled = std::make_shared<base::Subscription>(token.onCancel([source] { source.tryCancel(); }));
   source.task().onEnd([cancelled] { cancelled->end(); });
-  madeRunner().start(follow(wrapper));
+  Runner().RunCoroutine(follow(wrapper));
   return source.task();
 }
 
@@ -99,7 +102,7 @@ engine::Routine KilnTaskUtil::until(std::function<bool()> ended, std::optional<b
 engine::RoutineRef KilnTaskUtil::start(std::function<bool()> ended, std::optional<base::TimeSpan> timeout) {
   auto wrapper = wrapped(lasting(std::move(ended), timeout));
   if (!wrapper) throw base::BadOperation("Too many Kiln coroutines are created.");
-  return madeRunner().start(follow(std::move(wrapper)));
+  return Runner().RunCoroutine(follow(std::move(wrapper)));
 }
 
 void KilnTaskUtil::PumpKilnCoroutines() {
@@ -109,8 +112,7 @@ void KilnTaskUtil::PumpKilnCoroutines() {
 }
 
 void KilnTaskUtil::Cleanup() {
-  if (runner()) engine::destroyNow(engine::Ref<engine::SceneObject>(runner()->object()));
-  runner() = nullptr;
+  KilnTaskRunnerProvider::Cleanup();
   wrappers().clear();
 }
 

@@ -11,10 +11,21 @@
 
 #include "base/tasks/cancel.h"
 #include "base/text/date.h"
+#include "engine/scene/component.h"
 #include "engine/scene/routine.h"
 #include "sdk/tasks/task_util.h"
 
 namespace sdk {
+
+// What runs the routines: a component that survives scene loads.
+class KilnTaskRunner : public engine::Component {
+ public:
+  engine::RoutineRef RunCoroutine(engine::Routine routine) { return start(std::move(routine)); }
+};
+struct KilnTaskRunnerProvider {
+  static KilnTaskRunner& GetOrCreateInstance();
+  static void Cleanup();
+};
 
 class KilnTaskUtil {
  public:
@@ -38,6 +49,7 @@ class KilnTaskUtil {
 
   static void PumpKilnCoroutines();  // a step of each, whatever it waits for
   static void Cleanup();             // ends all routines; their tasks never end
+  static KilnTaskRunner& Runner() { return KilnTaskRunnerProvider::GetOrCreateInstance(); }
 
  private:
   static engine::Routine until(std::function<bool()> ended, std::optional<base::TimeSpan> timeout);

@@ -11,13 +11,13 @@ bool has(const base::NetworkInterface& one, base::AddressKind kind, bool linkLoc
   });
 }
 
-bool decide(const NetUtils::Interfaces& interfaces, bool linkLocalV4) {
+bool decide(const NetUtils::Interfaces& interfaces, bool android) {
   bool v4 = false, onlyV6 = false;
   for (const base::NetworkInterface& one : interfaces) {
     if (!one.up || one.loopback || one.tunnel || one.name.find("utun") != std::string::npos) continue;
-    const bool own = has(one, base::AddressKind::V4, linkLocalV4);
+    const bool own = has(one, base::AddressKind::V4, !android);
     v4 |= own;
-    onlyV6 |= !own && has(one, base::AddressKind::V6, false);
+    onlyV6 |= !own && (android || !one.wireless) && has(one, base::AddressKind::V6, false);
   }
   return v4 && !onlyV6;
 }
@@ -29,7 +29,7 @@ AddressFamily NetUtils::GetAddressFamilyFromHost(const std::string& host, const 
                                                                       : AddressFamily::InterNetworkV6;
 }
 
-bool NetUtils::IsIPv4AvailableForAndroid(const Interfaces& interfaces) { return decide(interfaces, false); }
-bool NetUtils::IsIPv4Available(const Interfaces& interfaces) { return decide(interfaces, true); }
+bool NetUtils::IsIPv4AvailableForAndroid(const Interfaces& interfaces) { return decide(interfaces, true); }
+bool NetUtils::IsIPv4Available(const Interfaces& interfaces) { return decide(interfaces, false); }
 
 }  // namespace sdk

@@ -19,7 +19,7 @@ struct NetUtils {
   }  // of either family
   static AddressFamily GetAddressFamilyFromHost(const std::string& host,
                                                 const Interfaces& interfaces = base::networkInterfaces());
-  // An interface with nothing but IPv6 outweighs one with IPv4.
+  // An interface with nothing but IPv6 outweighs one with IPv4; for the second question, only if it has a wire.
   static bool IsIPv4AvailableForAndroid(const Interfaces& interfaces = base::networkInterfaces());
   static bool IsIPv4Available(const Interfaces& interfaces = base::networkInterfaces());
 };

@@ -48,6 +48,11 @@ class Option {
   O FlatMap(F mapper) const {
     return set_ ? mapper(value_) : O();
   }
+  // What a map holds under the value.
+  template <class M, class U = std::decay_t<decltype(std::declval<const M&>().at(std::declval<const T&>()))>>
+  Option<U> FlatLookup(const M& map) const {
+    return set_ && map.contains(value_) ? Option<U>::Some(map.at(value_)) : Option<U>();
+  }
   template <class P>
   Option Filter(P predicate) const {
     return Exists(std::move(predicate)) ? *this : Option();

@@ -9,6 +9,8 @@ class PluginCallbackData : public PluginCallbackResult {
  public:
   explicit PluginCallbackData(const PluginCallbackResult& result)
       : PluginCallbackResult(result.CallbackId(), result.Data(), result.Error()) {}
+  base::OptText DataAsString() const { return Data(); }
+  base::OptText ErrorAsString() const { return Error(); }
 };
 
 inline std::string RegisterCallback(PluginCallbacks& callbacks, std::function<void(const PluginCallbackData&)> callback,

@@ -7,6 +7,9 @@ namespace sdk {
 
 using QueueLog = Log<QueuedWebClient>;
 
+static constexpr const char* kDisposing = "The QueuedWebClient is being disposed.";
+static std::string purged(const std::string& reason) { return "Purging all web requests: " + reason; }
+
 // Stands in front of the real request and shares what is asked for.
 class QueuedWebClient::QueuedRequest : public WebRequestBase {
  public:
@@ -16,8 +19,9 @@ class QueuedWebClient::QueuedRequest : public WebRequestBase {
   Task<WebResult> Send() override {
     if (!Preconditions::False(disposed_, "disposed")) return base::finished(failure("QueuedRequest is disposed"));
     const Task<WebResult> task = source_.task();
+    if (ended_) return task;
     const auto client = client_.lock();
-    if (ended_ || !client) return task;
+    if (!client || client->disposed_) return base::finished(failure(purged(kDisposing)));  // nobody would send it
     QueueLog::Info("Scheduling request to: {0} with {1} items in the queue.", ForLog(Call.Url), client->queue_.size());
     const auto self = std::static_pointer_cast<QueuedRequest>(shared_from_this());
     return client->schedule({self, nullptr}) ? task : base::finished(failure("QueuedRequest is overflown"));
@@ -214,23 +218,31 @@ void QueuedWebClient::waitForNetwork() {
 }
 
 void QueuedWebClient::purge(const std::string& reason) {
-  if (std::exchange(purging_, true)) return;  // what is queued from in here waits: somebody may try again at once
-  const base::Hold ended([this] { purging_ = false; });
+  if (std::exchange(purging_, true)) return;
+  const auto self = shared_from_this();
+  const base::Hold ended([self] { self->purging_ = false; });
   QueueLog::Info("Purging all request for reason: {0}", reason);
-  for (const Item& item : std::exchange(queue_, {})) {
-    if (item.function) {
-      item.function(true);
-    } else {
-      item.request->Fail("Purging all web requests: " + reason);
-      item.request->Dispose();
+  do {
+    for (const Item& item : std::exchange(queue_, {})) {
+      if (item.function) {
+        item.function(true);
+      } else {
+        item.request->Fail(purged(reason));
+        item.request->Dispose();
+      }
     }
-  }
+  } while (disposed_ && !queue_.empty());
+  if (queue_.empty()) return;
+  // Somebody tries again at once, and perhaps for ever: he gets his turn, but not all the time there is.
+  TaskUtil::Delay(base::TimeSpan::exact(0.1), {}, threadDispatcher_).onEnd([weak = weak_from_this()] {
+    if (const auto client = weak.lock()) client->pump();
+  });
 }
 
 void QueuedWebClient::Dispose() {
   if (disposed_) return;
   WebClientBase::Dispose();
-  purge("The QueuedWebClient is being disposed.");
+  purge(kDisposing);
 }
 
 }  // namespace sdk

@@ -60,5 +60,6 @@ class ReflectionHelper {
     return result != nullptr;
   }
 };
+using QLoggerReflectionHelper = ReflectionHelper;
 
 }  // namespace sdk

@@ -10,6 +10,11 @@
 
 namespace sdk {
 
+template <class T>
+using IOption = Option<T>;
+template <class TLeft, class TRight>
+using IEither = Either<TLeft, TRight>;
+
 // A place that somebody else fills in.
 template <class T>
 class Ref {

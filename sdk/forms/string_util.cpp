@@ -23,7 +23,7 @@ UriUtils::Query UriUtils::GetQueryInfoList(std::string_view uri) {
   Query list;
   uri = uri.substr(0, uri.find('#'));
   const size_t mark = uri.find('?');
-  if (mark == std::string_view::npos) return list;
+  if (mark == std::string_view::npos || uri[uri.find_first_of(":/?")] != ':') return list;  // relative ones have none
   std::string query(uri.substr(mark));
   query.erase(query.find_last_not_of('?') + 1);
   query.erase(0, std::min(query.find_first_not_of('?'), query.size()));

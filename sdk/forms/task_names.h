@@ -31,4 +31,10 @@ struct SynchronizationContextRemover {
   void await_resume() const { GetResult(); }
 };
 
+// The classes that once held all these functions.
+namespace forms {
+namespace QTaskExtensions = sdk;
+namespace TaskExceptionExtension = sdk;
+}  // namespace forms
+
 }  // namespace sdk

@@ -16,6 +16,13 @@ Task<Task<T>> Timeout(Task<T> task, base::TimeSpan duration,
   co_return task;
 }
 
+// The value when the task ends well in time.
+template <class T>
+Task<std::optional<T>> WithTimeoutStruct(Task<T> task, base::TimeSpan timeout,
+                                         std::optional<base::CancelSource> producer = std::nullopt) {
+  return WithTimeout(std::move(task), timeout, std::move(producer));
+}
+
 // Blocks until the task ends or the time is over, whatever comes first.
 void waitFor(const std::function<void(base::Job)>& onEnd, base::TimeSpan timeout);
 template <class T>

@@ -348,6 +348,7 @@ void JobFiles::remove(int id) {
 
 void JobFiles::Dispose() {
   if (disposed_.exchange(true)) return;
+  StorageLog::Trace("Disposing FileJobStorage.");
   worker_.Dispose();
   StorageLog::Trace("File I/O thread dispatcher disposed, waiting for jobs to finish...");
   worker_.WaitToFinish();
@@ -364,7 +365,8 @@ void JobFiles::Dispose() {
 }
 
 void JobFiles::close() {
-  writer_ = nullptr;
+  if (std::exchange(writer_, nullptr))
+    StorageLog::Trace("Closing stream {0}/{1}{2}.txt", path_, fileName_, ids_.Current());
   if (std::exchange(safe_, nullptr)) base::removeFile(path_ + kSafe);
   if (!initialized_ || !currentEmpty_) return;
   StorageLog::Trace("Deleting empty file {0}/{1}{2}.txt", path_, fileName_, ids_.Current());

@@ -131,7 +131,7 @@ class FileJobStorage : public IBatchedJobStorage<T> {
   }
 
   void Store(const T& job) override {
-    const bool given = isJob(job);
+    const bool given = isJob(job, "!jobCall.Equals(default(TJob))");
     if (!ready() || !given) return;
     files_->Store([&] { return serializer_->Serialize(job); },
                   [this, alive = std::weak_ptr(alive_), job] {

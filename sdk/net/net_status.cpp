@@ -19,7 +19,8 @@ void settled(const Task<T>& task) {
 
 NetStatus::NetStatus(std::shared_ptr<WebClientBase> webClient, std::shared_ptr<ThreadDispatcherBase> threadDispatcher,
                      std::shared_ptr<const NetSettings> settings, DnsResolver dnsResolver)
-    : NetStatusCommon(std::move(settings), std::move(threadDispatcher)), dnsResolver_(std::move(dnsResolver)) {
+    : NetStatusCommon(std::move(settings), std::move(threadDispatcher)),
+      dnsResolver_(dnsResolver ? std::move(dnsResolver) : DnsResolver(base::resolveHost)) {
   const bool hasClient = Preconditions::NotNull(webClient, "webClient");
   const bool hasDispatcher = Preconditions::NotNull(threadDispatcher_, "threadDispatcher");
   if (!hasClient || !hasDispatcher) {
@@ -104,7 +105,8 @@ Task<bool> NetStatus::TestConnect(std::string host, int port) {
   const auto connecting = client->connect(std::move(host), port);
   co_await AtEnd(connecting);
   if (connecting.end() == base::End::Faulted) {
-    StatusLog::Error("EndConnect thrown an exception: {0}", base::messageOf(connecting.errors().front()));
+    StatusLog::Error("{0}Connect thrown an exception: {1}", base::TcpClient::isPort(port) ? "End" : "Begin",
+                     base::messageOf(connecting.errors().front()));
   }
   co_return connecting.done();
 }

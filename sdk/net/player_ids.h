@@ -134,5 +134,7 @@ struct std::hash<sdk::Qid> {
 };
 template <>
 struct std::hash<sdk::Snuid> {
-  size_t operator()(const sdk::Snuid& id) const { return std::hash<std::string>()(id.ToString()); }
+  size_t operator()(const sdk::Snuid& id) const {
+    return id == sdk::Snuid() ? 0 : std::hash<std::string>()(id.ToString());
+  }
 };

@@ -67,7 +67,7 @@ class PreferencesJobStorage : public IBatchedJobStorage<T> {
   }
 
   void Store(const T& job) override {
-    const bool given = isJob(job);
+    const bool given = isJob(job, "!job.Equals(default(TJob))");
     if (!ready("Store: initialized && !disposed") || !given) return;
     guarded("Error saving job to preferences: {0}", job,
             [&] { store_.Store(ids_.Current(), serializer_->Serialize(job), MaxCallsPerBatch); });

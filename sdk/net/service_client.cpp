@@ -111,8 +111,8 @@ void ServiceClient::SetSession(ServiceSessionPtr session) {
 }
 
 void ServiceClient::broadcastIfReady() {
-  const bool ready = HasUserAuth();
-  if (ready) events_.Ready.raise();
+  if (HasUserAuth()) events_.Ready.raise();
+  const bool ready = HasUserAuth();  // whoever heard of it may have logged out
   if (!ready_.task().ended()) {
     if (ready) ready_.tryDone(true);
   } else if (!ready) {

@@ -43,9 +43,9 @@ T readStoredJob(IJobSerializer<T>& serializer, std::string_view line) {
 }
 
 template <class T>
-bool isJob(const T& job) {
+bool isJob(const T& job, const char* condition) {
   if constexpr (requires { job == T(); }) {
-    return static_cast<bool>(Preconditions::False(job == T(), "!jobCall.Equals(default(TJob))"));
+    return static_cast<bool>(Preconditions::False(job == T(), condition));
   } else {
     return true;
   }

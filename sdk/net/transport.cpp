@@ -23,8 +23,10 @@ bool TcpTransport::Connected() const {
 
 Task<Result<>> TcpTransport::Connect(std::string host, int port) {
   if (!Preconditions::False(disposed_.load(), "disposed")) return base::finished(Result<>::Error(failure(kDisposed)));
+  const std::string failed =
+      base::TcpClient::isPort(port) ? "Error connecting to " : "Exception occured attempting to connect to ";
   const std::string place = host + ":" + std::to_string(port);
-  return outcome(client_.connect(std::move(host), port), "Error connecting to " + place);
+  return outcome(client_.connect(std::move(host), port), failed + place);
 }
 
 Task<TransportReadResult> TcpTransport::Read(size_t most) {

@@ -81,9 +81,15 @@ void WebSocketPackageWrapper::heardError(const std::string& message) {
 void WebSocketPackageWrapperNoOp::Connect(const base::OptText& url, std::vector<std::string>) {
   if (!checked(url)) return;
   state_ = sdk::ReadyState::Open;
-  base::Pool::post([this, alive = std::weak_ptr(alive_)] {
-    if (const auto held = alive.lock()) heardOpen();
+  base::Pool::post([this, life = life_] {
+    const std::lock_guard guard(life->lock);
+    if (!life->over) heardOpen();
   });
+}
+
+WebSocketPackageWrapperNoOp::~WebSocketPackageWrapperNoOp() {
+  const std::lock_guard guard(life_->lock);
+  life_->over = true;
 }
 
 void WebSocketPackageWrapperNoOp::echo(const base::OptText& data, bool binary) {

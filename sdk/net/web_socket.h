@@ -2,6 +2,7 @@
 #pragma once
 
 #include <memory>
+#include <mutex>
 #include <string>
 #include <vector>
 
@@ -66,7 +67,7 @@ class WebSocketPackageWrapper : public WebSocketBase {
 // Answers itself with what it is sent; the text "error" fails.
 class WebSocketPackageWrapperNoOp : public WebSocketPackageWrapper {
  public:
-  ~WebSocketPackageWrapperNoOp() override = default;
+  ~WebSocketPackageWrapperNoOp() override;
   void Connect(const base::OptText& url, std::vector<std::string> protocols) override;
   void Send(const base::OptText& text) override { echo(text, false); }
   void SendBytes(const base::OptText& bytes) override { echo(bytes, true); }
@@ -76,7 +77,11 @@ class WebSocketPackageWrapperNoOp : public WebSocketPackageWrapper {
  private:
   void echo(const base::OptText& data, bool binary);
   sdk::ReadyState state_ = sdk::ReadyState::Closed;
-  const std::shared_ptr<int> alive_ = std::make_shared<int>();
+  struct Life {
+    std::recursive_mutex lock;  // held while the socket is heard to open: that may end it
+    bool over = false;
+  };
+  const std::shared_ptr<Life> life_ = std::make_shared<Life>();
 };
 
 // In a web page the browser owns the socket and answers through the plugin callbacks. Outside of one its functions do

@@ -20,39 +20,41 @@ base::OptText text(const Value& value) {
   return std::string(value.asText());
 }
 
-Rule readRule(const Value& json) {
-  return {text(member(json, "input")), text(member(json, "comparison")), text(member(json, "reference"))};
+template <class T>
+std::vector<T> each(const Value& list, T (*read)(const Value&)) {
+  std::vector<T> all;
+  for (const Value& one : list.asList()) all.push_back(read(one));
+  return all;
 }
-
-RulesAndOverrides readGroup(const Value& json) {
-  RulesAndOverrides group;
-  group.Name = text(member(json, "name"));
-  for (const Value& rule : member(json, "rules").asList()) group.Rules.push_back(readRule(rule));
-  for (const auto& [output, value] : member(json, "overrides").asMap()) group.Overrides.set(output.str(), text(value));
-  return group;
-}
-
-Value writeGroup(const RulesAndOverrides& group) {
-  Value rules = Value::list();
-  for (const Rule& rule : group.Rules) {
-    rules.asList().push_back(
-        Value::map({{"input", rule.InputName}, {"comparison", rule.Comparison}, {"reference", rule.RefString}}));
-  }
-  Value overrides = Value::map();
-  for (const auto& [output, value] : group.Overrides) overrides.asMap().set(output, Value(value));
-  return Value::map({{"name", group.Name}, {"rules", rules}, {"overrides", overrides}});
+template <class T>
+Value each(const std::vector<T>& all, Value (*write)(const T&)) {
+  Value list = Value::list();
+  for (const T& one : all) list.asList().push_back(write(one));
+  return list;
 }
 
 }  // namespace
 
+// ---- reading, from the whole to its parts ----
+std::vector<RulesAndOverrides> JsonReader::ParseRulesAndOverridesArray(const Value& json) {
+  return each(json, ParseRulesAndOverrides);
+}
+RulesAndOverrides JsonReader::ParseRulesAndOverrides(const Value& json) {
+  return {text(member(json, "name")), ParseRules(member(json, "rules")), ParseOverrides(member(json, "overrides"))};
+}
+std::vector<Rule> JsonReader::ParseRules(const Value& json) { return each(json, ParseRule); }
+Rule JsonReader::ParseRule(const Value& json) {
+  return {text(member(json, "input")), text(member(json, "comparison")), text(member(json, "reference"))};
+}
+Overrides JsonReader::ParseOverrides(const Value& json) {
+  Overrides overrides;
+  for (const auto& [output, value] : json.asMap()) overrides.set(output.str(), text(value));
+  return overrides;
+}
+
 std::optional<RulesConfig> JsonReader::CreateConfigFromJSONString(std::string_view json) {
   try {
-    RulesConfig config;
-    const Value whole = sdk::Json::Deserialize(json);
-    for (const Value& group : member(whole, "config").asList()) {
-      config.RulesAndOverridesArray.push_back(readGroup(group));
-    }
-    return config;
+    return RulesConfig{ParseRulesAndOverridesArray(member(sdk::Json::Deserialize(json), "config"))};
   } catch (const base::Error& error) {
     sdk::Log<JsonReader>::Error("JsonReader: Invalid json for config: " + sdk::fullText(sdk::errorOf(error)));
     return std::nullopt;
@@ -67,10 +69,26 @@ std::optional<RulesConfig> JsonReader::TryParseRulesConfigFromJsonString(std::st
   return config;
 }
 
+// ---- writing, the same way ----
 Value JsonWriter::ConvertConfigToJson(const RulesConfig& config) {
-  Value groups = Value::list();
-  for (const RulesAndOverrides& group : config.RulesAndOverridesArray) groups.asList().push_back(writeGroup(group));
-  return Value::map({{"config", groups}});
+  return Value::map({{"config", ConvertRulesAndOverridesArrayToJson(config.RulesAndOverridesArray)}});
+}
+Value JsonWriter::ConvertRulesAndOverridesArrayToJson(const std::vector<RulesAndOverrides>& groups) {
+  return each(groups, ConvertRulesAndOverridesToJson);
+}
+Value JsonWriter::ConvertRulesAndOverridesToJson(const RulesAndOverrides& group) {
+  return Value::map({{"name", group.Name},
+                     {"rules", ConvertRulesToJson(group.Rules)},
+                     {"overrides", ConvertOverrideToJson(group.Overrides)}});
+}
+Value JsonWriter::ConvertRulesToJson(const std::vector<Rule>& rules) { return each(rules, ConvertRuleToJson); }
+Value JsonWriter::ConvertRuleToJson(const Rule& rule) {
+  return Value::map({{"input", rule.InputName}, {"comparison", rule.Comparison}, {"reference", rule.RefString}});
+}
+Value JsonWriter::ConvertOverrideToJson(const Overrides& overrides) {
+  Value json = Value::map();
+  for (const auto& [output, value] : overrides) json.asMap().set(output, Value(value));
+  return json;
 }
 
 std::string JsonWriter::ConvertConfigToJsonString(const RulesConfig& config, bool humanReadable) {

@@ -22,10 +22,12 @@ struct Rule {
   base::OptText RefString;
 };
 
+using Overrides = base::OrderedMap<std::string, base::OptText>;  // output to the text of its new value
+
 struct RulesAndOverrides {
   base::OptText Name;  // for people
   std::vector<Rule> Rules;
-  base::OrderedMap<std::string, base::OptText> Overrides;  // output to the text of its new value
+  rules::Overrides Overrides;
 };
 
 struct RulesConfig {
@@ -39,11 +41,23 @@ struct JsonReader {
   // The same for an optional replacement: absent, empty and "{}" quietly give none. The log names `description`.
   static std::optional<RulesConfig> TryParseRulesConfigFromJsonString(std::string_view description,
                                                                       const base::OptText& json);
+
+  // The steps; each throws for a value of another shape.
+  static std::vector<RulesAndOverrides> ParseRulesAndOverridesArray(const base::Value& json);
+  static RulesAndOverrides ParseRulesAndOverrides(const base::Value& json);
+  static std::vector<Rule> ParseRules(const base::Value& json);
+  static Rule ParseRule(const base::Value& json);
+  static Overrides ParseOverrides(const base::Value& json);
 };
 
 struct JsonWriter {
   static std::string ConvertConfigToJsonString(const RulesConfig& config, bool humanReadable);
   static base::Value ConvertConfigToJson(const RulesConfig& config);
+  static base::Value ConvertRulesAndOverridesArrayToJson(const std::vector<RulesAndOverrides>& groups);
+  static base::Value ConvertRulesAndOverridesToJson(const RulesAndOverrides& group);
+  static base::Value ConvertRulesToJson(const std::vector<Rule>& rules);
+  static base::Value ConvertRuleToJson(const Rule& rule);
+  static base::Value ConvertOverrideToJson(const Overrides& overrides);
 };
 
 }  // namespace game::rules

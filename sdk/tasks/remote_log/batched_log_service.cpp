@@ -60,7 +60,7 @@ Task<Result<>> BatchedLogService::Log(std::string level, LogEntry::Fields entry)
   checks.True(!entry.empty(), "entry.Count > 0");
   if (!checks.IsSuccessful()) return base::finished(Result<>::Error(base::Any(), checks.ErrorMessage()));
   LogEntry job{std::move(level), std::move(entry)};
-  if (logStorage_) logStorage_->Store(job);
+  keep(job);
   logBatcher_->Add(std::move(job));
   return base::finished(Result<>::Success());
 }
@@ -71,9 +71,7 @@ Task<LogBatchResult> BatchedLogService::Log(LogEntries entries, LogEntry::Fields
   for (auto& [key, value] : batchModifiers) modifiers_.set(key, value);
   if (!batchModifiers.empty()) saveModifiers();
   const size_t count = entries.size();
-  for (const LogEntry& entry : entries) {
-    if (logStorage_) logStorage_->Store(entry);
-  }
+  for (const LogEntry& entry : entries) keep(entry);
   logBatcher_->Add(std::move(entries));
   return accepted(count);
 }
@@ -95,6 +93,12 @@ Task<LogBatchResult> BatchedLogService::LogPerformance(std::vector<PerformanceMe
   return accepted(count);
 }
 
+void BatchedLogService::keep(const LogEntry& entry) {
+  if (!logStorage_) return;
+  logStorage_->Store(entry);
+  *kept_ = true;
+}
+
 // A stored batch holds everything that waited when it was closed, more perhaps than one send takes. Such batches are
 // forgotten together, once all sends that share them have ended.
 struct BatchedLogService::Sends {
@@ -111,17 +115,20 @@ struct BatchedLogService::Sends {
 void BatchedLogService::runLogs(const LogEntries& jobs, Batcher<LogEntry>::Done done) {
   if (!sends_) sends_ = std::make_shared<Sends>();
   const auto sends = sends_;
-  if (logStorage_) sends->batches.push_back(logStorage_->BeginBatch());
+  // There are only a few stored batches, and an empty one would push out one that is still needed.
+  if (std::exchange(*kept_, false)) sends->batches.push_back(logStorage_->BeginBatch());
   ++sends->open;
   sends->more = logBatcher_->QueuedJobs() > 0;
   if (!sends->more) sends_ = nullptr;
   const auto ended = service_->Log(jobs, std::exchange(modifiers_, {}));
   saveModifiers();
-  ended.onEnd([ended, storage = logStorage_, sends, jobs, done] {
+  ended.onEnd([ended, storage = logStorage_, kept = kept_, sends, jobs, done] {
     // What is kept is stored anew before the old copy goes: the program may end in between.
     const base::Hold forget([&] { sends->end(storage); });
     const auto keep = [&](size_t i) {
-      if (storage && !storage->IsDisposed()) storage->Store(jobs[i]);
+      if (!storage || storage->IsDisposed()) return;
+      storage->Store(jobs[i]);
+      *kept = true;
     };
     if (!ended.done()) {
       (void)ended.errors();

@@ -146,6 +146,12 @@ TEST(OldSave, ReadsOtherBlobsInOneRequest) {
   sdk::LogRecorder lines;
   forms::RulesConfig::LogRulesError("no rules");
   EXPECT_EQ(lines.take(), std::vector<std::string>{"ERROR no rules"});
+  rules::Values outputs{{"Level", base::Any(std::string("Low"))}};
+  const rules::RulesConfig rules{{{"all", {}, {{"Level", "High"}}}}};
+  EXPECT_TRUE(forms::RulesProcessor::ProcessOrValidateRules(rules, {}, outputs, true));
+  EXPECT_EQ(*outputs.find("Level")->as<std::string>(), "Low");
+  EXPECT_TRUE(forms::RulesProcessor::ProcessOrValidateRules(rules, {}, outputs, false));
+  EXPECT_EQ(*outputs.find("Level")->as<std::string>(), "High");
 }
 
 }  // namespace

@@ -17,11 +17,13 @@ struct Phone : DeviceInfoDefault {
   base::OptText DeviceUniqueIdentifier() override { return ++asked, base::OptText(""); }
   sdk::ClientId ClientId() override { return ++asked, client; }
   int ScreenWidth() override { return ++asked, width; }
+  double DeviceMemoryMB() override { return ++asked, memory; }
 
   base::OptText carrier;
   bool fails = false;
   sdk::ClientId client = sdk::ClientId::NoValue;
   int width = -1, asked = 0;
+  double memory = -1;
 };
 
 class Devices : public testing::Test {
@@ -67,6 +69,9 @@ TEST_F(Devices, KeepsGoodAnswersAndReplacesTheRest) {
   EXPECT_EQ(asked([] { return DeviceInfo::ScreenWidth(); }), 2);
   phone_->width = 1080;
   EXPECT_EQ(asked([] { return DeviceInfo::ScreenWidth(); }), 1);
+  EXPECT_EQ(asked([] { return DeviceInfo::DeviceMemoryMB(); }), 2);
+  phone_->memory = 0;  // unlike a screen's size, this is an answer
+  EXPECT_EQ(asked([] { return DeviceInfo::DeviceMemoryMB(); }), 1);
   EXPECT_EQ(DeviceInfo::RemainingMemoryMB(), -1);
 }
 

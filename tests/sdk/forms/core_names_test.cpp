@@ -6,6 +6,7 @@
 
 #include "sdk/core/json.h"
 #include "sdk/forms/preferences_track_storage.h"
+#include "tests/sdk/tasks/logging/log_recorder.h"
 
 using namespace sdk;
 using namespace sdk::forms;
@@ -32,6 +33,32 @@ TEST(OldCoreNames, AnswerAsEver) {
   first.WriteInternalStateToStream(stream);
   second.ReadInternalStateFromStream(stream);
   EXPECT_EQ(first.NextValue(), second.NextValue());
+}
+
+TEST(OldCoreNames, NameThePackageOfALine) {
+  PackageInfo::Register("Old.Names", "1.2");
+  LogEntry::Fields entry{{"logName", "Old.Names.Tests"}}, other{{"logName", "New"}};
+  forms::EntryModifierPackageInfo modifier;
+  modifier.Modify(entry);
+  modifier.Modify(other);
+  EXPECT_EQ(entry, (LogEntry::Fields{
+                       {"logName", "Old.Names.Tests"}, {"PackageName", "Old.Names"}, {"PackageVersion", "1.2"}}));
+  EXPECT_EQ(other.size(), 1u);
+  std::string name, version;
+  LogNameToPackageInfoCache::GetInfo("Old.Names.Tests", name, version);
+  EXPECT_EQ(name + version, "Old.Names1.2");
+
+  const auto entryResult = Result<>::Error(base::Any(), "late");
+  const base::TaskSource<LogBatchResult> sending;
+  forms::IgnoreErrors(sending.task());
+  sending.tryDone(LogBatchResult({entryResult}));
+  EXPECT_TRUE(entryResult.IsErrorChecked());
+
+  LogRecorder lines;
+  const int coins = 5;
+  const LogArg substitutions[] = {coins};
+  forms::Log<EntryModifierPackageInfo>::ErrorParams("{0} coins", substitutions);
+  EXPECT_EQ(lines.take(), std::vector<std::string>{"ERROR 5 coins"});
 }
 
 TEST(PreferencesTrackStorage, BringsEventsBackAtTheNextStart) {

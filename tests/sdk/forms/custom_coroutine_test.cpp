@@ -121,6 +121,15 @@ TEST_F(Routines, ExclusiveOnesWaitForTheHolder) {
   EXPECT_EQ(trace_.back(), "third");
 }
 
+TEST_F(Routines, RunWithoutAService) {
+  const std::shared_ptr<RoutineBody> body = yields(trace_, base::finished(5));
+  const auto own = CustomCoroutine::Wrap(body);
+  own->Start();
+  EXPECT_TRUE(own->Executed());
+  EXPECT_EQ(routines_.Begin(own), own) << "it has ended, and does not begin again";
+  EXPECT_EQ(trace_, Trace{"went on"});
+}
+
 TEST_F(Routines, BodiesTakeHandlersBeforeTheyBegin) {
   int steps = 0;
   const std::shared_ptr<RoutineBody> body = child(trace_, 1, true);

@@ -54,7 +54,10 @@ TEST(KilnRoutines, RoutinesOfTheSdkWaitForFrames) {
   kit::Stage stage;
   Coroutines routines(KilnThreadDispatcher::Make(), {KilnCoroutines::CreateAdapter()});
   int count = 0;
-  const auto running = engine::makeObject("host").start(KilnCoroutines::ToKiln(routines, frames(&count)));
+  const std::shared_ptr<RoutineBody> body = frames(&count);
+  auto routine = KilnCoroutines::ToKiln(routines, body);
+  EXPECT_FALSE(CustomCoroutine::Wrap(body)->Started());
+  const auto running = engine::makeObject("host").start(std::move(routine));
   stage.frames(2, 0.1);
   EXPECT_EQ(count, 2);
   stage.frames(9, 0.1);

@@ -74,7 +74,12 @@ TEST_F(Queue, OutlivesBrokenAndImpatientCallers) {
   };
   queue->QueueDelayedRequest(again);
   EXPECT_EQ(tries, 1);
+  frame(0.15);
+  EXPECT_EQ(tries, 2) << "who tries again while his last try is given up gets another turn";
+  const auto late = queue->CreateRequest(WebMethod::Get, "http://a/", {});
   queue->Dispose();
+  EXPECT_EQ(late->Send().value().ErrorInfo()->Message,
+            "Purging all web requests: The QueuedWebClient is being disposed.");
   transfers.all[0].end(200);
   frame();
 }

@@ -38,6 +38,7 @@ TEST(Option, ComparesByValueAndWalksOverWhatIsThere) {
   EXPECT_FALSE(Option<int>().Contains(0));
   EXPECT_EQ(five.Map([](int v) { return v + 0.5; }).Value(), 5.5);
   EXPECT_TRUE(five.Filter([](int v) { return v > 9; }).IsEmpty());
+  EXPECT_EQ(five.FlatLookup(std::map<int, std::string>{{5, "five"}}).ToString(), "Some(five)");
   EXPECT_EQ(OptionExtensions::Flatten(std::vector{five, Option<int>(), Option<int>::Some(6)}), (std::vector{5, 6}));
   EXPECT_EQ((Either<int, std::string>(5).ToString()), "Either(Left(5))");
   EXPECT_NE((Either<int, int>::Left(5)), (Either<int, int>::Right(5)));
@@ -104,6 +105,7 @@ TEST(Uri, QueriesStayAsWritten) {
   using Query = UriUtils::Query;
   EXPECT_EQ(UriUtils::GetQueryInfoList("https://h/p?a=1&b&c=x=y;;d=&=&=e#f?g=1"),
             (Query{{"a", "1"}, {"b", ""}, {"c", "x=y"}, {"d", ""}, {"e", ""}}));
+  EXPECT_EQ(UriUtils::GetQueryInfoList("/p?a=1"), Query());
   EXPECT_EQ(UriUtils::AddQueryInfoList("https://h", {{"k", "v"}, {"n", std::nullopt}}), "https://h?k=v&n=");
   EXPECT_EQ(UriUtils::AddQueryInfoList("https://h?a=1#f", {{"k", "v"}}), "https://h?a=1&k=v#f");
   EXPECT_EQ(StringUtil::ParseInt("12.5", 7), 7);

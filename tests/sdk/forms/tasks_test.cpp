@@ -1,8 +1,10 @@
 #include "sdk/forms/batcher.h"
 #include "sdk/forms/device_info_wrapper.h"
+#include "sdk/forms/event_args.h"
 #include "sdk/forms/reflection.h"
 #include "sdk/forms/task_names.h"
 #include "sdk/forms/tcp_wrapper.h"
+#include "sdk/forms/timers.h"
 #include "tests/sdk/tasks/logging/log_recorder.h"
 
 using namespace sdk;
@@ -97,6 +99,56 @@ TEST(OldNamesOfTasks, PutAnotherConnectionUnderATransport) {
   transport->Dispose();
   EXPECT_EQ(papers.written, "closed");
   EXPECT_EQ(transport->Read(9).value().ErrorInfo()->Message, "TcpTransport is disposed");
+}
+
+TEST(OldNamesOfTasks, CountTheTime) {
+  struct Clock final : forms::TimerBase {
+    using TimerBase::TimerBase;
+    void StartTimer(base::TimeSpan delay) override { delays.push_back(delay.totalSeconds()); }
+    std::vector<double> delays;
+  };
+  int rung = 0;
+  Clock clock([&] { ++rung; });
+  clock.RestartWithTime(1.5f);
+  clock.RestartWithTime(base::TimeSpan::seconds(2));
+  clock.TimerAction()();
+  clock.Dispose();
+  LogRecorder lines;
+  clock.RestartWithTime(3.0f);
+  EXPECT_EQ(lines.take().size(), 1u);
+  EXPECT_EQ(clock.delays, (std::vector{1.5, 2.0}));
+  EXPECT_EQ(rung, 1);
+
+  const auto dispatcher = std::make_shared<ManualThreadDispatcher>(false);
+  forms::KilnTimer timer(
+      base::TimeSpan::seconds(60), [] {}, *dispatcher);
+  timer.RestartWithTime(0.0f);
+  while (!dispatcher->HasQueuedActions()) std::this_thread::yield();
+  timer.Cancel();
+
+  const PeriodicJobSchedulerSettings settings{base::TimeSpan::seconds(7)};
+  EXPECT_EQ(forms::PeriodicJobSchedulerSettings::Builder(settings).Build()->Interval, settings.Interval);
+}
+
+TEST(OldNamesOfTasks, HearEventsAsRecords) {
+  base::Event<const int&> loaded;
+  base::Event<const int*> full;
+  base::Event<std::vector<CancelableJob<int>>&> before;
+  int sum = 0;
+  const auto one = loaded.on([&](const forms::JobEventArgs<int>& args) { sum += args.Job; });
+  const auto two = full.on([&](const forms::InsufficientJobStorageArgs<int>& args) { sum += args.JobCall; });
+  const auto three = before.on([](forms::JobBatchEventArgs<int> args) { args.Jobs[0].IsCanceled = true; });
+  loaded.raise(5);
+  full.raise(nullptr);
+  std::vector<CancelableJob<int>> jobs{{1}};
+  before.raise(jobs);
+  EXPECT_EQ(sum, 5);
+  EXPECT_TRUE(jobs[0].IsCanceled);
+  std::string failures;
+  const auto four = Result<>::AnyError().on(
+      [&](const forms::ResultEventArgs& args) { failures += args.Result.ErrorInfo()->Message; });
+  Result<>::Error(base::Any(), "lost").DiscardErrors();
+  EXPECT_EQ(failures, "lost");
 }
 
 TEST(OldNamesOfTasks, WrapTheDevice) {

@@ -52,6 +52,8 @@ TEST(TcpTransport, AnswersEverythingWithAResult) {
   TcpTransport other;
   EXPECT_EQ(wait(other.Connect("127.0.0.1", port)).ErrorInfo()->Message,
             "Error connecting to 127.0.0.1:" + std::to_string(port));
+  EXPECT_EQ(wait(other.Connect("127.0.0.1", 65536)).ErrorInfo()->Message,
+            "Exception occured attempting to connect to 127.0.0.1:65536");
 }
 
 // One connection; answers each message with itself until one of both says farewell.

@@ -197,6 +197,11 @@ TEST_F(Calls, WaitForAPlayerAndGoElsewhereWithHim) {
   EXPECT_TRUE(ready.done());
   EXPECT_EQ(told, 1);
 
+  const auto brief = std::make_shared<ServiceClient>(web, settings.Build());  // is over as soon as somebody hears of it
+  const auto ending = brief->Events().Ready.on([&] { brief->SetInternalAuth(); });
+  brief->SetSession(session);
+  EXPECT_FALSE(brief->WaitForReady().ended());
+
   server.on("here", {200, "{}"});
   settings.QorvaneServiceUrl = url;
   ServiceClientDecorator elsewhere(client, settings.Build());

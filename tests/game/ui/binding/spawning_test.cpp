@@ -155,6 +155,10 @@ TEST_F(Spawning, AListKeepsWhatStaysInIt) {
   ASSERT_EQ(list.children().size(), 2u);
   EXPECT_EQ(list.children()[0], green.get());
   EXPECT_EQ(list.children()[1]->get<Shelf>()->given, "white 2 ");
+  shelf.books = {"white", "green"};
+  shelf.NotifyPropertyChanged("GetBooks");
+  shown.stage.frame();
+  EXPECT_EQ(list.children()[1], green.get());
 }
 
 TEST_F(Spawning, AListLosesNothingThatItsProviderDoesNotKnow) {

@@ -142,6 +142,8 @@ TEST_F(RemoteLog, KeepsEntriesUntilTheirOwnSendHasArrived) {
   EXPECT_EQ(logCalls_[0].size(), 2500u);
   arrive(1, 500);
   EXPECT_TRUE(logCalls_.empty());
+  package->Service()->Log("info", {{"m", "2"}});
+  EXPECT_TRUE(logCalls_.contains(1)) << "two sends, but one stored batch: a third would push others out";
 }
 
 TEST_F(RemoteLog, ModifiersGoOutWithOneBatch) {

@@ -1,0 +1,47 @@
+// What events tell, as records. Our events hand over the thing itself; a handler may take it as its record:
+//
+//   storage.OnJobLoaded.on([](const forms::JobEventArgs<LogEntry>& args) { queue.push_back(args.Job); });
+#pragma once
+
+#include "sdk/tasks/batcher.h"
+#include "sdk/tasks/remote_log/log_service.h"
+
+namespace sdk::forms {
+
+struct ResultEventArgs {
+  ResultEventArgs(const Result<>& result) : Result(result) {}
+  const sdk::Result<> Result;
+};
+
+template <class TProp>
+struct PropertyUpdatedEventArgs {
+  PropertyUpdatedEventArgs(TProp property) : Property(std::move(property)) {}
+  TProp Property;
+};
+
+template <class T>
+struct JobEventArgs {
+  JobEventArgs(T job) : Job(std::move(job)) {}
+  T Job;
+};
+template <class T>
+struct InsufficientJobStorageArgs {
+  InsufficientJobStorageArgs(const T* jobCall) : JobCall(jobCall ? *jobCall : T()) {}
+  T JobCall;
+};
+template <class T>
+struct JobBatchEventArgs {
+  JobBatchEventArgs(std::vector<CancelableJob<T>>& jobs) : Jobs(jobs) {}
+  std::vector<CancelableJob<T>>& Jobs;
+};
+
+struct QueuedLogResultEventArgs {
+  QueuedLogResultEventArgs(const LogBatchResult& result) : Result(result) {}
+  const LogBatchResult Result;
+};
+
+struct PeriodicJobSchedulerUpdateEventArgs {};
+struct WebSocketOpenEvent {};
+struct WebSocketErrorEvent {};
+
+}  // namespace sdk::forms

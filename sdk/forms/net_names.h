@@ -1,0 +1,112 @@
+// Names of the network: answers, settings and addresses as older callers ask for them.
+#pragma once
+
+#include "base/data/compress.h"
+#include "base/io/host.h"
+#include "base/io/stream.h"
+#include "sdk/net/service_client.h"
+#include "sdk/net/service_utils.h"
+#include "sdk/net/services_settings.h"
+#include "sdk/net/transport.h"
+
+namespace sdk::forms {
+
+struct BasicWebResponse : sdk::BasicWebResponse {
+  using sdk::BasicWebResponse::BasicWebResponse;
+  explicit BasicWebResponse(const sdk::BasicWebResponse& response) : sdk::BasicWebResponse(response) {}
+  const base::OptText& Bytes() const { return Text; }
+};
+
+struct TransportReadResult : sdk::TransportReadResult {
+  using sdk::TransportReadResult::TransportReadResult;
+  explicit TransportReadResult(const sdk::TransportReadResult& result) : sdk::TransportReadResult(result) {}
+  int32_t BytesRead() const { return static_cast<int32_t>(Bytes.size()); }
+};
+
+// Refuses what it cannot use, and is then empty.
+struct ServicesSettings : sdk::ServicesSettings {
+  explicit ServicesSettings(base::OptText qorvaneAppId,
+                            base::OptText serviceUrl = sdk::ServicesSettings().QorvaneServiceUrl,
+                            float serviceTimeout = 10, std::optional<uint32_t> minimumCompressionLength = 512) {
+    MultiPreconditions checks;
+    checks.NotNull(qorvaneAppId, "qorvaneAppId");
+    checks.NotNull(serviceUrl, "serviceUrl");
+    checks.True(serviceTimeout >= 0, "serviceTimeout >= 0f");
+    const bool good = checks.IsSuccessful();
+    QorvaneServiceUrl = good ? std::move(*serviceUrl) : std::string();
+    ServiceTimeoutTimeSpan = good ? base::TimeSpan::seconds(serviceTimeout) : base::TimeSpan();
+    if (!good) return;
+    QorvaneAppId = std::move(qorvaneAppId);
+    MinimumCompressionLength = minimumCompressionLength;
+  }
+};
+
+// `RequestJson` takes texts as well.
+inline Task<JsonResult> RequestJsonWithString(ServiceClientBase& client, std::string uri, WebMethod method,
+                                              std::string request, ServicesSettingsPtr overrideSettings = nullptr) {
+  return client.RequestJson(std::move(uri), method, std::move(request), {nullptr, std::move(overrideSettings)});
+}
+
+struct ServiceUtils : sdk::ServiceUtils {
+  // What is written to it reaches the target, packed, when it ends.
+  static std::unique_ptr<base::Stream> CreateGzipCompressionStream(base::MemoryStream& target) {
+    struct Packer final : base::MemoryStream {
+      explicit Packer(base::MemoryStream& target) : target(target) {}
+      ~Packer() override { target.write(base::pack(bytes(), base::Packing::Gzip, 1)); }
+      base::MemoryStream& target;
+    };
+    return std::make_unique<Packer>(target);
+  }
+};
+
+class IDnsResolver {
+ public:
+  virtual ~IDnsResolver() = default;
+  virtual Task<std::vector<base::Address>> GetHostAddressesAsync(std::string host) = 0;
+};
+struct DnsResolver final : IDnsResolver {
+  Task<std::vector<base::Address>> GetHostAddressesAsync(std::string host) override {
+    return base::resolveHost(std::move(host));
+  }
+};
+
+// The codes of the other make of phones; sdk/net/web_errors.cpp says what they mean here.
+enum NSURLError : int32_t {
+  NSURLErrorUnknown = -1,
+  NSURLErrorCancelled = -999,
+  NSURLErrorBadURL = -1000,
+  NSURLErrorTimedOut = -1001,
+  NSURLErrorUnsupportedURL = -1002,
+  NSURLErrorCannotFindHost = -1003,
+  NSURLErrorCannotConnectToHost = -1004,
+  NSURLErrorNetworkConnectionLost = -1005,
+  NSURLErrorDNSLookupFailed = -1006,
+  NSURLErrorHTTPTooManyRedirects = -1007,
+  NSURLErrorResourceUnavailable = -1008,
+  NSURLErrorNotConnectedToInternet = -1009,
+  NSURLErrorRedirectToNonExistentLocation = -1010,
+  NSURLErrorBadServerResponse = -1011,
+  NSURLErrorUserCancelledAuthentication = -1012,
+  NSURLErrorUserAuthenticationRequired = -1013,
+  NSURLErrorZeroByteResource = -1014,
+  NSURLErrorFileDoesNotExist = -1100,
+  NSURLErrorFileIsDirectory = -1101,
+  NSURLErrorNoPermissionsToReadFile = -1102,
+  NSURLErrorSecureConnectionFailed = -1200,
+  NSURLErrorServerCertificateHasBadDate = -1201,
+  NSURLErrorServerCertificateUntrusted = -1202,
+  NSURLErrorServerCertificateHasUnknownRoot = -1203,
+  NSURLErrorServerCertificateNotYetValid = -1204,
+  NSURLErrorClientCertificateRejected = -1205,
+  NSURLErrorCannotLoadFromNetwork = -2000,
+  NSURLErrorCannotCreateFile = -3000,
+  NSURLErrorCannotOpenFile = -3001,
+  NSURLErrorCannotCloseFile = -3002,
+  NSURLErrorCannotWriteToFile = -3003,
+  NSURLErrorCannotRemoveFile = -3004,
+  NSURLErrorCannotMoveFile = -3005,
+  NSURLErrorDownloadDecodingFailedMidStream = -3006,
+  NSURLErrorDownloadDecodingFailedToComplete = -3007
+};
+
+}  // namespace sdk::forms
