@@ -35,7 +35,8 @@ bool Agent::IsHidden(bool watched) const {
 
 void Agent::fade(bool out, float time) {
   // Out of sight when the time comes, not only from then on.
-  Timeline.Insert(out ? time - TrafficSettings::FadeSeconds() : time, [this, out] { fades_ += out ? 1 : -1; });
+  Timeline.Insert(out ? time - TrafficSettings::FadeSeconds() : time, "FadeTraffic",
+                  [this, out] { fades_ += out ? 1 : -1; });
 }
 
 void Agent::Collide(float time, const Other& other, bool isColliding) {
@@ -46,13 +47,13 @@ void Agent::Collide(float time, const Other& other, bool isColliding) {
 void Agent::meet(float time, const Other& other, bool isColliding) {
   // Who has left meanwhile is no reason to hide. Who hid must come back, whatever became of the other.
   if (isColliding) {
-    Timeline.Insert(time - TrafficSettings::FadeSeconds(), [this, other] {
+    Timeline.Insert(time - TrafficSettings::FadeSeconds(), "FadeTraffic", [this, other] {
       if (other->dead) return;
       hiddenFor_.push_back(other);
       ++fades_;
     });
   } else {
-    Timeline.Insert(time, [this, other] {
+    Timeline.Insert(time, "FadeTraffic", [this, other] {
       const auto hidden = std::ranges::find(hiddenFor_, other);
       if (hidden == hiddenFor_.end()) return;
       hiddenFor_.erase(hidden);

@@ -193,7 +193,7 @@ void Car::grantAt(float time, Grant grant) {
   if (grant.payload.empty()) return;
   const auto coming = std::make_shared<Grant>(std::move(grant));
   grants_.push_back(coming);
-  Timeline.Insert(time, [this, coming] {
+  Timeline.Insert(time, "GrantPayload", [this, coming] {
     std::erase(grants_, coming);
     const Earner earner{coming->reference, quiet_ ? std::nullopt : coming->shownAt,
                         quiet_ || coming->shownAt ? nullptr : this};
@@ -202,16 +202,21 @@ void Car::grantAt(float time, Grant grant) {
 }
 
 void Car::setAt(float time, State state) {
-  Timeline.Insert(time, [this, state] {
+  Timeline.Insert(time, "CarSetState", [this, state] {
     state_ = state;
     Changed.raise();
   });
 }
 
 void Car::setAt(float time, Job job) {
-  Timeline.Insert(time, [this, job = std::move(job)] {
-    job_ = job;
+  const auto next = std::make_shared<const Job>(std::move(job));
+  const auto begin = [this, next] {
+    job_ = *next;
     Changed.raise();
+  };
+  Timeline.Insert(time, begin, [next] {
+    return base::format("CarSetJobKeys {0} {1} --> {2}", next->key, TileCoordinates(next->from),
+                        TileCoordinates(next->to));
   });
 }
 

@@ -31,7 +31,8 @@ void Heroes::Reset() {
   wandering_.clear();
   toPick_ = 0;
   wanted_ = false;
-  sim_.Timeline.Insert(kFirstPick, [this] { pickSome(drawnFrom("heroCitizenPickInitial", 1, 0)); });
+  sim_.Timeline.Insert(kFirstPick, "CitizenPickAction",
+                       [this] { pickSome(drawnFrom("heroCitizenPickInitial", 1, 0)); });
 }
 
 void Heroes::Update() {
@@ -177,7 +178,7 @@ void Heroes::pickSome(int32_t count) {
     if (picked < most && picked < static_cast<int32_t>(wandering_.size())) pickCitizenActions();
   }
   const auto seconds = static_cast<float>(drawnFrom("heroCitizenPickDuration", 100, kUsualPickSeconds)) / 100;
-  sim_.Timeline.Insert(std::max(seconds, 1.0f), [this] { pickSome(1); });
+  sim_.Timeline.Insert(std::max(seconds, 1.0f), "CitizenPickAction", [this] { pickSome(1); });
 }
 
 std::optional<int32_t> Heroes::GetCitizenActionTarget(const Citizen& hero, const ProtoCitizenAction& action) {

@@ -26,6 +26,9 @@ class Timeline {
 
   // After those that are due at the same time. Whatever lies in the past runs with the next update.
   void Insert(float timeFromNow, Action action, Description what = {});
+  void Insert(float timeFromNow, const char* what, Action action) {
+    Insert(timeFromNow, std::move(action), [what] { return what; });
+  }
   void Update(float dt);
   // Everything that is still to come, at once.
   void RunToEnd();

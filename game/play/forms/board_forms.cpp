@@ -3,8 +3,11 @@
 #include "base/error/type_name.h"
 #include "engine/motion/particles.h"
 #include "game/city/agents/city_sim.h"
+#include "game/city/loot/loot_tables.h"
+#include "game/data/definitions/proto_database.h"
 #include "game/data/records/presentation.h"
 #include "game/play/board/gameboard_input_system.h"
+#include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/words.h"
 #include "game/view/board_look.h"
@@ -24,6 +27,37 @@ std::vector<ColorPaletteManager::PaletteDetails> ColorPaletteManager::GetPalette
       found.push_back({GetPaletteByProtoId(record.id), record.SubType});
   }
   return found;
+}
+
+// ---- what stands around a tile
+
+template <class Test>
+static bool anyAround(TileCoordinates coord, int32_t xRange, int32_t zRange, const Test& test) {
+  for (int32_t x = -xRange; x <= xRange; ++x) {
+    for (int32_t z = -zRange; z <= zRange; ++z) {
+      if (test(coord + TileCoordinates(x, z))) return true;
+    }
+  }
+  return false;
+}
+
+bool GameboardHelper::Exists(TileCoordinates coord, int32_t xRange, int32_t zRange, ZoneType zone) const {
+  return anyAround(coord, xRange, zRange, [&](TileCoordinates near) {
+    const TilePtr tile = tiles.Get(near);
+    return tile && tile->ZoneType(db) == zone;
+  });
+}
+
+bool GameboardHelper::ExistsOther(TileCoordinates coord, int32_t xRange, int32_t zRange, ZoneType zone) const {
+  return anyAround(coord, xRange, zRange, [&](TileCoordinates near) {
+    const TilePtr tile = near == coord ? nullptr : tiles.Get(near);
+    return tile && tile->ZoneType(db) != zone;
+  });
+}
+
+bool GameboardHelper::CheckItemUnlocked(std::string_view itemId) {
+  const ModelRoot& root = ModelRoot::Instance();
+  return LootTables(*root.ProtoDB, root.LocalPlayerInfo->Blob).Unlocked(itemId);
 }
 
 // ---- a building

@@ -8,6 +8,7 @@
 #include "engine/draw/snapshot.h"
 #include "game/city/agents/car.h"
 #include "game/city/agents/citizen.h"
+#include "game/city/routing/road_mask.h"
 #include "game/data/schedule/timeline.h"
 #include "game/ui/pickups/reward_run.h"
 #include "game/view/color_palette.h"
@@ -56,6 +57,18 @@ struct ColorPaletteManager {
   engine::Ref<BuildingColorPalette> GetPaletteByProtoId(std::string_view id) const {
     return game::GetPaletteByProtoId(db, id);
   }
+};
+
+// ---- what stands around a tile, and what a player may earn there ----
+
+struct GameboardHelper {
+  const ITileGetter& tiles;
+  const IProtoDatabase& db;
+  // On a tile or up to so many beside it.
+  bool Exists(TileCoordinates coord, int32_t xRange, int32_t zRange, ZoneType zone) const;
+  bool ExistsOther(TileCoordinates coord, int32_t xRange, int32_t zRange, ZoneType zone) const;  // but not on it
+  int32_t GetRoadIndex(TileCoordinates coord) const { return roadMask(tiles, db, coord); }
+  static bool CheckItemUnlocked(std::string_view itemId);
 };
 
 // ---- a building ----

@@ -196,6 +196,25 @@ TEST_F(ShownCity, ShowsThePlanInPlaceOfWhatItChanges) {
   EXPECT_TRUE(board->city.GetBuilding({5, 3})->activeSelf());
 }
 
+TEST_F(ShownCity, AnyLayerKeepsTheLookOfATileWhileItIsPlannedAnew) {
+  show({"......", "......", "......", "...##.", "......"});
+  const TileCoordinates plot(5, 3);
+  const auto pales = [&] {
+    return board->plan.find(plot)->go->below<engine::MeshRenderer>()->materials()[0]->enabled("_VARIANT_BRIGHT");
+  };
+  const auto plan = [&](const char* building) {
+    city->plan.Set(plot, std::make_shared<TileData>(building, 1));
+    city->stage.frame();
+  };
+  plan("BuildingHome");
+  EXPECT_FALSE(pales());
+  board->plan.SwapMaterials(plot, MaterialMapType::BRIGHT);
+  plan("BuildingHome2");
+  EXPECT_TRUE(pales());
+  board->plan.RestoreAllMaterials();
+  EXPECT_FALSE(pales());
+}
+
 TEST_F(ShownCity, ALiftedBuildingLeavesLandOnAllItsTiles) {
   show({"......", "......", "......", "...#BB", "...#BB"});
   city->plan.Erase({4, 3}, false);

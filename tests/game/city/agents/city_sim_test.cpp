@@ -23,6 +23,7 @@ struct Town : District {
           auto& shop = content.add<ProtoBuilding>("BuildingShop");
           shop.ZoneData.emplace().Type = ZoneType::SHOP;
           shop.OutingData.OutingTarget = true, shop.OutingData.MaxCrowd = 5;
+          shop.OutingData.LocKeyOut = "shopping";
           shop.OutingData.LootDrops.push_back({{}, "Coin", 3});
           shop.OutingData.LootDrops.push_back({{}, "Cone", 1});  // nobody needs to collect these
           auto& museum = content.add<ProtoBuilding>("BuildingBlock");
@@ -61,6 +62,16 @@ TEST(CitySim, CarsBringMoneyToTheShopAndComeHome) {
   EXPECT_EQ(coins % 3, 0);
   EXPECT_EQ(town.device.Blob().GetInventoryAmount("Coin"), 1000);  // the player has not tapped yet
   EXPECT_GT(town.device.Blob().GetInventoryAmount("Cone"), 0);
+}
+
+TEST(CitySim, ACarTellsWhatItIsUpTo) {
+  Town town({"H###S"});
+  std::string plans;
+  const auto coming = town.sim.OnAgentCreated.on([&](Agent& car) { plans = car.Timeline.DebugString(); });
+  for (int i = 0; i < 240 && plans.empty(); ++i) town.live(1);
+  for (const char* what :
+       {" FadeTraffic\n", " CarSetJobKeys shopping 0,0 --> 4,0\n", " GrantPayload\n", " CarSetState\n"})
+    EXPECT_NE(plans.find(what), std::string::npos) << what << plans;
 }
 
 TEST(CitySim, NobodyDrivesToALargePlaceThatIsFull) {

@@ -34,17 +34,19 @@ TEST(LivingCity, LetsEverybodyComeAndGo) {
     if (agent.Kind() == AgentKind::Hero) heroes.insert(static_cast<Citizen&>(agent).Number());
   });
   const auto going = town.sim.OnAgentGone.on([&](Agent&) { --people; });
-  size_t most = 0, waiting = 0, seen = 0, hidden = 0;
+  size_t most = 0, waiting = 0, seen = 0, hidden = 0, met = 0;
   for (int minute = 0; minute < 60; ++minute) {
     town.Live(60);
     for (const auto& agent : town.sim.Agents()) {
       ++(agent->IsHidden() ? hidden : seen);
+      met += agent->IsHidden() && !agent->IsHidden(true);
       EXPECT_TRUE(agent->IsHidden() || town.board.IsRoad(CitySim::TileUnder(*agent)));
     }
     most = std::max(most, town.sim.Agents().size());
     waiting = std::max(waiting, town.sim.Traffic.Waiting().size());
   }
   EXPECT_GT(seen, hidden) << "the streets are not empty";
+  EXPECT_GT(met, 0u) << "who is watched stays in sight where others pass through him";
   EXPECT_LT(most, 60u);
   EXPECT_LT(waiting, 60u);
   EXPECT_EQ(people, town.sim.Agents().size()) << "whoever comes is told, and whoever goes";

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "engine/draw/mesh_renderer.h"
+#include "engine/scene/assets.h"
 #include "game/city/city_systems.h"
 #include "game/city/land/land_subdivision_system.h"
 #include "game/city/planning/build_mode_model.h"
@@ -161,6 +163,20 @@ TEST(Critters, ABalloonPaysForEachTapAndTheGliderALittleMore) {
   EXPECT_EQ(balloon.GetGoldForTap(40), 20);
   city.frames(600, 0.1);
   EXPECT_FALSE(city.view.ActiveBalloon()) << "it has flown away";
+}
+
+TEST(Critters, ABalloonOnACardHasTheColoursByWhichOneKnowsIt) {
+  Animals city;
+  const auto original = engine::load<engine::SceneObject>(city.kind("hotairballoon_medium").Prefab);
+  ASSERT_TRUE(original);
+  for (int card = 0; card < 3; ++card) {
+    const auto& balloon = *engine::copy(*original).get<HotAirBalloon>();
+    city.frames(1, 0.02);
+    engine::ValueBlock values;
+    balloon.Balloon->below<engine::MeshRenderer>()->read(values);
+    EXPECT_EQ(values.getVector(engine::propertyId("_BalloonProperties")), glm::vec4(8, 16, 1, 0));
+    EXPECT_EQ(values.getVector(engine::propertyId("_ColorProperties")), glm::vec4(8, 0, 0, 0));
+  }
 }
 
 TEST(ParkOffset, KeepsAnimalsOffWhatStandsThere) {

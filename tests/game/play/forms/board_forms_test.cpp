@@ -158,6 +158,15 @@ TEST(BoardForms, AskThePlayedCity) {
   ASSERT_TRUE(ghosts.Take(free));
   EXPECT_FALSE(hint.active()) << "no house is offered any more";
 
+  const forms::GameboardHelper helper{board, *city.root->ProtoDB};
+  const TileCoordinates shop(-8, -2);
+  EXPECT_TRUE(helper.Exists(shop, 0, 0, ZoneType::SHOP));
+  EXPECT_FALSE(helper.ExistsOther(shop, 0, 0, ZoneType::EMPTY)) << "it asks for the neighbours only";
+  EXPECT_TRUE(helper.ExistsOther(shop, 2, 2, ZoneType::SHOP));
+  EXPECT_FALSE(helper.Exists(sea, 3, 3, ZoneType::EMPTY));
+  for (const auto& [item, unlocked] : {std::pair{"Coin", true}, {"", false}, {"Nothing", false}})
+    EXPECT_EQ(forms::GameboardHelper::CheckItemUnlocked(item), unlocked) << item;
+
   const forms::ColorPaletteManager palettes{*city.root->ProtoDB};
   EXPECT_FALSE(palettes.GetPalettesForBuilding(ZoneType::HOME).empty());
   EXPECT_TRUE(palettes.GetPalettesForBuilding(ZoneType::ROAD).empty());
