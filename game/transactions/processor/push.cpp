@@ -67,6 +67,9 @@ base::Task<PushResult> ClientTransactionProcessor::push(Operation& operation) {
     co_await rebasing;
   }
 
+  // Of so many a server remembers that it has them: it keeps the last hundred of each device.
+  constexpr int kMostUnwritten = 32;
+  int unwritten = 0;
   Push state;
   state.result.ResultType = PushResultType::PushedAllChanges;
   state.activeVariantHashes = activeVariantHashes();
@@ -82,6 +85,7 @@ base::Task<PushResult> ClientTransactionProcessor::push(Operation& operation) {
       else
         ++i;
       keepOpen();
+      if (++unwritten % kMostUnwritten == 0) stageAndCommit(log);
     }
   } catch (...) {
     keepOpen();

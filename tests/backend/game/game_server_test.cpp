@@ -52,6 +52,29 @@ TEST_F(GameServers, SettleABatchOnceThoughItsAnswerIsLost) {
   expectSame(Phone);
 }
 
+// A long time offline, and the phone dies while all of it is sent.
+TEST_F(GameServers, SettleManyBatchesOnceThoughTheDeviceDiesBehindThem) {
+  push(Phone);
+  Phone.Processor().Batcher.MaxTransactionsPerBatch = 1;
+  constexpr int kBatches = 150;
+  for (int i = 0; i < kBatches; ++i) Mark(Phone);
+  std::map<std::string, std::string> left;
+  int sent = 0;
+  Line.Next = [&] {
+    if (++sent == kBatches) {
+      for (const std::string& name : base::listFiles(Phone.Folder.path()))
+        left[name] = base::readFile(Phone.Folder.file(name));
+    }
+    return kit::Line::Trouble::None;
+  };
+  push(Phone);
+  Phone.Kill();
+  for (const auto& [name, bytes] : left) base::writeFile(Phone.Folder.file(name), bytes);
+  Phone.Start();
+  Phone.Processor().PullAsync().value();
+  EXPECT_EQ(MarksOf(Phone), kBatches);
+}
+
 TEST_F(GameServers, BringTwoDevicesTogether) {
   push(Phone);
   EXPECT_EQ(Tablet.Processor().PullAsync().value().ResultType, PullResultType::FastForward);
