@@ -146,13 +146,25 @@ bool Mayor::fetch() {
     // Behind a taller house one touches only the gift above it.
     if (ready && tries("gift " + at(site), 6)) return does("look " + at(site) + "; tap WrappedGuitarPick; wait 2s");
   }
-  for (const auto& [tile, held] : board().City()->TapToCollect) {
+  // The richest roof has a bubble; a tap on one without it may open the building's panel.
+  constexpr int32_t kWorthIt = 10, kInARow = 5;  // a large town would never let him do anything else
+  const auto waits = [](int32_t tile) {
     int32_t sum = 0;
-    for (const auto& [id, amount] : held->Payload) sum += amount;
-    constexpr int32_t kWorthIt = 10;  // fewer have no bubble yet
-    if (sum >= kWorthIt && tries("fetch " + at(tile), 200)) return does("tap " + at(tile) + "; wait 1s");
+    const auto* held = board().City()->TapToCollect.find(tile);
+    if (!held) return sum;
+    for (const auto& [id, amount] : (*held)->Payload) sum += amount;
+    return sum;
+  };
+  std::optional<int32_t> richest;
+  for (const auto& [tile, held] : board().City()->TapToCollect) {
+    if (tried_["fetch " + at(tile)] < 3 && waits(tile) > (richest ? waits(*richest) : kWorthIt)) richest = tile;
   }
-  return false;
+  if (!richest || fetched_ >= kInARow) return fetched_ = 0, false;
+  ++fetched_;
+  const int32_t before = waits(*richest);
+  const bool done = does("tap " + at(*richest) + "; wait 1s");
+  if (waits(*richest) >= before) ++tried_["fetch " + at(*richest)];  // a taller house stands before it
+  return done;
 }
 
 // A town that is known well enough unfolds the next piece of the map.

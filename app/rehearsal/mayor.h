@@ -47,6 +47,7 @@ class Mayor {
 
   const std::function<void(const Step&)> hand_;
   std::map<std::string, int> tried_;  // how often a plot or a pair has failed
+  int fetched_ = 0;                   // roofs, one after the other
 };
 
 }  // namespace app

@@ -2,10 +2,12 @@
 #include "game/city/board/gameboard_model.h"
 #include "game/data/records/agents.h"
 #include "game/shell/sound.h"
+#include "game/transactions/processor/client_transaction_processor.h"
 
 namespace game {
 
 void GameboardModel::tellScore(std::string phylum, std::string buildingClass, int32_t change) {
+  if (session_.Processor->IsRepeating()) return;  // it was told when the player earned it
   Counted.raise({"game_action", "city_score", std::move(phylum), std::move(buildingClass), "",
                  std::to_string(CityScore.Value()), change});
 }

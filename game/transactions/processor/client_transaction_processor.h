@@ -70,6 +70,8 @@ class ClientTransactionProcessor {
   PlayerBlob& PrimaryPlayerBlob;
   TransactionBatcher Batcher;
   Observable<base::OptText> Variants;  // the player's experiments, as the server chose them
+  // Another copy of the save is taken, and what the player did since runs again: none of it is news.
+  bool IsRepeating() const { return repeating_.held(); }
   const std::string& VariantHash() const { return variantHash_; }
   const base::OptText& BatchLabel() const { return batchLabel_; }
   std::optional<int32_t> LastSyncedChecksum() const { return lastSyncedChecksum_; }
@@ -167,6 +169,7 @@ class ClientTransactionProcessor {
   std::optional<sdk::Cas> lastSyncedCas_;
   int32_t lastProcessedChecksum_ = 0;
   bool suspended_ = false, serverIsBehind_ = false;
+  base::HoldCounter repeating_;
   // Whose save this is, when somebody else has logged in and his has not come. It goes on as it is, files and all, for
   // the player to come back to: nothing of it is sent in the other's name, and his no longer takes its place.
   std::optional<sdk::Pid> left_;

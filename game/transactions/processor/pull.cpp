@@ -172,6 +172,7 @@ base::Task<PullResult> ClientTransactionProcessor::take(Operation& operation, st
     co_return PullResult{PullResultType::Exception, answer, {}, message};
   }
   for (const TransactionBatchPtr& batch : settled) Batcher.RemoveBatch(batch, false);
+  base::Hold known = repeating_.take();
   PrimaryPlayerBlob.CopyFrom(remote);
   if (PrimaryPlayerBlob.LoadState.Value() == BlobLoadState::Corrupted) {  // it is whole again, and pending work may run
     PrimaryPlayerBlob.LoadState.SetValue(BlobLoadState::LoadedExisting);
@@ -181,6 +182,7 @@ base::Task<PullResult> ClientTransactionProcessor::take(Operation& operation, st
   const auto rebasing = rebase(operation, true);
   PullResult result{PullResultType::FastForward, answer, {}, {}};
   result.RebaseResult = co_await rebasing;
+  known.release();
   // All in one go: whatever is written meanwhile must be one state.
   rememberSynced(checksum, answer->Cas, std::move(synced));
   Batcher.Save();
@@ -312,6 +314,7 @@ base::Task<bool> ClientTransactionProcessor::rebaseOnLastSynced(Operation& opera
     log.Warn("Some pending work lacks its data: " + error.message());
     if (before != BlobLoadState::Corrupted) co_return false;  // a damaged save is better repaired without it
   }
+  const base::Hold known = repeating_.take();
   if (!save_.LastSyncedBlob.Exists()) {
     // From nothing only the work of a player who began on this device can be repeated.
     const std::vector<TransactionPtr> taken = takenTransactions();

@@ -4,7 +4,9 @@
 
 #include "game/data/records/agents.h"
 #include "game/data/records/building.h"
+#include "game/data/records/city.h"
 #include "game/data/records/loot.h"
+#include "game/transactions/actions/new_player.h"
 #include "game/transactions/actions/registry.h"
 #include "tests/kit/district/district.h"
 
@@ -87,6 +89,21 @@ TEST(Gameboard, FollowsEachChangeAndTellsWhomItConcerns) {
   city.build(0, 1, '#');
   EXPECT_GT(city.RouteClears, routes);
   EXPECT_EQ(changes, 3);
+}
+
+TEST(Gameboard, WhatRunsAgainOnAnotherCopyOfTheSaveIsNoNews) {
+  District city({"#"}, [](ContentMaker& content) {
+    auto& plan = content.add<ProtoCity>("city_0");
+    plan.Width = plan.Height = 6;
+  });
+  ASSERT_TRUE(city.device.Do<NewPlayer>()->IsSuccess());
+  city.Show();
+  city.build(1, 0, 'H');
+  ASSERT_EQ(city.board.CityScore.Value(), 5);
+  city.Counts.clear();
+  ASSERT_TRUE(city.device.Processor().LoadLastSyncedBlobAndRebaseAsync().value());
+  EXPECT_EQ(city.board.CityScore.Value(), 5);
+  EXPECT_EQ(city.Counts.size(), 0);
 }
 
 TEST(Gameboard, ShowsWhatIsEarnedWithinTheCap) {
