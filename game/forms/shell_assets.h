@@ -7,12 +7,25 @@
 
 namespace game {
 
-// Where the preferences keep the manager's switches for developers.
-struct JXAssetManagerKeys {
+class IProtoDatabase;
+
+namespace forms {
+
+// Where its switches for developers are kept, and the words that it was given.
+struct JXAssetManager {
   static constexpr const char *kDebugTrackAssetsKey = "JXAssetManagerDebug",
                               *kDebugLogSlowAssetsKey = "JXAssetManagerLog",
                               *kEnableAssetGroups = "JXAssetManagerAssetGroups";
+  static std::vector<std::string> GetLocaleFiles(const game::JXAssetManager& assets, const std::string& localeCode) {
+    return sdk::localization::LocaleFilesOf(assets, localeCode);
+  }
+  static std::optional<std::string> OpenLocaleStream(const game::JXAssetManager& assets, const std::string& path) {
+    return assets.OpenDelivered(path);
+  }
+  static void OnGameDidLoad(const IProtoDatabase&) {}
 };
+
+}  // namespace forms
 
 // Nothing can be loaded by this way; what is loaded already can be found.
 struct Resources {

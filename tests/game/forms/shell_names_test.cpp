@@ -102,6 +102,10 @@ TEST(ShellNames, FindAssetsInTheirBundles) {
   EXPECT_TRUE(bundle.Contains("server"));
   EXPECT_EQ(bundle.LoadAsset<ServerVersionInfo>("server")->Label, "v7");
   EXPECT_FALSE(Resources::Load("server"));
+  JXAssetManager assets(folder.path());
+  EXPECT_EQ(forms::JXAssetManager::GetLocaleFiles(assets, "fr_FR"),
+            std::vector<std::string>{"Localization/Startup/fr_FR"});
+  EXPECT_FALSE(forms::JXAssetManager::OpenLocaleStream(assets, "fr_FR/game.bytes"));
   bundle.Clean();
   EXPECT_FALSE(bundle.Contains("server"));
 }
