@@ -188,7 +188,7 @@ TEST_F(Screens, TheBackKeyAsksWhetherToLeaveAndThenStays) {
   EXPECT_EQ(heard.back(), "ButtonBackClick");
 }
 
-TEST_F(Screens, EnterGivesTheBrightAnswer) {
+TEST_F(Screens, TheKeyboardGivesTheBrightAnswer) {
   std::string answers;
   const auto ask = [&] {
     ShowDialog({.TextBundle = "MainScreen",
@@ -197,22 +197,24 @@ TEST_F(Screens, EnterGivesTheBrightAnswer) {
                             {"MainScreen", "ExitGameCancelButton", [&] { answers += "stay "; }}}});
     stage.frames(10, 0.1);
   };
-  const auto enter = [&] {
-    engine::input().post({.kind = engine::InputEvent::Kind::KeyDown, .key = engine::Key::Enter});
+  const auto press = [&](engine::Key key) {
+    engine::input().post({.kind = engine::InputEvent::Kind::KeyDown, .key = key});
     stage.frame(0.1);
     shown.systems->Update();
     stage.frames(10, 0.1);
   };
-  ask();
-  enter();
-  EXPECT_EQ(answers, "stay ");
-  enter();  // nobody asks
+  for (const engine::Key key : {engine::Key::Enter, engine::Key::Space}) {
+    ask();
+    press(key);
+    EXPECT_EQ(std::exchange(answers, ""), "stay ");
+    press(key);  // nobody asks
+  }
   ask();
   {
     const base::Hold closed = InputDisablerSystem::GetHandle();
-    enter();
+    press(engine::Key::Enter);
   }
-  EXPECT_EQ(answers, "stay ");
+  EXPECT_EQ(answers, "");
 }
 
 TEST_F(Screens, WhileTheCityChangesBehindACoverOtherMusicSounds) {
