@@ -35,6 +35,7 @@ int main(int count, char** words) {
     std::cout << app::help();
     return 0;
   }
+  if (options.offscreen && options.frames == 0) std::cerr << "Nobody sees this game. Ctrl+C ends it.\n";
   const base::Subscription faults = base::unseenFaults().on(tellUnseen);
   engine::AssetFileReader::goesOn = true;
   try {

@@ -144,6 +144,7 @@ struct Window::Inner {
     if (offscreen || !window || fillsScreen()) return;
     glm::ivec2 size;
     SDL_GetWindowSize(window, &size.x, &size.y);
+    if (fitting(size, roomOn(display())) != size) return;  // it has just left the full screen
     if (size != sizeLeft()) preferences().set(kSizeKey, std::to_string(size.x) + "x" + std::to_string(size.y));
   }
 

@@ -5,11 +5,12 @@
 #include "engine/scene/safely.h"
 #include "engine/ui/text/markup.h"
 #include "engine/ui/widgets/text_field.h"
+#include "game/input/input_module.h"
 #include "game/input/input_system.h"
 #include "game/input/locks.h"
 #include "game/shell/model_root.h"
 #include "game/ui/binding/spawn_binders.h"
-#include "game/ui/screens/enter_key.h"
+#include "game/ui/screens/bright_button.h"
 #include "game/ui/screens/screen.h"
 #include "game/ui/screens/show.h"
 #include "game/ui/screens/simple_dialog.h"
@@ -76,7 +77,8 @@ void ScreenSystems::Enable() {
 void ScreenSystems::Update() {
   if (engine::input().wentDown(engine::Key::Back)) BackButton.OnBackButton();
   const bool open = !InputDisablerSystem::IsDisabled() && !engine::wantsKeyboard();
-  if (open && engine::input().wentDown(engine::Key::Enter)) PressBrightButton();
+  const bool space = engine::input().wentDown(engine::Key::Space) && !InputModule::PinsWithSpace;
+  if (open && (space || engine::input().wentDown(engine::Key::Enter))) PressBrightButton();
 }
 
 bool ScreenSystems::Disabled::OnBackButton() { return InputDisablerSystem::IsDisabled(); }

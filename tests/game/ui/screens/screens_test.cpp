@@ -4,10 +4,12 @@
 #include "engine/device/input.h"
 #include "engine/scene/faults.h"
 #include "engine/ui/rect.h"
+#include "game/input/locks.h"
 #include "game/shell/sound.h"
 #include "game/ui/screens/dialog_base.h"
 #include "game/ui/screens/game_sounds.h"
 #include "game/ui/screens/show.h"
+#include "game/ui/screens/simple_dialog.h"
 #include "tests/kit/screens/screens.h"
 
 namespace game {
@@ -184,6 +186,35 @@ TEST_F(Screens, TheBackKeyAsksWhetherToLeaveAndThenStays) {
   EXPECT_EQ(shown.systems->Scrim.ScrimRatio.Value(), 0);
   EXPECT_EQ(shown.systems->Scrim.ScrimState.Value(), DialogScrimSystem::State::NoDialogs);
   EXPECT_EQ(heard.back(), "ButtonBackClick");
+}
+
+TEST_F(Screens, TheKeyboardGivesTheBrightAnswer) {
+  std::string answers;
+  const auto ask = [&] {
+    ShowDialog({.TextBundle = "MainScreen",
+                .TitleKey = "ExitGameConfirmationTitle",
+                .Buttons = {{"MainScreen", "ExitGameConfirmButton", [&] { answers += "leave "; }},
+                            {"MainScreen", "ExitGameCancelButton", [&] { answers += "stay "; }}}});
+    stage.frames(10, 0.1);
+  };
+  const auto press = [&](engine::Key key) {
+    engine::input().post({.kind = engine::InputEvent::Kind::KeyDown, .key = key});
+    stage.frame(0.1);
+    shown.systems->Update();
+    stage.frames(10, 0.1);
+  };
+  for (const engine::Key key : {engine::Key::Enter, engine::Key::Space}) {
+    ask();
+    press(key);
+    EXPECT_EQ(std::exchange(answers, ""), "stay ");
+    press(key);  // nobody asks
+  }
+  ask();
+  {
+    const base::Hold closed = InputDisablerSystem::GetHandle();
+    press(engine::Key::Enter);
+  }
+  EXPECT_EQ(answers, "");
 }
 
 TEST_F(Screens, WhileTheCityChangesBehindACoverOtherMusicSounds) {

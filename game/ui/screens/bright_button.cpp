@@ -1,4 +1,4 @@
-#include "game/ui/screens/enter_key.h"
+#include "game/ui/screens/bright_button.h"
 
 #include "engine/draw/camera.h"
 #include "engine/ui/canvas.h"
