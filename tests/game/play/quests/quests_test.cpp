@@ -1,6 +1,8 @@
 #include "base/data/random.h"
+#include "engine/draw/camera.h"
 #include "engine/scene/faults.h"
 #include "engine/scene/frame_time.h"
+#include "engine/scene/layers.h"
 #include "engine/ui/label.h"
 #include "engine/ui/opacity_group.h"
 #include "game/city/board/gameboard_model.h"
@@ -653,10 +655,19 @@ TEST_F(Quests, ASwipeTurnsToTheNextBook) {
   const auto& books = *city.find("Panels")->below<EnhancementDialogViewModel>();
   kit::Fingers fingers(city.stage);
   fingers.tap({540, 700});
-  fingers.drag({800, 700}, {300, 700});
-  city.stage.frames(60);
-  ASSERT_EQ(top(), "EnhancementDialog");
-  EXPECT_EQ(books.CurrentFocus(), "ScheduleGreen");
+  const auto swipe = [&](float height, float from, float to) {
+    fingers.drag({from, height}, {to, height});
+    city.stage.frames(60);
+    return top() == "EnhancementDialog" ? books.CurrentFocus() : "";
+  };
+  EXPECT_EQ(swipe(700, 800, 300), "ScheduleGreen");
+  const engine::Transform& points = books.object().find("Swipe/Books/GreenBook/Sheet/Points")->transform();
+  const float row = engine::Camera::forLayer(engine::Layer::Interface)->worldToScreen(points.position()).y;
+  EXPECT_EQ(swipe(row, 300, 800), "ScheduleYellow") << "also from what answers taps";
+  fingers.tap({540, row});
+  ASSERT_TRUE(until([&] { return top() == "EnhancementDialogTooltip"; }));
+  ToDoList::Instance().Controller()->OnBackButton();
+  ASSERT_TRUE(until([&] { return top() == "EnhancementDialog"; }));
   fingers.tap({1040, 1500});
   EXPECT_TRUE(until([&] { return top().empty(); }));
 }
