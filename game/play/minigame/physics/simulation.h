@@ -25,9 +25,6 @@ class Simulation {
   void Update(float dt);  // once a frame; a long one is made up for in those that follow
 
  private:
-  struct Contact {
-    glm::vec3 offset, normal;
-  };
   // What a ball can reach before it has gone `kMargin` from here; searched anew when it has.
   struct Near {
     glm::vec3 from{0};
