@@ -6,6 +6,7 @@
 
 #include "engine/scene/frame_time.h"
 #include "engine/ui/label.h"
+#include "game/ui/context/free_room.h"
 
 namespace game {
 
@@ -37,6 +38,14 @@ engine::Box MakesRoom::place() const {
   box.low.x = std::min(box.low.x, at.x - words.x / 2), box.high.x = std::max(box.high.x, at.x + words.x / 2);
   box.high.y += words.y;
   return box;
+}
+
+// Under the counters nothing is left of it.
+float MakesRoom::freeShare() const {
+  const engine::Box here = place();
+  const engine::Transform& among = object().parent()->transform();
+  return FreeRoom::ShareFor(
+      {glm::vec2(among.toWorld(glm::vec3(here.low, 0))), glm::vec2(among.toWorld(glm::vec3(here.high, 0)))});
 }
 
 // Whoever comes first in this order has his place; the others need to look only at those that stay.
@@ -88,7 +97,8 @@ void MakesRoom::onLateUpdate() {
   if (std::exchange(settled, engine::frameTime().frame) != engine::frameTime().frame) settle();  // once for all
   GuitarPick& own = pick();
   const float step = shown_ ? static_cast<float>(engine::frameTime().delta) / kSeconds : 1;
-  own.Room = std::clamp(own.Room + (stays_ ? -step : step), 0.0f, 1.0f);
+  room_ = std::clamp(room_ + (stays_ ? -step : step), 0.0f, 1.0f);
+  own.Room = room_ * (isOpen() ? 1 : freeShare());
   shown_ = own.IsWanted();
   if (!Count) return;
   Count->setActive(others_ > 0);

@@ -5,6 +5,7 @@
 #include "engine/draw/camera.h"
 #include "engine/scene/assets.h"
 #include "engine/scene/world.h"
+#include "game/play/merge/merge_handle.h"
 #include "game/ui/context/screen_edge.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/widgets/tooltip.h"
@@ -33,9 +34,12 @@ void MergeCompassViewModel::Show(Direction direction, std::shared_ptr<const std:
 void MergeCompassViewModel::onLateUpdate() {
   const UIContext& context = UIContext::Instance();
   if (!targets_ || !context.CityCamera || !context.UICamera) return;
+  // Over a twin the price has to be read; nothing points elsewhere then.
+  const MergeHandleViewModel* held = MergeHandleViewModel::Active();
+  const bool overTwin = held && held->isHoveringAndCanMerge.Value();
   glm::vec3 sum(0);
   int32_t count = 0;
-  for (const glm::vec3& target : *targets_) {
+  for (const glm::vec3& target : overTwin ? std::vector<glm::vec3>() : *targets_) {
     const glm::vec3 seen = context.CityCamera->worldToViewport(target);
     if (seen.z <= 0 || DirectionOf(glm::vec2(seen)) != direction_) continue;
     sum += target;
