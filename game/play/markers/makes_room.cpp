@@ -12,6 +12,7 @@ namespace game {
 
 namespace {
 constexpr float kSeconds = 0.15f;                // to come or go
+constexpr float kEach = 0.08f;                   // seconds: several do not come at once
 constexpr float kClose = 0.85f, kApart = 0.98f;  // of its size: it goes when they are so close, and comes back later
 std::vector<MakesRoom*> all;                     // as they have come
 
@@ -78,6 +79,10 @@ void MakesRoom::settle() {
       ++stays->self->others_;
     }
   }
+  int32_t coming = 0;
+  for (const Bubble& one : staying) {
+    if (!one.self->shown_) one.self->waits_ = kEach * static_cast<float>(coming++);
+  }
 }
 
 bool MakesRoom::speaksFor(const MakesRoom& other) const {
@@ -98,8 +103,9 @@ void MakesRoom::onLateUpdate() {
   GuitarPick& own = pick();
   const float step = shown_ ? static_cast<float>(engine::frameTime().delta) / kSeconds : 1;
   room_ = std::clamp(room_ + (stays_ ? -step : step), 0.0f, 1.0f);
-  own.Room = room_ * (isOpen() ? 1 : freeShare());
   shown_ = own.IsWanted();
+  own.Room = !shown_ || waits_ > 0 ? 0 : room_ * (isOpen() ? 1 : freeShare());
+  waits_ -= static_cast<float>(engine::frameTime().delta);
   if (!Count) return;
   Count->setActive(others_ > 0);
   if (auto* number = Count->below<engine::Label>(engine::Search::All)) number->setText(std::to_string(others_ + 1));

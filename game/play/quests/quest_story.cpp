@@ -264,8 +264,9 @@ engine::Routine QuestStory::outros() {
         return !introRuns_ && cardState() != State::HIDDEN && seen;
       });
       co_yield free;
+      const ProtoQuest& quest = nextReached();
       co_yield admire();
-      co_yield outro(nextReached());
+      co_yield outro(quest);
     }
   }
   setHints();
@@ -274,7 +275,7 @@ engine::Routine QuestStory::outros() {
 
 // What was built is seen, whole and in colour, before anybody speaks.
 engine::Routine QuestStory::admire() {
-  constexpr double kAdmired = 0.7;  // seconds; the pause that the records ask for follows
+  constexpr double kAdmired = 0.9;  // seconds; the pause that the records ask for follows
   constexpr float kWay = 0.6f;
   co_yield engine::NextFrame{};  // the board draws it at the end of this one
   co_yield engine::NextFrame{};
