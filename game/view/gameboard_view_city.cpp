@@ -24,7 +24,9 @@ namespace game {
 
 using engine::SceneObject;
 
-static constexpr float kNextStreet = 0.04f;  // seconds
+// Seconds.
+static constexpr float kNextStreet = 0.04f, kStreetPainted = 0.35f;
+static constexpr double kHousePainted = 0.8;
 
 SceneObject* GameboardViewCity::GetBuilding(TileCoordinates tile) const {
   const Data* shown = find(tile);
@@ -64,12 +66,11 @@ void GameboardViewCity::makeWay(TileCoordinates tile) const {
 
 // A new street has been drawn in pencil: now it gets its colours.
 static void paintStreet(engine::SceneObject& road, float delay) {
-  constexpr float kSeconds = 0.35f;
   const auto bare = [street = engine::Ref<engine::SceneObject>(&road)](float value) {
     if (street) setValue(*street, "_Bare", value);
   };
   bare(1);
-  QTween::Instance().Number(engine::Ref<engine::SceneObject>(&road), 1, 0, kSeconds, Ease::Linear, bare, delay);
+  QTween::Instance().Number(engine::Ref<engine::SceneObject>(&road), 1, 0, kStreetPainted, Ease::Linear, bare, delay);
 }
 
 // A new building springs up, then its details come out one after the other. Those that tell a mood know their own time.
@@ -102,7 +103,11 @@ void GameboardViewCity::Set(TileCoordinates tile, const TilePtr& data, Data& sho
   const GameboardRandom random = models().board.GetRNG(*data);
   if (zone == ZoneType::ROAD) {
     shown.go = spawnRoad(models().board, tile);
-    if (shown.go && !initialChange && !wasRoad) paintStreet(*shown.go, kNextStreet * static_cast<float>(newStreets_++));
+    if (shown.go && !initialChange && !wasRoad) {
+      const float delay = kNextStreet * static_cast<float>(newStreets_++);
+      paintStreet(*shown.go, delay);
+      noteNewest(*shown.go, delay + kStreetPainted);
+    }
   } else if (!isBuilt(*data)) {
     shown.go = spawnConstruction(tile, *data, random);
     if (shown.go && zone != ZoneType::FROSTING && !(building.ZoneData && building.ZoneData->RequiresTap))
@@ -111,10 +116,14 @@ void GameboardViewCity::Set(TileCoordinates tile, const TilePtr& data, Data& sho
   } else {
     shown.go = open(tile, *data, random);
     startedMerge_ |= isMerge;
-    if (isMerge && shown.go) springUp(*shown.go);
+    if (isMerge && shown.go) springUp(*shown.go), noteNewest(*shown.go, kHousePainted);
     if (isMerge && shown.go && look().MergeEffect) engine::copy(*look().MergeEffect, &*shown.go);
   }
   arrive(tile, shown.go.get());
+}
+
+void GameboardViewCity::noteNewest(const SceneObject& made, double painted) {
+  newest_ = {made.transform().position(), engine::frameTime().now + painted};
 }
 
 void GameboardViewCity::arrive(TileCoordinates tile, SceneObject* made) {
@@ -224,7 +233,7 @@ void GameboardViewCity::doPop(TileCoordinates tile, bool byHand) {
   finished->ConstructionTime = {};
   shown->data = finished;
   shown->go = open(tile, *finished, models().board.GetRNG(*finished));
-  if (shown->go) springUp(*shown->go);
+  if (shown->go) springUp(*shown->go), noteNewest(*shown->go, kHousePainted);
   const auto& blob = models().board.Blob();
   const bool isFirst = blob && !blob->DiscoveredIds.Contains(building.id);  // before the save hears of it
   CommitDetached(models().processor,

@@ -23,6 +23,12 @@ class GameboardViewCity final : public GameboardView {
   base::Event<const Unwrapping&> Unwrapped;
   std::function<bool()>
       MayUnwrap;  // buildings that come out by themselves wait while this says no; none: they never do
+  // What has come last, and when it stands there in all its colours.
+  struct Newest {
+    glm::vec3 place;
+    double whole;
+  };
+  const std::optional<Newest>& newest() const { return newest_; }
   // Something has been put there: whoever sent it may move it.
   base::Event<TileCoordinates, engine::SceneObject&> Spawned;
   base::Event<TileCoordinates, const std::string&> AnimalChanged;  // a park stays, and another one lives there, or none
@@ -33,6 +39,7 @@ class GameboardViewCity final : public GameboardView {
   void onFollow() override;
   void makeWay(TileCoordinates tile) const;
   void arrive(TileCoordinates tile, engine::SceneObject* made);
+  void noteNewest(const engine::SceneObject& made, double painted);
   void Set(TileCoordinates tile, const TilePtr& data, Data& shown, bool initialChange) override;
   void RealizeChanges(bool anyChangesLeft) override;
   bool changeInPlace(TileCoordinates tile, const TilePtr& data, Data& shown);
@@ -48,6 +55,7 @@ class GameboardViewCity final : public GameboardView {
   std::set<int32_t> sites_;  // whose buildings come out by themselves
   bool startedConstruction_ = false, startedMerge_ = false;
   int32_t newStreets_ = 0;  // of this frame
+  std::optional<Newest> newest_;
 };
 
 }  // namespace game

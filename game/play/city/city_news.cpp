@@ -147,11 +147,12 @@ base::Subscriptions tellCityNews(ModelRoot& root, ShownBoard& board, CityLife& l
   base::Subscriptions following;
   following += board.city.Unwrapped.on(
       engine::safely([&root, &board](const GameboardViewCity::Unwrapping& news) { tellUnwrapped(root, board, news); }));
-  // Buildings that were finished before they came to their place.
-  const auto told = std::make_shared<std::set<std::string>>();  // two new roads are one piece of news
+  // Buildings that were finished before they came to their place. Nobody is surprised by a road.
+  const auto told = std::make_shared<std::set<std::string>>();  // two of a kind are one piece of news
   following += root.BuildModeModel->Discovered.on(
       engine::safely([&root, &board, told](TileCoordinates tile, const ProtoBuilding& building) {
-        if (!told->insert(building.id).second) return;
+        const bool isRoad = building.ZoneData && building.ZoneData->Type == ZoneType::ROAD;
+        if (isRoad || !told->insert(building.id).second) return;
         if (building.ConstructionData.Celebrate)
           return ShowAnnouncement(AnnouncementType::BuildingDiscovered, building.id);
         SceneObject& anchor = engine::makeObject("flyoffAnchor", &board.root);

@@ -29,6 +29,7 @@
 #include "game/reports/loading_report.h"
 #include "game/shell/model_root.h"
 #include "game/ui/context/ui_context.h"
+#include "game/ui/pickups/flyoff.h"
 #include "game/ui/screens/game_sounds.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/camera/gameboard_camera_settings.h"
@@ -51,6 +52,23 @@ static void keepEyeOverCity(const ModelRoot& root, GameboardCameraSettings& eye)
   if (low.x > high.x || low.y > high.y) return;
   eye.Min = low;
   eye.Max = high;
+}
+
+// Near enough to see how the land unfolds, and what it is called.
+static engine::Routine presentLand(ModelRoot& root, const ProtoSubdivision& area) {
+  constexpr float kSeconds = 0.6f, kNear = 0.56f;
+  const glm::vec3 sign(static_cast<float>(area.SignCoordinate->X) + 0.5f, 0,
+                       static_cast<float>(area.SignCoordinate->Z) + 0.5f);
+  GameboardCameraSystem& camera = *root.GameboardCameraSystem;
+  camera.LookAtMe({sign.x, sign.z}, kSeconds);
+  const float closer = kNear - camera.Zoom.Value();
+  if (closer > 0) camera.SetExtraZoom(closer, kSeconds, false);
+  co_yield engine::Seconds{kSeconds};
+  if (closer > 0) camera.TakeOverExtraZoom(kSeconds);
+  engine::SceneObject& anchor = engine::makeObject("LandName", &root.ShownBoard->root);
+  anchor.transform().setPosition(sign + glm::vec3(0, 0.5f, 0));
+  engine::destroyLater(&anchor, 4);
+  SpawnFlyoff<FlyoffTextSimple>("ui/flyoff_land", anchor).Initialize(area.SubdivisionId + "_name", 0);
 }
 
 void PlayerCity::Show(ModelRoot& root) {
@@ -150,11 +168,7 @@ void PlayerCity::holdEye(GameboardCameraController& eye) {
   bounds_ += root.LandSubdivisionSystem->SubdivisionUnlock.on(engine::safely([bound, &root](const std::string& id) {
     bound();
     const ProtoSubdivision* area = root.LandSubdivisionSystem->GetSubdivision(std::string_view(id));
-    if (!area || !area->SignCoordinate) return;
-    constexpr float kSeconds = 0.6f;
-    root.GameboardCameraSystem->LookAtMe(
-        {static_cast<float>(area->SignCoordinate->X) + 0.5f, static_cast<float>(area->SignCoordinate->Z) + 0.5f},
-        kSeconds);
+    if (area && area->SignCoordinate && root.ShownBoard) root.ShownBoard->root.start(presentLand(root, *area));
   }));
 }
 

@@ -92,6 +92,9 @@ void CoinWalletViewModel::coinsChanged(int32_t before, int32_t now) {
     paidTime_ = kPaidShown;
     NotifyPropertyChanged("GetPaidTime");
   }
+  // What the city earns by itself is counted without ado: coins leap when somebody has tapped for them.
+  constexpr int32_t kTrickle = 4;
+  if (now - before <= kTrickle) return;
   // What comes while coins still sparkle keeps them going, without another burst.
   const float rate = GetCoinParticleRate();
   coinEffectMaxPerSecond_ = rate <= 0 ? coinEffectMaxBurstPerSecond : std::max(rate, coinEffectMaxNormalPerSecond);

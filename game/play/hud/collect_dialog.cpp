@@ -20,6 +20,7 @@
 #include "game/transactions/actions/collect_bank.h"
 #include "game/transactions/processor/detached.h"
 #include "game/ui/context/ui_context.h"
+#include "game/ui/motion/kit.h"
 #include "game/ui/pickups/reward_run.h"
 #include "game/ui/screens/screen.h"
 #include "sdk/tasks/task.h"
@@ -46,6 +47,7 @@ class CollectViewModel final : public ScreenModel {
     book_ = std::move(book);
     keepWhatFits(winnings);
     worker_ = std::make_shared<DooberWorker>(std::move(winnings));
+    constexpr float kNextPrize = 0.12f;  // seconds
     const auto original = engine::load<SceneObject>(scorePrefab);
     if (!original || !scoreAnchor) return;
     for (const auto& [id, amount] : worker_->Amounts()) {
@@ -53,6 +55,7 @@ class CollectViewModel final : public ScreenModel {
       if (!left) continue;  // nothing that a counter shows
       SceneObject& row = engine::copy(*original, scoreAnchor.get(), engine::Attach::Fresh);
       row.setLayers(scoreAnchor->layer());
+      if (auto* comes = row.get<Arrives>()) comes->delay += kNextPrize * static_cast<float>(anchors_.size());
       auto* score = row.below<CollectScore>(engine::Search::All);
       if (!score) continue;
       score->Show(id, amount, &worker_->maxAmount, left);

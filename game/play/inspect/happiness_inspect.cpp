@@ -39,11 +39,7 @@ class HappinessInspectController final : public InspectScreen {
   void Leave() override {
     lights_.End();
     // The eye stays where it is: what it has gone back beyond its own range it comes nearer again.
-    GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
-    const float all = camera.Zoom.Value() + camera.ExtraZoom.Value(), own = std::clamp(all, 0.0f, 1.0f);
-    camera.Zoom.SetValue(own);
-    camera.ExtraZoom.SetValue(all - own);
-    camera.SetExtraZoom(0, kWay, false);
+    root_.GameboardCameraSystem->TakeOverExtraZoom(kWay);
   }
 
   Light Lit() override { return {{0, 0}, {0, 0.001f}}; }  // no ground: only what is bright by itself

@@ -6,11 +6,13 @@
 
 #include "engine/scene/frame_time.h"
 #include "engine/ui/label.h"
+#include "game/ui/context/free_room.h"
 
 namespace game {
 
 namespace {
 constexpr float kSeconds = 0.15f;                // to come or go
+constexpr float kEach = 0.08f;                   // seconds: several do not come at once
 constexpr float kClose = 0.85f, kApart = 0.98f;  // of its size: it goes when they are so close, and comes back later
 std::vector<MakesRoom*> all;                     // as they have come
 
@@ -37,6 +39,14 @@ engine::Box MakesRoom::place() const {
   box.low.x = std::min(box.low.x, at.x - words.x / 2), box.high.x = std::max(box.high.x, at.x + words.x / 2);
   box.high.y += words.y;
   return box;
+}
+
+// Under the counters nothing is left of it.
+float MakesRoom::freeShare() const {
+  const engine::Box here = place();
+  const engine::Transform& among = object().parent()->transform();
+  return FreeRoom::ShareFor(
+      {glm::vec2(among.toWorld(glm::vec3(here.low, 0))), glm::vec2(among.toWorld(glm::vec3(here.high, 0)))});
 }
 
 // Whoever comes first in this order has his place; the others need to look only at those that stay.
@@ -69,6 +79,10 @@ void MakesRoom::settle() {
       ++stays->self->others_;
     }
   }
+  int32_t coming = 0;
+  for (const Bubble& one : staying) {
+    if (!one.self->shown_) one.self->waits_ = kEach * static_cast<float>(coming++);
+  }
 }
 
 bool MakesRoom::speaksFor(const MakesRoom& other) const {
@@ -88,8 +102,10 @@ void MakesRoom::onLateUpdate() {
   if (std::exchange(settled, engine::frameTime().frame) != engine::frameTime().frame) settle();  // once for all
   GuitarPick& own = pick();
   const float step = shown_ ? static_cast<float>(engine::frameTime().delta) / kSeconds : 1;
-  own.Room = std::clamp(own.Room + (stays_ ? -step : step), 0.0f, 1.0f);
+  room_ = std::clamp(room_ + (stays_ ? -step : step), 0.0f, 1.0f);
   shown_ = own.IsWanted();
+  own.Room = !shown_ || waits_ > 0 ? 0 : room_ * (isOpen() ? 1 : freeShare());
+  waits_ -= static_cast<float>(engine::frameTime().delta);
   if (!Count) return;
   Count->setActive(others_ > 0);
   if (auto* number = Count->below<engine::Label>(engine::Search::All)) number->setText(std::to_string(others_ + 1));

@@ -26,10 +26,13 @@ class MakesRoom final : public engine::Component {
   GuitarPick& pick() const { return *object().get<GuitarPick>(); }
   bool isOpen() const { return More && More->activeSelf(); }
   engine::Box place() const;  // among the other bubbles
+  float freeShare() const;
   bool speaksFor(const MakesRoom& other) const;
 
   const MakesRoom* stays_ = nullptr;  // the one for which this has gone
   int32_t others_ = 0;                // for which it speaks
+  float room_ = 1;                    // that the others leave it
+  float waits_ = 0;                   // seconds until it is its turn to come
   bool shown_ = false;                // it has been seen
 };
 

@@ -5,6 +5,8 @@
 #include "engine/draw/camera.h"
 #include "engine/scene/assets.h"
 #include "engine/scene/world.h"
+#include "game/play/markers/guitar_pick.h"
+#include "game/play/merge/merge_handle.h"
 #include "game/ui/context/screen_edge.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/widgets/tooltip.h"
@@ -20,6 +22,18 @@ std::optional<Direction> MergeCompassViewModel::DirectionOf(glm::vec2 viewport) 
   return away.x > 0 ? Direction::RIGHT : Direction::LEFT;
 }
 
+// Whatever can be done with the building in the hand has to be seen: its bubbles go before a sign at the edge.
+static bool covers(const engine::SceneObject& sign, const engine::SceneObject& held) {
+  const glm::vec2 half = sign.need<engine::Rect>().size() / 2.0f, at(sign.transform().position());
+  return std::ranges::any_of(GuitarPick::OwnedBy(held), [&](const GuitarPick* bubble) {
+    const glm::vec2 reach = bubble->KeepsInside * bubble->FullScale(), tip(bubble->transform().position());
+    const glm::vec2 low = tip + glm::vec2(-reach.x, std::min(reach.y, 0.0f)),
+                    high = tip + glm::vec2(reach.x, std::max(reach.y, 0.0f));
+    return bubble->IsWanted() && at.x - half.x < high.x && at.x + half.x > low.x && at.y - half.y < high.y &&
+           at.y + half.y > low.y;
+  });
+}
+
 void MergeCompassViewModel::Show(Direction direction, std::shared_ptr<const std::vector<glm::vec3>> targets,
                                  std::string building) {
   direction_ = direction;
@@ -33,20 +47,25 @@ void MergeCompassViewModel::Show(Direction direction, std::shared_ptr<const std:
 void MergeCompassViewModel::onLateUpdate() {
   const UIContext& context = UIContext::Instance();
   if (!targets_ || !context.CityCamera || !context.UICamera) return;
+  // Over a twin the price has to be read; nothing points elsewhere then.
+  const MergeHandleViewModel* held = MergeHandleViewModel::Active();
+  const bool overTwin = held && held->isHoveringAndCanMerge.Value();
   glm::vec3 sum(0);
   int32_t count = 0;
-  for (const glm::vec3& target : *targets_) {
+  for (const glm::vec3& target : overTwin ? std::vector<glm::vec3>() : *targets_) {
     const glm::vec3 seen = context.CityCamera->worldToViewport(target);
     if (seen.z <= 0 || DirectionOf(glm::vec2(seen)) != direction_) continue;
     sum += target;
     ++count;
   }
-  if (content && content->activeSelf() != (count > 0)) content->setActive(count > 0);
   if (std::exchange(count_, count) != count) NotifyAllPropertiesChanged();
-  if (count == 0) return;
-
+  if (count == 0) {
+    if (content) content->setActive(false);
+    return;
+  }
   const glm::vec2 there(context.CityCamera->worldToViewport(sum / static_cast<float>(count)));
   PlaceAtEdge(object(), *context.UICamera, there, distanceFromEdge, arrow);
+  if (content) content->setActive(!held || !covers(object(), held->object()));
 }
 
 void MergeCompassViewModel::OnClick() { Tooltip::Show(object(), {0, 0, 0}, "", "", "MergeCompass_Tip"); }

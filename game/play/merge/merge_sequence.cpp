@@ -35,8 +35,8 @@ constexpr float kLeapFrom = 0.08f, kLeapEach = 0.05f, kLeap = 0.28f, kLeapHigh =
 constexpr float kBreath = 0.1f;   // held before the result of many
 constexpr float kTidies = 0.02f;  // until what stands at the door of the twin goes
 constexpr const char *kGather = "effects/gather", *kGift = "effects/gift";
-// The rest of the city stays pale, and nobody speaks, until the result stands there and a new one has been named.
-constexpr double kMoment = 0.75, kMomentOfMany = 0.95, kName = 1;
+// The rest of the city stays pale until the result stands there.
+constexpr double kMoment = 0.75, kMomentOfMany = 0.95;
 
 // Waits for buildings that the board has not made yet.
 class Arrivals final : public engine::Component {
@@ -290,7 +290,7 @@ engine::Routine play(std::shared_ptr<Merge> merge) {
                     .discovered = discovered,
                     .over = over,
                     .overGift = footprintCentre(gift, building, held.Rotation()) + glm::vec3(0, 1, 0)}));
-  co_yield engine::Seconds{(results.all > 1 ? kMomentOfMany : kMoment) + (discovered.empty() ? 0 : kName)};
+  co_yield engine::Seconds{results.all > 1 ? kMomentOfMany : kMoment};
 }
 
 }  // namespace

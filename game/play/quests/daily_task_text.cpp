@@ -94,6 +94,7 @@ std::string TaskText::Write(const DailyTaskData* task, std::string_view suffix) 
   if (!task) return "";
   return T("Dialogs", LocKey(task) + std::string(suffix),
            {{"num", base::Any(Target(task))},
+            {"more", base::Any(task->Requirement)},  // than there was when the task came
             {"item", base::Any(Item(task))},
             {"building", base::Any(Building(task))},
             {"critter", base::Any(Critter(task))},

@@ -53,13 +53,10 @@ const ProtoQuest* QuestViewModel::current() const {
 
 // ---- coming and going ----------------------------------------------------------------------------------------------
 
-static bool onScreen(QuestViewModel::State state) {
-  return state == QuestViewModel::State::OPEN || state == QuestViewModel::State::COMPLETE;
-}
-
 void QuestViewModel::SetState(State state) {
   if (state == state_) return;
-  if (onScreen(state) != onScreen(state_)) {
+  const bool in = state == State::OPEN || (state == State::COMPLETE && in_);
+  if (std::exchange(in_, in) != in) {
     rootTime_ = 0;
     rootStart_ = rootX_;
     tick(true, false);
@@ -78,11 +75,10 @@ void QuestViewModel::ForceOnscreen() {
 }
 
 void QuestViewModel::onUpdate() {
-  const bool in = onScreen(state_);
-  const float duration = in ? onscreenDurationSeconds : offscreenDurationSeconds, target = in ? 0 : -contentOpenX;
+  const float duration = in_ ? onscreenDurationSeconds : offscreenDurationSeconds, target = in_ ? 0 : -contentOpenX;
   if (duration > rootTime_) {
     rootTime_ = std::min(rootTime_ + static_cast<float>(engine::frameTime().delta), duration);
-    rootX_ = rootStart_ + (target - rootStart_) * (in ? InCurve : OutCurve).at(rootTime_ / duration);
+    rootX_ = rootStart_ + (target - rootStart_) * (in_ ? InCurve : OutCurve).at(rootTime_ / duration);
   } else {
     rootX_ = target;
     tick(false, false);
@@ -149,7 +145,7 @@ static std::string_view diagramOf(const ProtoQuest& quest) {
 void QuestViewModel::Explain() {
   if (!visible_) return;
   if (const std::string_view diagram = diagramOf(*visible_); !diagram.empty()) return ShowDiagram(diagram);
-  Tooltip::Show(object(), {0, -70, 0}, "GenericTooltip", "", GetExplanationKey());
+  Tooltip::Show(object(), {0, -145, 0}, "GenericTooltip", "", GetExplanationKey());
 }
 
 void QuestViewModel::TellProgress() {

@@ -20,9 +20,9 @@ class QuestViewModel final : public ViewModelBase {
   enum class State : int32_t {
     OFFSCREEN,
     OPEN,
-    COMPLETE,
-    HIDDEN,  // pushed aside by a screen
-    SILENT   // the quest runs without its card
+    COMPLETE,  // done; it stays where it is, and does not come in again
+    HIDDEN,    // pushed aside by a screen
+    SILENT     // the quest runs without its card
   };
   static QuestViewModel* Instance();
 
@@ -69,6 +69,7 @@ class QuestViewModel final : public ViewModelBase {
   const ModelRoot* root_ = nullptr;
   base::Subscriptions following_;
   State state_ = State::OFFSCREEN, before_ = State::OFFSCREEN;
+  bool in_ = false;  // on the screen, or on its way there
   glm::vec2 startPos_{0};
   float rootX_ = 0, rootTime_ = 0, rootStart_ = 0;
   const ProtoQuest* visible_ = nullptr;

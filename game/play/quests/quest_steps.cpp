@@ -60,10 +60,19 @@ Pause complete(At at) {
 
 // ---- somebody speaks -----------------------------------------------------------------------------------------------
 
+// What the player has built for it stands beside whoever thanks him.
 Pause speak(At at) {
+  constexpr glm::vec2 kBeside{-0.3f, 0.12f};  // of the screen
+  constexpr float kSeconds = 0.5f;
   ShowAdvisorScene(at.quest, at.intro ? "intro" : "outro");
-  return {true, idle, [] {  // or a story that ends with it would never go on
-            if (QuestViewModel* card = QuestViewModel::Instance()) card->ForceOnscreen();
+  GameboardCameraSystem& camera = *at.root.GameboardCameraSystem;
+  if (!at.intro && at.story.ShowsBuilt()) camera.SetCameraOffset(kBeside, kSeconds);
+  return {true, idle, [&camera, &story = at.story, intro = at.intro] {
+            if (!intro && story.ShowsBuilt()) camera.SetCameraOffset(glm::vec2(0), kSeconds);
+            QuestViewModel* card = QuestViewModel::Instance();
+            if (!card) return;
+            // What is done has left behind the sheet. Hidden for good, the card would hold up the story.
+            intro ? card->ForceOnscreen() : card->SetState(State::OFFSCREEN);
           }};
 }
 Pause announceTownSquare(At) {
@@ -254,6 +263,7 @@ Pause followCar(At at) {
   return {false, seen, [view, &camera] {
             engine::SceneObject* car = view();
             if (!car) return;
+            RaiseAudio("Horn");
             camera.followTransform = engine::Ref<engine::SceneObject>(car);
             camera.SetExtraZoom(kCloser, kCloserSeconds, false);
           }};

@@ -27,6 +27,7 @@
 #include "game/ui/pickups/reward_run.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/camera/gameboard_camera_system.h"
+#include "game/view/shown_board.h"
 #include "sdk/tasks/logging/log.h"
 
 namespace game {
@@ -280,11 +281,29 @@ engine::Routine QuestStory::outros() {
         return !introRuns_ && cardState() != State::HIDDEN && seen;
       });
       co_yield free;
-      co_yield outro(nextReached());
+      const ProtoQuest& quest = nextReached();
+      co_yield admire();
+      co_yield outro(quest);
     }
   }
   setHints();
   startIntro();
+}
+
+// What was built is seen, whole and in colour, before anybody speaks.
+engine::Routine QuestStory::admire() {
+  constexpr double kAdmired = 0.9;  // seconds; the pause that the records ask for follows
+  constexpr float kWay = 0.6f;
+  co_yield engine::NextFrame{};  // the board draws it at the end of this one
+  co_yield engine::NextFrame{};
+  const ShownBoard* board = root_.ShownBoard;
+  const auto newest = board ? board->city.newest() : std::nullopt;
+  const double now = engine::frameTime().now;
+  const bool isNew = newest && newest->whole + kAdmired > now;
+  showsBuilt_ = isNew && !HoldsCamera();
+  if (showsBuilt_) root_.GameboardCameraSystem->LookAtMe({newest->place.x, newest->place.z}, kWay);
+  if (!isNew) co_return;
+  co_yield engine::Seconds{newest->whole + kAdmired - now};
 }
 
 engine::Routine QuestStory::outro(const ProtoQuest& quest) {

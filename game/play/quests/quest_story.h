@@ -41,6 +41,7 @@ class QuestStory {
 
   // ---- for its steps ----
   bool LocksCamera = false, BlockHints = false;
+  bool ShowsBuilt() const { return showsBuilt_; }
   bool CutShort() const { return completePending_ || introWaits_; }  // the player is ahead of what is told
   void Complete(const ProtoQuest& quest);
 
@@ -52,6 +53,7 @@ class QuestStory {
   engine::Routine intro();
   const ProtoQuest& nextReached();
   engine::Routine outros();
+  engine::Routine admire();
   engine::Routine outro(const ProtoQuest& quest);
   void flyRewards(const ProtoQuest& quest);
   void remind();
@@ -65,6 +67,7 @@ class QuestStory {
   engine::SceneObject& host_;
   base::Subscriptions following_;
   bool completePending_ = false, introWaits_ = false, introRuns_ = false, outroRuns_ = false, listens_ = false;
+  bool showsBuilt_ = false;  // the eye has gone to what the player has built for it
   std::vector<std::function<void()>> onceTold_;
   std::deque<const ProtoQuest*> reached_;            // goals whose end is still to be told
   std::vector<std::unique_ptr<ProtoQuest>> joined_;  // several that were told as one; screens may still show them

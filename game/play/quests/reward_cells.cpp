@@ -22,19 +22,31 @@ void QuestRewardCellZone::Initialize(ZoneType zone, int32_t amount) {
   NotifyAllPropertiesChanged();
 }
 
+namespace {
+struct ZoneWords {
+  ZoneType zone;
+  const char *icon, *name;
+};
+constexpr ZoneWords kZones[] = {{ZoneType::HOME, "icn-zone-residential-01", "Home"},
+                                {ZoneType::SHOP, "icn-zone-commercial-01", "Shop"},
+                                {ZoneType::OFFICE, "icn-zone-office-01", "Office"},
+                                {ZoneType::FACTORY, "icn-zone-factory-01", "Factory"}};
+const ZoneWords* find(ZoneType zone) {
+  const auto* found = std::ranges::find(kZones, zone, &ZoneWords::zone);
+  return found == std::end(kZones) ? nullptr : found;
+}
+}  // namespace
+
 std::string QuestRewardCellZone::GetIcon() const {
-  switch (zone_) {
-    case ZoneType::HOME:
-      return "icn-zone-residential-01";
-    case ZoneType::SHOP:
-      return "icn-zone-commercial-01";
-    case ZoneType::OFFICE:
-      return "icn-zone-office-01";
-    case ZoneType::FACTORY:
-      return "icn-zone-factory-01";
-    default:
-      return "";
-  }
+  const ZoneWords* words = find(zone_);
+  return words ? words->icon : "";
+}
+
+std::string QuestRewardCellZone::GetText() const {
+  const ZoneWords* words = find(zone_);
+  if (!words) return "";
+  const auto things = TK("Dialogs", "BuildModePlanned" + std::string(words->name), amount_);
+  return T("Dialogs", "BuildModePlanned", {{"num", base::Any(amount_)}, {"things", base::Any(things)}});
 }
 
 void QuestRewardCellBuilding::Initialize(std::string building) {

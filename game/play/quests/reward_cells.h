@@ -26,6 +26,7 @@ class QuestRewardCellZone final : public ViewModelBase {
   void Initialize(ZoneType zone, int32_t amount);
   int32_t GetAmount() const { return amount_; }
   std::string GetIcon() const;
+  std::string GetText() const;  // "2 homes"
 
  private:
   ZoneType zone_ = ZoneType::EMPTY;
@@ -60,6 +61,6 @@ struct RewardCells {
 }  // namespace game
 
 BINDABLE(QuestRewardCellItem, ViewModelBase, GetAmount);
-BINDABLE(QuestRewardCellZone, ViewModelBase, GetAmount, GetIcon);
+BINDABLE(QuestRewardCellZone, ViewModelBase, GetAmount, GetIcon, GetText);
 BINDABLE(QuestRewardCellBuilding, ViewModelBase, GetBuilding, GetName);
 AUTHORED(RewardCells, Seperator, Coin, ZoneUnlock, ZoneAdd, Building);

@@ -3,13 +3,18 @@
 #include <cmath>
 #include <glm/common.hpp>
 
+#include "game/ui/context/free_room.h"
+
 namespace game {
 
 void PlaceAtEdge(engine::SceneObject& label, const engine::Camera& camera, const glm::vec2& there, float margin,
                  const engine::Ref<engine::SceneObject>& arrow) {
   const glm::vec2 low(camera.viewportToWorld({0, 0, 0})), high(camera.viewportToWorld({1, 1, 0})),
       real(camera.viewportToWorld({there, 0}));
-  const glm::vec2 place = glm::clamp(real, low + margin, high - margin), way = real - place;
+  const auto* size = label.get<engine::Rect>();
+  const glm::vec2 place = FreeRoom::Nearest(glm::clamp(real, low + margin, high - margin),
+                                            size ? size->size() / 2.0f : glm::vec2(margin)),
+                  way = real - place;
   label.transform().setPosition({place, 0});
   if (arrow) arrow->transform().setLocalEuler({0, 0, std::atan2(way.y, way.x) * 57.29578f});
 }

@@ -9,7 +9,7 @@
 namespace game {
 
 // `there` is a place of the picture, from 0 to 1 where it can be seen. The label comes as near to it as the edge
-// allows, and its arrow turns there.
+// and the counters allow, and its arrow turns there.
 void PlaceAtEdge(engine::SceneObject& label, const engine::Camera& camera, const glm::vec2& there, float margin,
                  const engine::Ref<engine::SceneObject>& arrow);
 

@@ -2,6 +2,7 @@
 
 #include "game/shell/bindable.h"
 #include "game/shell/model_root.h"
+#include "game/ui/context/free_room.h"
 #include "game/ui/context/viewport_follower.h"
 
 template <>
@@ -99,6 +100,7 @@ void Locator::onStarted() {
 void registerContextTypes() {
   engine::registerComponent<Locator>();
   engine::registerComponent<ViewportFollower>();
+  engine::registerComponent<FreeRoom>();
 }
 
 }  // namespace game

@@ -1,5 +1,7 @@
 #include "game/ui/motion/kit.h"
 
+#include <cmath>
+
 #include "base/text/format.h"
 #include "game/shell/short_number.h"
 #include "game/shell/words.h"
@@ -48,6 +50,23 @@ void Arrives::rise(SceneObject& object, float by, float after) {
       after);
 }
 
+void Arrives::fallAndTremble() {
+  constexpr float kHigh = 420, kFall = 0.23f, kTrembles = 0.15f, kDegrees = 2.5f;
+  Sequence& move = begin(object(), glm::vec2(1), delay);
+  const vec3 place = object().transform().localPosition();
+  const Ref<SceneObject> self(object());
+  move.Custom(object(), kFall, {}, [self, place](float share) {
+    self->transform().setLocalPosition(place + vec3(0, kHigh * (1 - share * share), 0));
+  });
+  move.ScaleTo(object(), {1.09f, 0.84f, 1}, 0.04f, Ease::EaseOutQuad);
+  move.ScaleTo(object(), vec3(1), 0.14f, Ease::EaseInOutSine);
+  move.ScaleTo(object(), {1.06f, 0.88f, 1}, 0.08f, Ease::EaseOutQuad);
+  move.Custom(object(), kTrembles, {}, [self](float share) {
+    self->transform().setLocalEuler({0, 0, share < 1 ? kDegrees * std::sin(share * 18.85f) : 0});
+  });
+  move.ScaleTo(object(), vec3(kUnseen), 0, Ease::Linear);
+}
+
 void Arrives::onEnabled() {
   const auto remember = [this](SceneObject& object) {
     homes_.push_back({object, object.transform().localPosition(), object.transform().localScale()});
@@ -80,6 +99,11 @@ void Arrives::onEnabled() {
       move.ScaleTo(object(), {1, 1.16f, 1}, 0.16f, Ease::EaseOutQuad);
       return move.ScaleTo(object(), vec3(1), 0.12f, Ease::EaseInOutSine);
     }
+    case How::Pop:
+      return grow(0.5f, 1.14f, 0.25f);
+    case How::Chest:
+      remember(object());
+      return fallAndTremble();
   }
 }
 

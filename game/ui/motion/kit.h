@@ -22,6 +22,8 @@ class Arrives final : public engine::Component {
     Hop,     // jumps up, and gives when it lands
     Stamp,   // comes down large
     Unroll,  // falls open from its upper edge, as an awning does
+    Pop,     // bursts out, a little too large
+    Chest,   // falls down heavily, trembles, and makes way for what comes out of it
   };
   How how = How::Dialog;
   float delay = 0;
@@ -31,6 +33,7 @@ class Arrives final : public engine::Component {
  private:
   Sequence& begin(engine::SceneObject& object, const glm::vec2& size, float after);
   void grow(float from, float over, float seconds);
+  void fallAndTremble();
   void rise(engine::SceneObject& object, float by, float after);
   struct Home {  // where a piece belongs
     engine::Ref<engine::SceneObject> object;
@@ -78,8 +81,9 @@ void registerMotionKit();
 template <>
 struct base::Names<game::Arrives::How> {
   using E = game::Arrives::How;
-  static constexpr EnumName list[] = {
-      {"Dialog", E::Dialog}, {"Parts", E::Parts}, {"Hop", E::Hop}, {"Stamp", E::Stamp}, {"Unroll", E::Unroll}};
+  static constexpr EnumName list[] = {{"Dialog", E::Dialog}, {"Parts", E::Parts},   {"Hop", E::Hop},
+                                      {"Stamp", E::Stamp},   {"Unroll", E::Unroll}, {"Pop", E::Pop},
+                                      {"Chest", E::Chest}};
 };
 AUTHORED(Arrives, how, delay);
 AUTHORED(Swells, size, Swell);

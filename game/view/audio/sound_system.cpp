@@ -115,7 +115,10 @@ void SoundSystem::play(const ProtoSound& sound, float fadeIn, float pitch) {
       return after && after->group == Group::music;
     });
     playlist_.clear();
-    return playSong(sound, fadeIn, true);
+    lastSong_ = sound.id;
+    // One of several pieces gives way to another: who stays all evening does not hear the same all evening.
+    if (sound.loop && sound.soundFiles.size() > 1) playlist_ = {sound.id};
+    return playSong(sound, fadeIn, playlist_.empty());
   }
   if (sound.group == Group::fx) {
     if (SoundGroup::Voice* voice = group.Choose(sound)) start(*voice, sound, fadeIn, pitch);

@@ -108,6 +108,20 @@ void GameboardCameraController::turn() {
   place();
 }
 
+// Where the game leads the eye, it goes straight from one tilt to the other, whatever the curve does in between.
+float GameboardCameraController::tiltByZoom() {
+  const engine::Curve& curve = settings()->pitchByZoom;
+  const float zoom = system_->Zoom.Value(), extra = system_->ExtraZoom.Value();
+  const glm::vec2 way(system_->extraZoomStart(), system_->extraZoomTarget());
+  if (extra == way.y || way.x == way.y) {
+    led_ = {};
+    return curve.at(zoom + extra);
+  }
+  if (led_.way != way) led_ = {way, tilt_.value_or(curve.at(zoom + extra))};
+  const float share = std::clamp((extra - way.x) / (way.y - way.x), 0.0f, 1.0f);
+  return led_.from + (curve.at(zoom + way.y) - led_.from) * share;
+}
+
 // Near the streets the eye sinks to where one sees the sky; what the player has tilted himself stays on top of that.
 void GameboardCameraController::zoom() {
   const float zoom = system_->Zoom.Value() + system_->ExtraZoom.Value();
@@ -119,10 +133,9 @@ void GameboardCameraController::zoom() {
     engine::globalValues().set(engine::propertyId("_HazeRange"), glm::vec4(begins, begins + kHazeDeep, kHazeMost, 0));
   }
   if (settings() && !settings()->pitchByZoom.empty()) {
-    const engine::Curve& curve = settings()->pitchByZoom;
-    const float own = shownZoom_ < 0 ? 0 : system_->Pitch.Value() - curve.at(shownZoom_);
-    shownZoom_ = zoom;
-    system_->Pitch.SetValue(std::clamp(curve.at(zoom) + own, settings()->minPitch, settings()->maxPitch));
+    const float own = tilt_ ? system_->Pitch.Value() - *tilt_ : 0;
+    tilt_ = tiltByZoom();
+    system_->Pitch.SetValue(std::clamp(*tilt_ + own, settings()->minPitch, settings()->maxPitch));
   }
   place();
 }

@@ -45,13 +45,19 @@ class GameboardCameraController final : public engine::Component {
   void place();
   void turn();
   void zoom();
+  float tiltByZoom();
   glm::vec2 edgeMagnitude(const glm::vec2& position) const;
 
   mutable engine::Ref<GameboardCameraSettings> settings_;
   std::unique_ptr<GameboardCameraSystem> own_;
   GameboardCameraSystem* system_ = nullptr;
   base::Subscriptions following_;
-  float startZoom_ = 0.5f, startYaw_ = 0, tilted_ = 0, shownZoom_ = -1;
+  float startZoom_ = 0.5f, startYaw_ = 0, tilted_ = 0;
+  std::optional<float> tilt_;  // by the zoom
+  struct {
+    glm::vec2 way{0};  // of the extra zoom
+    float from = 0;    // the tilt then
+  } led_;
   glm::vec2 pressPoint_{0};
   float pressedAway_ = 0;    // tiles from where the eye may rest
   glm::vec3 given_{0};       // tiles from where the tutorial holds the camera

@@ -142,6 +142,14 @@ void GameboardCameraSystem::SetExtraZoom(float target, float duration, bool free
   zoomFrozen = freeze;
 }
 
+void GameboardCameraSystem::TakeOverExtraZoom(float duration) {
+  const float all = Zoom.Value() + ExtraZoom.Value(), own = std::clamp(all, 0.0f, 1.0f);
+  zoom_ = {all - own, 0, 0, duration};
+  zoomFrozen = false;
+  Zoom.SetValue(own);
+  ExtraZoom.SetValue(all - own);
+}
+
 void GameboardCameraSystem::SetPitch(float percent) {
   if (GetPitch) Pitch.SetValue(GetPitch(percent));
 }

@@ -74,6 +74,8 @@ class GameboardCameraSystem {
   engine::Ref<engine::SceneObject> followTransform;
   glm::vec2 focusTarget() const { return target_; }
   float extraZoomTarget() const { return zoom_.to; }
+  float extraZoomStart() const { return zoom_.from; }
+  void TakeOverExtraZoom(float duration);  // as far as the player could have zoomed himself, it is his own now
 
  private:
   static void finish(Callback& callback);

@@ -12,6 +12,7 @@
 #include "game/play/markers/collect_bubble.h"
 #include "game/play/markers/guitar_pick.h"
 #include "game/shell/local_player_info.h"
+#include "game/ui/context/free_room.h"
 #include "game/ui/pickups/flyoff.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "tests/kit/screens/played_city.h"
@@ -30,6 +31,10 @@ struct Markers : testing::Test, kit::PlayedCity {
     for (const auto& [tile, data] : root->GameboardModel->City()->TileDict.Items())
       if (data->Id.value_or("").starts_with("BuildingHome")) return tile;
     return 0;
+  }
+  // Wherever the houses lie: that there is no room under the counters is a matter of its own.
+  void SetUp() override {
+    for (FreeRoom* room : engine::World::current().all<FreeRoom>()) room->object().setActive(false);
   }
   void tap() {
     engine::PointerEvent event;
@@ -166,6 +171,16 @@ TEST_F(Markers, BubblesMakeRoomForEachOther) {
   const_cast<GuitarPick*>(seen(0).front())->OnPointerClicked(event);
   stage.frames(2);
   EXPECT_EQ(seen(0).size(), 0u) << "its tap was for all";
+}
+
+TEST_F(Markers, NothingIsLeftOfABubbleUnderTheCounters) {
+  engine::SceneObject& free = engine::makeObject("Free");
+  free.add<engine::Rect>().setSizeDelta({200, 200});
+  free.add<FreeRoom>();
+  EXPECT_EQ(FreeRoom::ShareFor({{-50, -50}, {50, 100}}), 1);
+  EXPECT_EQ(FreeRoom::ShareFor({{60, 0}, {110, 50}}), 0.5f) << "it shrinks on its way out";
+  EXPECT_EQ(FreeRoom::ShareFor({{80, 0}, {180, 50}}), 0);
+  EXPECT_EQ(FreeRoom::Nearest({300, 0}, {30, 20}), glm::vec2(70, 0));
 }
 
 // Which one that is must not change from one start of the game to the next.

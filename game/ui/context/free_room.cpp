@@ -1,0 +1,40 @@
+#include "game/ui/context/free_room.h"
+
+#include <algorithm>
+#include <glm/common.hpp>
+#include <glm/geometric.hpp>
+
+namespace game {
+
+static std::vector<const FreeRoom*> rooms;
+
+void FreeRoom::onEnabled() { rooms.push_back(this); }
+void FreeRoom::onDisabled() { std::erase(rooms, this); }
+
+engine::Box FreeRoom::box() const {
+  const auto corners = object().need<engine::Rect>().corners();
+  return {glm::vec2(corners[0]), glm::vec2(corners[2])};
+}
+
+float FreeRoom::ShareFor(const engine::Box& place) {
+  constexpr float kFades = 20;  // units beyond the border
+  float share = rooms.empty() ? 1.0f : 0.0f;
+  for (const FreeRoom* room : rooms) {
+    const engine::Box free = room->box();
+    const glm::vec2 beyond = glm::max(free.low - place.low, place.high - free.high);
+    share = std::max(share, 1 - std::max({beyond.x, beyond.y, 0.0f}) / kFades);
+  }
+  return share;
+}
+
+glm::vec2 FreeRoom::Nearest(const glm::vec2& place, const glm::vec2& reach) {
+  std::optional<glm::vec2> nearest;
+  for (const FreeRoom* room : rooms) {
+    const engine::Box free = room->box();
+    const glm::vec2 low = free.low + reach, inside = glm::clamp(place, low, glm::max(free.high - reach, low));
+    if (!nearest || glm::distance(inside, place) < glm::distance(*nearest, place)) nearest = inside;
+  }
+  return nearest.value_or(place);
+}
+
+}  // namespace game
