@@ -175,7 +175,7 @@ TEST_F(Screens, TheBackKeyAsksWhetherToLeaveAndThenStays) {
   EXPECT_EQ(ToDoList::Instance().Controller()->GetPriority(), GameController::EXITGAME);
   EXPECT_EQ(shown.text("Title"), "Leave the city?");
   EXPECT_EQ(shown.text("Buttons/First/Face/Label"), "Leave");
-  for (const float dark : {0.2f, 0.4f, 0.6f, 0.8f, 1.0f}) {
+  for (const float dark : {0.5f, 1.0f, 1.0f}) {
     EXPECT_NEAR(shown.systems->Scrim.ScrimRatio.Value(), dark, 0.001f);
     stage.frame(0.1);
   }
@@ -294,7 +294,7 @@ TEST_F(Screens, NewsAboutTheSaveOutliveALesson) {
 
 TEST_F(Screens, TheDarkTakesItsTimeAndTurnsBackWhereItIs) {
   DialogScrimSystem& scrim = shown.systems->Scrim;
-  const float duration = 0.5f;  // as the record says
+  const float duration = 0.2f;  // as the record says
   base::Hold first = DialogScrimSystem::GetHandle();
   EXPECT_NEAR(scrim.ScrimRatio.Value(), 1 / 60.0f / duration, 0.01f);
   base::Hold second = DialogScrimSystem::GetHandle();
