@@ -44,9 +44,14 @@ struct Town : District {
       sim.Update(0.1f);
       stage.frame(0.1);
       most = std::max(most, sim.Agents().size());
+      if (!tapsAll) continue;
+      for (const auto& agent : sim.Agents())
+        if (auto* car = dynamic_cast<Car*>(agent.get())) tapped += car->RobCoins();
     }
   }
   size_t most = 0;
+  bool tapsAll = false;
+  int32_t tapped = 0;
 };
 
 TEST(CitySim, CarsBringMoneyToTheShopAndComeHome) {
@@ -61,6 +66,15 @@ TEST(CitySim, CarsBringMoneyToTheShopAndComeHome) {
   EXPECT_EQ(coins % 3, 0);
   EXPECT_EQ(town.device.Blob().GetInventoryAmount("Coin"), 1000);  // the player has not tapped yet
   EXPECT_GT(town.device.Blob().GetInventoryAmount("Cone"), 0);
+}
+
+TEST(CitySim, WhatATapTookOutOfACarDoesNotArriveAsWell) {
+  Town town({"H###S"});
+  town.tapsAll = true;
+  town.live(60);
+  EXPECT_GT(town.tapped, 0);
+  const auto* waiting = town.board.TapToCollectData.TryGetValue(District::at(4, 0));
+  EXPECT_EQ(waiting ? (*waiting)->Items().valueOr("Coin", 0) : 0, 0);
 }
 
 TEST(CitySim, NobodyDrivesToALargePlaceThatIsFull) {
