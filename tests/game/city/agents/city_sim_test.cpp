@@ -68,15 +68,6 @@ TEST(CitySim, CarsBringMoneyToTheShopAndComeHome) {
   EXPECT_GT(town.device.Blob().GetInventoryAmount("Cone"), 0);
 }
 
-TEST(CitySim, WhatATapTookOutOfACarDoesNotArriveAsWell) {
-  Town town({"H###S"});
-  town.tapsAll = true;
-  town.live(60);
-  EXPECT_GT(town.tapped, 0);
-  const auto* waiting = town.board.TapToCollectData.TryGetValue(District::at(4, 0));
-  EXPECT_EQ(waiting ? (*waiting)->Items().valueOr("Coin", 0) : 0, 0);
-}
-
 TEST(CitySim, NobodyDrivesToALargePlaceThatIsFull) {
   for (const int guests : {3, 4}) {  // one for each of its tiles
     Town town({"H###B"});
@@ -113,6 +104,15 @@ TEST(CitySim, AGiftMakesTapsNeedless) {
   for (int i = 0; i < 20; ++i) town.sim.Update(0.1f);
   EXPECT_EQ(player.GetInventoryAmount("Coin"), before + 7);
   EXPECT_EQ(player.GetInventoryAmount("EPGreen"), 0) << "these still wait for a tap";
+}
+
+TEST(CitySim, WhatATapTookOutOfACarDoesNotArriveAsWell) {
+  Town town({"H###S"});
+  town.tapsAll = true;
+  town.live(60);
+  EXPECT_GT(town.tapped, 0);
+  const auto* waiting = town.board.TapToCollectData.TryGetValue(District::at(4, 0));
+  EXPECT_EQ(waiting ? (*waiting)->Items().valueOr("Coin", 0) : 0, 0);
 }
 
 TEST(CitySim, NobodyDrivesBeforeThePlayerMayHaveCars) {
