@@ -86,6 +86,12 @@ TEST_F(GivenBack, ComesBackAlsoToWhoHasBegunAnew) {
 TEST_F(GivenBack, OnlyWhereItIsNewerAndASave) {
   const game::SaveGivenBack own{world.Players.save(world.Player).User, sdk::Cas{1}};
   mark(1);
+  const int64_t cas = world.Players.save(world.Player).Cas;
+  const auto& batch = world.Phone.Processor().Batcher.BatchList.Batches.at(0);
+  EXPECT_EQ(world.Server.Batch(world.Player, {batch, {}, sdk::Cas{cas + 1}, 1001}).ResultType,
+            game::BatchResultType::Exception)
+      << "it waits until the save that it belongs to is back";
+  EXPECT_EQ(world.Players.save(world.Player).Cas, cas);
   sync(world.Phone);
   world.Server.TakeBack(world.Player, own);
   for (const char* text : {"", "{}", "{\"Ver\":5}", "nothing"})

@@ -45,9 +45,14 @@ struct Town : District {
       sim.Update(0.1f);
       stage.frame(0.1);
       most = std::max(most, sim.Agents().size());
+      if (!tapsAll) continue;
+      for (const auto& agent : sim.Agents())
+        if (auto* car = dynamic_cast<Car*>(agent.get())) tapped += car->RobCoins();
     }
   }
   size_t most = 0;
+  bool tapsAll = false;
+  int32_t tapped = 0;
 };
 
 TEST(CitySim, CarsBringMoneyToTheShopAndComeHome) {
@@ -110,6 +115,15 @@ TEST(CitySim, AGiftMakesTapsNeedless) {
   for (int i = 0; i < 20; ++i) town.sim.Update(0.1f);
   EXPECT_EQ(player.GetInventoryAmount("Coin"), before + 7);
   EXPECT_EQ(player.GetInventoryAmount("EPGreen"), 0) << "these still wait for a tap";
+}
+
+TEST(CitySim, WhatATapTookOutOfACarDoesNotArriveAsWell) {
+  Town town({"H###S"});
+  town.tapsAll = true;
+  town.live(60);
+  EXPECT_GT(town.tapped, 0);
+  const auto* waiting = town.board.TapToCollectData.TryGetValue(District::at(4, 0));
+  EXPECT_EQ(waiting ? (*waiting)->Items().valueOr("Coin", 0) : 0, 0);
 }
 
 TEST(CitySim, NobodyDrivesBeforeThePlayerMayHaveCars) {

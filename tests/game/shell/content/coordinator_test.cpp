@@ -242,6 +242,34 @@ TEST_F(ContentStarts, OutliveWhatCameHalfWhileOnePlayed) {
   expectRelease(*start(), 5);
 }
 
+TEST_F(ContentStarts, KeepTheFilesThatTheNextOneGoesBy) {
+  struct Note : base::MemoryStream {
+    explicit Note(std::shared_ptr<const std::atomic<bool>> stuck) : stuck(std::move(stuck)) {}
+    void cut(int64_t length) override {
+      if (*stuck) throw base::IoError(base::IoKind::NoSpace, "full");
+      MemoryStream::cut(length);
+    }
+    const std::shared_ptr<const std::atomic<bool>> stuck;
+  };
+  const auto stuck = std::make_shared<std::atomic<bool>>(false);
+  const auto files = std::make_shared<sdk::content::RamFileSystem>("disk");
+  files->CreateStreamHandler = [stuck](const std::string& path) -> std::shared_ptr<base::MemoryStream> {
+    if (path == "manifest.zip") return std::make_shared<Note>(stuck);
+    return std::make_shared<base::MemoryStream>();
+  };
+  disk = files;
+  publish(served.path(), 5);
+  {
+    const auto playing = start();
+    untilReady();
+  }
+  *stuck = true;  // that there is a newer release cannot be noted
+  publish(served.path(), 6, true);
+  expectRelease(*start(), 6);
+  host.refuse(true);
+  EXPECT_EQ(start()->failure, "") << "it begins with the release that was noted";
+}
+
 TEST_F(ContentStarts, GoOnWithAFullDisk) {
   struct Disk : base::MemoryStream {
     explicit Disk(std::shared_ptr<const std::atomic<bool>> full) : full(std::move(full)) {}
