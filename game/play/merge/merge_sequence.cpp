@@ -20,6 +20,7 @@
 #include "game/shell/words.h"
 #include "game/ui/pickups/flyoff.h"
 #include "game/view/animation/accents.h"
+#include "game/view/kept_tiles.h"
 #include "game/view/shared_size.h"
 #include "game/view/shown_board.h"
 
@@ -216,8 +217,21 @@ engine::Routine play(std::shared_ptr<Merge> merge) {
     lawns.all.emplace_back(board.city.LayLawn(TileCoordinates(tile)));
   if (merge->model) merge->model->setParent(&board.root, engine::Keep::World);
   const glm::vec3 from = merge->model ? merge->model->transform().localPosition() : middle;
-  const Ref<SceneObject> drop = board.city.GetBuilding(target);
+  const Ref<SceneObject> drop = board.city.GetBuilding(target),
+                         lifted = board.city.GetBuilding(TileCoordinates(group.back()));
   const Tidied tidied(drop);
+  const HeldBuilding::Results results = HeldBuilding::ResultsOf(static_cast<int32_t>(group.size()));
+  std::vector<Freed> freed;
+  for (const int32_t tile : std::span(group).subspan(std::min(group.size(), static_cast<size_t>(results.all)))) {
+    const TilePtr house = root.GameboardModel->Get(tile);
+    freed.push_back({TileCoordinates(tile), house ? house->PaletteId : base::OptText()});
+  }
+
+  // The save has the better ones at once; the board shows them when the others have come together.
+  base::Hold asBefore = KeptTiles::Keep(board.city.object(), group);
+  resize(lifted, glm::vec3(0));  // it hangs in the hand
+  auto answered = std::make_shared<bool>(false);
+  const bool begun = held.PutDown([answered] { *answered = true; });
   burst(kGather, board.root, middle, {held.Width(), 1, held.Depth()});
   const float length = guests.empty() ? kFall : guests.back().from + kLeap + kBreath;
   float swell = 1;
@@ -250,23 +264,10 @@ engine::Routine play(std::shared_ptr<Merge> merge) {
     resize(drop, {swell, size, swell});
   }
 
-  // The city changes; what the board then makes is the result.
-  const HeldBuilding::Results results = HeldBuilding::ResultsOf(static_cast<int32_t>(group.size()));
-  for (int32_t i = 1; i < results.all; ++i) {
-    const float delay = 0.06f * static_cast<float>(i) + (i >= results.plain ? 0.28f : 0.0f);
-    ExpectBuilding(root, TileCoordinates(group[static_cast<size_t>(i)]),
-                   {.from = middle, .leap = kLeapHigh, .delay = delay});
-  }
-  std::vector<Freed> freed;
-  for (const int32_t tile : std::span(group).subspan(std::min(group.size(), static_cast<size_t>(results.all)))) {
-    const TilePtr house = root.GameboardModel->Get(tile);  // none, if a save from the server has come meanwhile
-    freed.push_back({TileCoordinates(tile), house ? house->PaletteId : base::OptText()});
-  }
-  auto answered = std::make_shared<bool>(false);
-  const bool begun = held.PutDown([answered] { *answered = true; });
   while (begun && !*answered) co_yield engine::NextFrame{};
   if (!root.ShownBoard) co_return;
   engine::destroy(merge->model);
+  asBefore.release();
   const TilePtr now = root.GameboardModel->Get(target);
   if (!now || now->Id != better->id) {  // refused: everything goes back to its place
     for (const Guest& guest : guests) {
@@ -275,8 +276,14 @@ engine::Routine play(std::shared_ptr<Merge> merge) {
       resize(guest.object, glm::vec3(1));
     }
     resize(drop, glm::vec3(1));
+    resize(lifted, glm::vec3(1));
     tidied.takeBack();
     co_return;
+  }
+  for (int32_t i = 1; i < results.all; ++i) {
+    const float delay = 0.06f * static_cast<float>(i) + (i >= results.plain ? 0.28f : 0.0f);
+    ExpectBuilding(root, TileCoordinates(group[static_cast<size_t>(i)]),
+                   {.from = middle, .leap = kLeapHigh, .delay = delay});
   }
   offerPlots(root, freed, building.ZoneData ? building.ZoneData->Type : ZoneType::EMPTY, held.Rotation());
   const glm::vec3 over = middle + glm::vec3(0, 1, 0);
