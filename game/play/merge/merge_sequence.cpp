@@ -1,5 +1,6 @@
 #include "game/play/merge/merge_sequence.h"
 
+#include <array>
 #include <cmath>
 
 #include "base/data/hold.h"
@@ -167,6 +168,16 @@ struct Freed {
   base::OptText palette;
 };
 
+std::vector<Freed> freedBy(const std::vector<int32_t>& group, const HeldBuilding::Results& results,
+                           const GameboardModel& board) {
+  std::vector<Freed> freed;
+  for (size_t i = static_cast<size_t>(results.all); i < group.size(); ++i) {
+    const TilePtr house = board.Get(group[i]);
+    freed.push_back({TileCoordinates(group[i]), house ? house->PaletteId : base::OptText()});
+  }
+  return freed;
+}
+
 // Who has come so far is offered new houses for them.
 void offerPlots(ModelRoot& root, const std::vector<Freed>& plots, ZoneType zone, int32_t rotation) {
   if (root.LocalPlayerInfo->Blob.Flags.Items().valueOr("premiums", 0) <= 0) return;
@@ -221,14 +232,10 @@ engine::Routine play(std::shared_ptr<Merge> merge) {
                          lifted = board.city.GetBuilding(TileCoordinates(group.back()));
   const Tidied tidied(drop);
   const HeldBuilding::Results results = HeldBuilding::ResultsOf(static_cast<int32_t>(group.size()));
-  std::vector<Freed> freed;
-  for (const int32_t tile : std::span(group).subspan(std::min(group.size(), static_cast<size_t>(results.all)))) {
-    const TilePtr house = root.GameboardModel->Get(tile);
-    freed.push_back({TileCoordinates(tile), house ? house->PaletteId : base::OptText()});
-  }
+  const std::vector<Freed> freed = freedBy(group, results, *root.GameboardModel);
 
   // The save has the better ones at once; the board shows them when the others have come together.
-  base::Hold asBefore = KeptTiles::Keep(board.city.object(), group);
+  std::array asBefore{KeptTiles::Keep(board.city.object(), group), KeptTiles::Keep(board.land.object(), group)};
   resize(lifted, glm::vec3(0));  // it hangs in the hand
   auto answered = std::make_shared<bool>(false);
   const bool begun = held.PutDown([answered] { *answered = true; });
@@ -267,7 +274,7 @@ engine::Routine play(std::shared_ptr<Merge> merge) {
   while (begun && !*answered) co_yield engine::NextFrame{};
   if (!root.ShownBoard) co_return;
   engine::destroy(merge->model);
-  asBefore.release();
+  for (base::Hold& layer : asBefore) layer.release();
   const TilePtr now = root.GameboardModel->Get(target);
   if (!now || now->Id != better->id) {  // refused: everything goes back to its place
     for (const Guest& guest : guests) {
