@@ -40,7 +40,7 @@ TEST(RecordSources, ReadTheFormsThatAuthorsWrite) {
   EXPECT_EQ(home.MyTags, 17);
   EXPECT_EQ(home.ConstructionData.UpgradeXpProgression, game::BuildingXPProgression::CRITTER);
   const auto& shop = dynamic_cast<game::ProtoBuilding&>(*records.at("shop"));
-  EXPECT_EQ(shop.MyTags, 2);
+  EXPECT_EQ(shop.MyTags, 8);
   EXPECT_EQ(shop.ConstructionData.Cost, 80);
   EXPECT_EQ(shop.ConstructionData.UpgradeXpProgression, game::BuildingXPProgression::CRITTER);
   EXPECT_EQ(home.ConstructionData.Cost, 0);
