@@ -12,6 +12,8 @@
 #include "engine/scene/layers.h"
 #include "engine/ui/rect.h"
 #include "game/entry/types.h"
+#include "game/shell/texts.h"
+#include "game/ui/binding/spawn_binders.h"
 #include "game/view/tween/tween.h"
 
 namespace content {
@@ -50,6 +52,16 @@ void addCamera(const GameWish& wish) {
   camera.transform().setPosition(aim.focus - camera.transform().forward() * aim.distance);
 }
 
+// Nobody plays, so no list has anything to show: some of its rows stand there as their template says.
+void fillLists(SceneObject& screen) {
+  constexpr int kRows = 3;
+  const auto lists = screen.all<game::UILayoutViewModelBinder>();
+  for (game::UILayoutViewModelBinder* list : lists) {
+    for (int row = 0; row < kRows && list->prefabToSpawn; ++row)
+      copy(*list->prefabToSpawn, &list->object()).setLayers(Layer::Interface);
+  }
+}
+
 }  // namespace
 
 bool isTemplate(const GameWish& wish) {
@@ -67,9 +79,11 @@ void drawGame(const GameWish& wish) {
   options.contentFolders = {wish.contentFolder, base::joinPath(base::folderOf(wish.contentFolder), "clips")};
   options.dataFolder = player.path();
   base::Subscription replay, letters;
+  std::optional<game::GameTexts> texts;
   runGame(options, [&](App& app) {
     game::registerGameTypes();
     letters = app.at(Phase::After).on(awaitDeviceFonts);
+    texts.emplace(wish.contentFolder, base::joinPath(base::folderOf(wish.contentFolder), "text"));
     constexpr std::string_view kScenes = "scenes/";
     if (wish.name.rfind(kScenes, 0) == 0) {
       app.scenes().load(wish.name.substr(kScenes.size()));
@@ -80,7 +94,9 @@ void drawGame(const GameWish& wish) {
         makeObject("Motion").add<game::QTween>();
         SceneObject& screen = copy(*load<SceneObject>("ui/screen"));
         screen.below<Camera>()->clear = View::Clear::Color;
-        copy(*original, screen.find("Canvas")).setLayers(Layer::Interface);
+        SceneObject& made = copy(*original, screen.find("Canvas"));
+        made.setLayers(Layer::Interface);
+        fillLists(made);
       } else {
         copy(*original);
         addCamera(wish);

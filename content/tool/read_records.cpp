@@ -26,8 +26,8 @@ class RecordReader {
 
   void record(const Message& message, void* object, const Value& source) {
     for (const auto& [name, value] : source.asMap()) {
-      const bool kind = path_.empty() && name == "type";  // parts of records may have a field of that name
-      if (!kind) member(message, object, name, value);
+      const bool ours = path_.empty() && (name == "type" || name == "like");  // parts of records may have such fields
+      if (!ours) member(message, object, name, value);
     }
   }
 
@@ -202,6 +202,14 @@ std::string settingText(const Value& value) {
   }
 }
 
+// Maps are changed within; whatever else stands in `changes` takes the place of what was there.
+Value changed(const Value& before, const Value& changes) {
+  if (!before.isMap() || !changes.isMap()) return changes;
+  base::ValueMap all = before.asMap();
+  for (const auto& [name, value] : changes.asMap()) all.set(name, changed(before[name.view()], value));
+  return all;
+}
+
 std::shared_ptr<game::ProtoData> makeRecord(std::string_view kind) {
   const Message& all = game::wire::messageOf<game::ProtoData>();
   for (const Message::Subtype& subtype : all.subtypes) {
@@ -215,7 +223,8 @@ std::shared_ptr<game::ProtoData> makeRecord(std::string_view kind) {
 
 void readRecords(std::string_view file, const Value& source, RecordMap& records, Faults& faults) {
   if (!source.isMap()) return faults.add(std::string(file) + ": must map ids to records");
-  for (const auto& [key, value] : source.asMap()) {
+  base::ValueMap above;  // as they are with what they take over
+  for (const auto& [key, written] : source.asMap()) {
     const std::string id = key.str();
     if (records.contains(id)) {
       faults.add(std::string(file) + ": " + id + ": another file holds a record with this id");
@@ -223,6 +232,14 @@ void readRecords(std::string_view file, const Value& source, RecordMap& records,
     }
     faults.from(id, file);
     try {
+      const Value* like = written.find("like");
+      const Value* model = like ? above.find(like->asText()) : nullptr;
+      if (like && !model) {
+        faults.add(id, "like", "no record above has this id");
+        continue;
+      }
+      const Value value = model ? changed(*model, written) : written;
+      above.set(key, value);
       if (!value.isMap()) {
         records.set(id, std::make_shared<game::ProtoSetting>(id, settingText(value)));
         continue;

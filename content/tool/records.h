@@ -1,8 +1,10 @@
 // Definition records as authors write them, by the field tables of the game:
 //
 //   "BuildingHomeBasic_0": {"type": "ProtoBuilding", "CityScore": 1, "MyTags": ["HOME"], "ZoneData": {"Type": "HOME"}},
+//   "BuildingHomeBasic_1": {"like": "BuildingHomeBasic_0", "CityScore": 3},
 //   "maxOutingDistance": 20
 //
+// "like" takes over what a record above says, but for what stands here; lists are replaced as a whole.
 // Members of enumerations and bits stand by name. A plain value is a setting. A list in place of a record gives its
 // fields in order, so [3, -2] is a tile; among tiles, [-2, -2, 4, 1] is all from one corner to the other. What a drop
 // or an effect has as a subtype stands beside its other fields. Expressions: see expression_text.h.

@@ -10,6 +10,7 @@
 #include "game/city/board/admission.h"
 #include "game/city/routing/road_mask.h"
 #include "game/data/records/building.h"
+#include "game/view/kept_tiles.h"
 #include "game/view/mesh_painter.h"
 #include "game/view/sway.h"
 
@@ -103,9 +104,11 @@ GameboardView::Data* GameboardView::shownAt(TileCoordinates tile) { return const
 void GameboardView::onLateUpdate() {
   if (!models_) return;
   const size_t limit = toSlice_;
+  auto* kept = object().get<KeptTiles>();
   if (initialize_) {
     initialize_ = false;
     wasInitialize_ = true;
+    if (kept) kept->Clear();
     // What another city has left goes too.
     for (const auto& [index, shown] : tiles_) changes_.insert(index);
     if (const BoardTiles::Tiles* tiles = models_->board.data()) {
@@ -115,7 +118,7 @@ void GameboardView::onLateUpdate() {
   std::vector<int32_t> now;
   for (const int32_t index : changes_) {
     if (limit > 0 && now.size() == limit) break;
-    now.push_back(index);
+    if (!kept || !kept->Holds(index)) now.push_back(index);
   }
   for (const int32_t index : now) {
     changes_.erase(index);  // a tile that cannot be drawn does not hold up the others

@@ -14,7 +14,7 @@
 #include "game/transactions/actions/modify_city.h"
 #include "game/transactions/processor/detached.h"
 #include "game/view/animation/accents.h"
-#include "game/view/building_action.h"
+#include "game/view/building_tap.h"
 #include "game/view/construction_state.h"
 #include "game/view/mesh_painter.h"
 #include "game/view/springs_up.h"

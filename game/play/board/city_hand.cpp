@@ -8,7 +8,7 @@
 #include "game/play/markers/collect_marker.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/board_touch.h"
-#include "game/view/building_action.h"
+#include "game/view/building_tap.h"
 
 namespace game {
 

@@ -3,7 +3,7 @@
 
 #include "game/play/merge/road_arrows.h"
 #include "game/ui/binding/view_model.h"
-#include "game/view/building_action.h"
+#include "game/view/building_tap.h"
 
 namespace game {
 

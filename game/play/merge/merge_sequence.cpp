@@ -1,5 +1,6 @@
 #include "game/play/merge/merge_sequence.h"
 
+#include <array>
 #include <cmath>
 
 #include "base/data/hold.h"
@@ -20,6 +21,7 @@
 #include "game/shell/words.h"
 #include "game/ui/pickups/flyoff.h"
 #include "game/view/animation/accents.h"
+#include "game/view/kept_tiles.h"
 #include "game/view/shared_size.h"
 #include "game/view/shown_board.h"
 
@@ -166,6 +168,16 @@ struct Freed {
   base::OptText palette;
 };
 
+std::vector<Freed> freedBy(const std::vector<int32_t>& group, const HeldBuilding::Results& results,
+                           const GameboardModel& board) {
+  std::vector<Freed> freed;
+  for (size_t i = static_cast<size_t>(results.all); i < group.size(); ++i) {
+    const TilePtr house = board.Get(group[i]);
+    freed.push_back({TileCoordinates(group[i]), house ? house->PaletteId : base::OptText()});
+  }
+  return freed;
+}
+
 // Who has come so far is offered new houses for them.
 void offerPlots(ModelRoot& root, const std::vector<Freed>& plots, ZoneType zone, int32_t rotation) {
   if (root.LocalPlayerInfo->Blob.Flags.Items().valueOr("premiums", 0) <= 0) return;
@@ -216,8 +228,17 @@ engine::Routine play(std::shared_ptr<Merge> merge) {
     lawns.all.emplace_back(board.city.LayLawn(TileCoordinates(tile)));
   if (merge->model) merge->model->setParent(&board.root, engine::Keep::World);
   const glm::vec3 from = merge->model ? merge->model->transform().localPosition() : middle;
-  const Ref<SceneObject> drop = board.city.GetBuilding(target);
+  const Ref<SceneObject> drop = board.city.GetBuilding(target),
+                         lifted = board.city.GetBuilding(TileCoordinates(group.back()));
   const Tidied tidied(drop);
+  const HeldBuilding::Results results = HeldBuilding::ResultsOf(static_cast<int32_t>(group.size()));
+  const std::vector<Freed> freed = freedBy(group, results, *root.GameboardModel);
+
+  // The save has the better ones at once; the board shows them when the others have come together.
+  std::array asBefore{KeptTiles::Keep(board.city.object(), group), KeptTiles::Keep(board.land.object(), group)};
+  resize(lifted, glm::vec3(0));  // it hangs in the hand
+  auto answered = std::make_shared<bool>(false);
+  const bool begun = held.PutDown([answered] { *answered = true; });
   burst(kGather, board.root, middle, {held.Width(), 1, held.Depth()});
   const float length = guests.empty() ? kFall : guests.back().from + kLeap + kBreath;
   float swell = 1;
@@ -250,23 +271,10 @@ engine::Routine play(std::shared_ptr<Merge> merge) {
     resize(drop, {swell, size, swell});
   }
 
-  // The city changes; what the board then makes is the result.
-  const HeldBuilding::Results results = HeldBuilding::ResultsOf(static_cast<int32_t>(group.size()));
-  for (int32_t i = 1; i < results.all; ++i) {
-    const float delay = 0.06f * static_cast<float>(i) + (i >= results.plain ? 0.28f : 0.0f);
-    ExpectBuilding(root, TileCoordinates(group[static_cast<size_t>(i)]),
-                   {.from = middle, .leap = kLeapHigh, .delay = delay});
-  }
-  std::vector<Freed> freed;
-  for (const int32_t tile : std::span(group).subspan(std::min(group.size(), static_cast<size_t>(results.all)))) {
-    const TilePtr house = root.GameboardModel->Get(tile);  // none, if a save from the server has come meanwhile
-    freed.push_back({TileCoordinates(tile), house ? house->PaletteId : base::OptText()});
-  }
-  auto answered = std::make_shared<bool>(false);
-  const bool begun = held.PutDown([answered] { *answered = true; });
   while (begun && !*answered) co_yield engine::NextFrame{};
   if (!root.ShownBoard) co_return;
   engine::destroy(merge->model);
+  for (base::Hold& layer : asBefore) layer.release();
   const TilePtr now = root.GameboardModel->Get(target);
   if (!now || now->Id != better->id) {  // refused: everything goes back to its place
     for (const Guest& guest : guests) {
@@ -275,8 +283,14 @@ engine::Routine play(std::shared_ptr<Merge> merge) {
       resize(guest.object, glm::vec3(1));
     }
     resize(drop, glm::vec3(1));
+    resize(lifted, glm::vec3(1));
     tidied.takeBack();
     co_return;
+  }
+  for (int32_t i = 1; i < results.all; ++i) {
+    const float delay = 0.06f * static_cast<float>(i) + (i >= results.plain ? 0.28f : 0.0f);
+    ExpectBuilding(root, TileCoordinates(group[static_cast<size_t>(i)]),
+                   {.from = middle, .leap = kLeapHigh, .delay = delay});
   }
   offerPlots(root, freed, building.ZoneData ? building.ZoneData->Type : ZoneType::EMPTY, held.Rotation());
   const glm::vec3 over = middle + glm::vec3(0, 1, 0);

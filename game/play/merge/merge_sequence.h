@@ -1,4 +1,5 @@
 // What one sees of a merge: the group comes together under the building that was let go, and better ones stand there.
+// The save has them from the first moment on.
 #pragma once
 
 #include <functional>
@@ -11,7 +12,7 @@ namespace game {
 
 struct ModelRoot;
 
-// `model` is what hangs in the hand. `done` comes once the city has been changed, or stays as it was.
+// `model` is what hangs in the hand. `done` comes once the player has seen what became of it.
 void PlayMerge(ModelRoot& root, std::unique_ptr<HeldBuilding> held, const engine::Ref<engine::SceneObject>& model,
                std::function<void()> done);
 

@@ -7,7 +7,7 @@
 #include "game/play/minigame/minigame_system.h"
 #include "game/shell/model_root.h"
 #include "game/ui/screens/show.h"
-#include "game/view/building_action.h"
+#include "game/view/building_tap.h"
 
 namespace game {
 

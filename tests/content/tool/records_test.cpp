@@ -27,6 +27,7 @@ TEST(RecordSources, ReadTheFormsThatAuthorsWrite) {
   content::readRecords("a.json", json(R"({
     "range": 20, "ratio": 0.1, "on": true,
     "home": {"type": "ProtoBuilding", "MyTags": ["HOME", "PARK"], "ConstructionData": {"UpgradeXpProgression": "CRITTER"}},
+    "shop": {"like": "home", "MyTags": ["SHOP"], "ConstructionData": {"Cost": 80}},
     "city": {"type": "ProtoCity", "StartingBuildings": [["home", [3, -2]]],
              "Subdivisions": [{"Tiles": [[0, 0], [1, 0, 2, 1]]}]},
     "loot": {"type": "ProtoCityLootTable", "WeightedDrops": [{"ItemId": "Coin", "Weight": 2}, {"ItemId": "Rep"}]},
@@ -38,6 +39,11 @@ TEST(RecordSources, ReadTheFormsThatAuthorsWrite) {
   const auto& home = dynamic_cast<game::ProtoBuilding&>(*records.at("home"));
   EXPECT_EQ(home.MyTags, 17);
   EXPECT_EQ(home.ConstructionData.UpgradeXpProgression, game::BuildingXPProgression::CRITTER);
+  const auto& shop = dynamic_cast<game::ProtoBuilding&>(*records.at("shop"));
+  EXPECT_EQ(shop.MyTags, 8);
+  EXPECT_EQ(shop.ConstructionData.Cost, 80);
+  EXPECT_EQ(shop.ConstructionData.UpgradeXpProgression, game::BuildingXPProgression::CRITTER);
+  EXPECT_EQ(home.ConstructionData.Cost, 0);
   const auto& city = dynamic_cast<game::ProtoCity&>(*records.at("city"));
   EXPECT_EQ(city.StartingBuildings[0].Tile, (game::ProtoTileCoordinate{3, -2}));
   EXPECT_EQ(city.Subdivisions[0].Tiles.size(), 5u);
@@ -70,7 +76,8 @@ TEST(RecordSources, FaultsNameFileRecordAndField) {
     "x": {"type": "ProtoShip"},
     "y": {"type": "ProtoBuilding", "Costs": 1, "NumCars": 2.5, "ZoneData": {"Type": "PIER"},
           "OutingData": {"LootDrops": [{"Amount": 1}, {"Amount": "many"}]}},
-    "z": [1]
+    "z": [1],
+    "home2": {"like": "home"}
   })"),
                        records, faults);
   EXPECT_EQ(
@@ -79,7 +86,8 @@ TEST(RecordSources, FaultsNameFileRecordAndField) {
              "b.json: y.Costs: there is no such field", "b.json: y.NumCars: Expected int, found double.",
              "b.json: y.ZoneData.Type: \"PIER\" is none of EMPTY, ROAD, FROSTING, HOME, SHOP, OFFICE, FACTORY, HOLE",
              "b.json: y.OutingData.LootDrops[1].Amount: Expected double, found text.",
-             "b.json: z: a record needs a map, a setting a plain value"}));
+             "b.json: z: a record needs a map, a setting a plain value",
+             "b.json: home2.like: no record above has this id"}));
   EXPECT_THROW(json(R"({"a": 1, "a": 2})"), base::BadFormat);
 }
 

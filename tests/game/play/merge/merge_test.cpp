@@ -193,10 +193,17 @@ TEST_F(Merging, FiveBecomeThree) {
   root->GameboardInputSystem->OnClick.raise({-6, 0});
   EXPECT_EQ(MergeHandleViewModel::Active()->numMergeTargets.Value(), 5);
   EXPECT_EQ(MergeHandleViewModel::Active()->Held().MergeCost(), 300);
-  stage.frames(240);  // it falls by itself
-  std::string found;
+  GameboardViewCity& city = root->ShownBoard->city;
+  const engine::Ref<engine::SceneObject> twin(city.GetBuilding({-6, 0}));
+  for (int frame = 0; frame < 240 && !MergeHandleViewModel::Active()->IsMerging(); ++frame) stage.frame();
+  std::string found;  // it has fallen by itself, and counts while the others are still on their way
   for (int32_t x = -7; x < -2; ++x) found += standing({x, 0}).back();
   EXPECT_EQ(found, "y111y");
+  stage.frames(3);
+  EXPECT_TRUE(twin);
+  stage.frames(240);
+  EXPECT_FALSE(twin);
+  EXPECT_TRUE(city.GetBuilding({-6, 0}));
   EXPECT_EQ(blob.Inventory.Items().valueOr("Coin", 0), 20);
   EXPECT_EQ(told, (std::vector<std::string>{"pickup city 1", "merge 5 1", "apply - 5"}));
 }

@@ -1,0 +1,34 @@
+// Tiles of a layer that stay as they are shown, whatever comes there meanwhile; another city ends that.
+//
+//   base::Hold asBefore = KeptTiles::Keep(board.city.object(), group);
+#pragma once
+
+#include <algorithm>
+
+#include "base/data/hold.h"
+#include "engine/scene/object.h"
+
+namespace game {
+
+class KeptTiles final : public engine::Component {
+ public:
+  static base::Hold Keep(engine::SceneObject& layer, std::vector<int32_t> tiles) {
+    KeptTiles& kept = layer.getOrAdd<KeptTiles>();
+    kept.tiles_ = std::move(tiles);
+    return base::Hold([kept = engine::Ref<KeptTiles>(&kept)] {
+      if (kept) kept->Clear();
+    });
+  }
+  bool Holds(int32_t tile) const { return std::ranges::find(tiles_, tile) != tiles_.end(); }
+  void Clear() { tiles_.clear(); }
+
+ private:
+  std::vector<int32_t> tiles_;
+};
+
+}  // namespace game
+
+template <>
+struct base::Fields<game::KeptTiles> {
+  static constexpr std::span<const Entry> list{};
+};
