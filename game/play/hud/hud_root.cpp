@@ -24,7 +24,9 @@
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/camera/gameboard_camera_system.h"
 
-// The four kinds of buildings, by the ends of their names.
+// The four kinds of buildings. Templates name each member with its end: ZoneStatusHome, NotAtZoneLimitHome,
+// ZoneCountRemainingHome, GetZonePercentHome, GetHomeCost, GetHomeShake and OnBuildHomePressed, and so on with
+// ...Shop, ...Office and ...Factory.
 // clang-format off
 #define ZONES(ROW, ...) \
   ROW(Home, HOME __VA_OPT__(, ) __VA_ARGS__) ROW(Shop, SHOP __VA_OPT__(, ) __VA_ARGS__) \
@@ -147,8 +149,12 @@ void UIRootViewModel::onStarted() {
     for (const char* name : {"MeetsPopultationThreshold", "PopulationMilestoneRatio"}) NotifyPropertyChanged(name);
   }));
   following_ += board.CityScore.Changed.on(engine::safely([this] { NotifyPropertyChanged("GetCityScore"); }));
+  HUDTween::Hide("Diagram");
   following_ += root_->InnerToDoList->OnControllerChanged.on(engine::safely([this] {
     updateChecker();
+    // It leaves the city bright, and has a large button of its own: ours would look like a second one.
+    const GameController* top = root_->InnerToDoList->Controller();
+    top && top->Name() == "DiagramDialog" ? HUDTween::Show("Diagram") : HUDTween::Hide("Diagram");
     NotifyPropertyChanged("GetInspectState");
   }));
   following_ += InputSystem::Instance().AnyTouch.on(
