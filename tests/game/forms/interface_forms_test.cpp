@@ -138,7 +138,7 @@ TEST(InterfaceForms, ShowTheScreensOfToday) {
     const auto* top = dynamic_cast<game::ModalController*>(ToDoList::Instance().Controller());
     ASSERT_TRUE(top) << name;
     EXPECT_EQ(top->Name(), name);
-    ToDoList::Instance().Controller()->Exit();
+    ToDoList::Instance().Controller()->OnBackButton();
     shown.stage.frames(2);
   }
 

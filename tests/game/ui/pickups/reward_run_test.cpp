@@ -46,6 +46,7 @@ TEST(Pickups, FlyWithoutAReward) {
   shown.canvas->root().start(SpawnDoobers(params, how));
   shown.stage.frames(20, 0.1);
   EXPECT_EQ(left, (Places{0, 1, 4, 5, 8, 9}));
+  std::ranges::sort(arrived);  // two land in one frame
   EXPECT_EQ(arrived, left);
   EXPECT_EQ(heard, "HHHHHHPPPPPP");
   EXPECT_EQ(counts.GetCount("Coin"), 60);
