@@ -9,10 +9,10 @@
 #include "engine/ui/label.h"
 #include "engine/ui/opacity_group.h"
 #include "game/city/board/gameboard_model.h"
+#include "game/city/land/land_subdivision_system.h"
 #include "game/city/planning/build_mode_model.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/buff_helper.h"
-#include "game/data/records/city.h"
 #include "game/data/records/quest.h"
 #include "game/play/hud/coin_wallet.h"
 #include "game/play/hud/collect_score.h"
@@ -206,7 +206,7 @@ TEST_F(Hud, WhatIsSwitchedOffComesWhenItIsWanted) {
 
 // Its cross is tapped while it slides out already, and somebody waits for its end.
 TEST_F(Hud, ASheetThatClosesCannotBeClosedOnceMore) {
-  ShowSubdivisionPurchase(*city.root->ProtoDB->GetDataByType<ProtoSubdivision>().begin());
+  ShowSubdivisionPurchase(*city.root->LandSubdivisionSystem->GetActiveSignSubdivisions().front());
   city.stage.frames(30);
   auto* sheet = dynamic_cast<ModalController*>(ToDoList::Instance().Controller());
   ASSERT_TRUE(sheet);
