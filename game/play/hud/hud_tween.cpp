@@ -42,7 +42,7 @@ glm::vec3 HUDTween::outside() const {
   return onScreen_ + OffScreenDelta * glm::vec3(side, 1, 1);
 }
 
-// What is switched off has no frames of its own, and comes all the same when it is wanted.
+// Pieces of a hidden panel have no frames of their own, and go and come all the same.
 void HUDTween::onCreated() {
   if (!object().active()) object().root().start(placeLater(this));
 }

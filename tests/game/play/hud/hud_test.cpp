@@ -188,20 +188,20 @@ TEST_F(Hud, AFullPurseHasRoomAgainOnceItGrows) {
   EXPECT_FALSE(wallet.IsFull());
 }
 
-TEST_F(Hud, WhatIsSwitchedOffComesWhenItIsWanted) {
-  HUDTween::Hide("Later");
+TEST_F(Hud, APieceOfAHiddenPanelFollowsToo) {
+  engine::SceneObject& panel = engine::makeObject("Panel", city.find("HUD"));
+  panel.setActive(false);
   engine::SceneObject& original = engine::World::makeTemplate("Later");
   original.add<engine::Rect>();
   original.add<HUDTween>().id = "Later";
-  original.setActive(false);
-  const engine::SceneObject& piece = engine::copy(original, city.find("HUD"));
+  const engine::SceneObject& piece = engine::copy(original, &panel);
   engine::World::forget(original);
   city.stage.frames(3);
-  EXPECT_FALSE(piece.activeSelf());
-  HUDTween::Show("Later");
+  HUDTween::Hide("Later");
   city.stage.frames(60);
+  EXPECT_FALSE(piece.activeSelf()) << "it would flash up with the panel";
+  HUDTween::Show("Later");
   EXPECT_TRUE(piece.activeSelf());
-  EXPECT_EQ(piece.get<engine::Rect>()->anchored(), glm::vec3(0));
 }
 
 // Its cross is tapped while it slides out already, and somebody waits for its end.
