@@ -135,6 +135,7 @@ void UIRootViewModel::onStarted() {
   const ModelRoot* session = ModelRoot::Current();
   if (!session || !session->City || !session->LocalPlayerInfo) return NotifyAllPropertiesChanged();
   root_ = session;
+  HUDTween::Hide("Diagram");  // none is shown yet
   GameboardModel& board = *root_->GameboardModel;
   following_ += board.OnGameboardInitialized.on(engine::safely([this] { cityChanged(); }));
   following_ += board.TilesChanged.on(engine::safely([this] { RefreshZoneProperties(); }));
@@ -149,7 +150,6 @@ void UIRootViewModel::onStarted() {
     for (const char* name : {"MeetsPopultationThreshold", "PopulationMilestoneRatio"}) NotifyPropertyChanged(name);
   }));
   following_ += board.CityScore.Changed.on(engine::safely([this] { NotifyPropertyChanged("GetCityScore"); }));
-  HUDTween::Hide("Diagram");
   following_ += root_->InnerToDoList->OnControllerChanged.on(engine::safely([this] {
     updateChecker();
     // It leaves the city bright, and has a large button of its own: ours would look like a second one.
