@@ -26,7 +26,6 @@ void OutOfCurrencyDialogController::Show(int32_t amount, std::function<void()> c
 }
 void DiagramDialogController::Show(std::string_view diagram) { ShowDiagram(diagram); }
 void PopulationInfoDialogController::Show() { ShowPopulationInfo(); }
-void ExitGameController::Show() { ShowExitGame(); }
 void GenericForcedDialogController::Show(std::function<void()> callback, std::string titleKey, std::string descKey,
                                          std::string buttonKey, std::string iconPath) {
   ShowForcedDialog(std::move(callback), std::move(titleKey), std::move(descKey), std::move(buttonKey),

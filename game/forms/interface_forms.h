@@ -72,9 +72,6 @@ struct DiagramDialogController {
 struct PopulationInfoDialogController {
   static void Show();
 };
-struct ExitGameController {
-  static void Show();
-};
 struct GenericForcedDialogController {
   static void Show(std::function<void()> callback, std::string titleKey, std::string descKey, std::string buttonKey,
                    std::string iconPath);

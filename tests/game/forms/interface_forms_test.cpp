@@ -131,7 +131,6 @@ TEST(InterfaceForms, ShowTheScreensOfToday) {
       {[] { OutOfCurrencyDialogController::Show(5, {}); }, "OutOfCurrencyDialog"},
       {[] { DiagramDialogController::Show("merging"); }, "DiagramDialog"},
       {[] { GenericForcedDialogController::Show({}, "Okay", "Okay", "Okay", ""); }, "GenericForcedDialog"},
-      {[] { ExitGameController::Show(); }, "GenericDialog"},
   };
   for (const auto& [show, name] : screens) {
     show();
