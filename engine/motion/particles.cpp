@@ -97,15 +97,27 @@ void ParticleSystem::bear(const glm::vec3& origin) {
   glm::vec3 place{0}, direction{0, 0, 1};
   const float around =
       (radiusSpeed != 0 ? std::fmod(time_ * radiusSpeed, 1.0f) : random_.between(0.0f, 1.0f)) * 6.2831853f;
+  const glm::vec3 side(std::cos(around), std::sin(around), 0);
   if (shape == Shape::Cone) {
     const float share = std::sqrt(random_.between(0.0f, 1.0f)), lean = glm::radians(angle) * share;
-    const glm::vec3 side(std::cos(around), std::sin(around), 0);
     place = side * radius * share * box;
     direction = side * std::sin(lean) + glm::vec3(0, 0, std::cos(lean));
-  } else if (shape == Shape::Sphere) {
+  } else if (shape == Shape::Sphere || shape == Shape::Hemisphere) {
     const float height = random_.between(-1.0f, 1.0f), width = std::sqrt(std::max(0.0f, 1 - height * height));
     direction = {std::cos(around) * width, height, std::sin(around) * width};
+    if (shape == Shape::Hemisphere) direction.z = std::abs(direction.z);
     place = direction * radius * std::cbrt(random_.between(0.0f, 1.0f)) * box;
+  } else if (shape == Shape::Circle) {
+    direction = side;
+    place = side * radius * std::sqrt(random_.between(0.0f, 1.0f)) * box;
+  } else if (shape == Shape::Donut) {
+    constexpr float kThick = 0.2f;  // of its radius
+    const float tilt = random_.between(0.0f, 6.2831853f);
+    direction = side * std::cos(tilt) + glm::vec3(0, 0, std::sin(tilt));
+    place = (side + direction * kThick) * radius * box;
+  } else if (shape == Shape::Edge) {
+    direction = {0, 1, 0};
+    place.x = random_.between(-0.5f, 0.5f) * box.x;
   } else if (shape == Shape::Box) {
     for (int axis = 0; axis < 3; ++axis) place[axis] = random_.between(-0.5f, 0.5f) * box[axis];
   }

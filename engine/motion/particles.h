@@ -41,7 +41,7 @@ struct Particle {
 
 class ParticleSystem : public Component, public Moving {
  public:
-  enum class Shape : uint8_t { Point, Cone, Sphere, Box };
+  enum class Shape : uint8_t { Point, Cone, Sphere, Box, Hemisphere, Circle, Donut, Edge };  // Edge: along its width
   struct Burst {
     float time = 0;
     int count = 10;
@@ -110,7 +110,9 @@ class ParticleSystem : public Component, public Moving {
 template <>
 struct base::Names<engine::ParticleSystem::Shape> {
   using E = engine::ParticleSystem::Shape;
-  static constexpr EnumName list[] = {{"Point", E::Point}, {"Cone", E::Cone}, {"Sphere", E::Sphere}, {"Box", E::Box}};
+  static constexpr EnumName list[] = {
+      {"Point", E::Point},           {"Cone", E::Cone},     {"Sphere", E::Sphere}, {"Box", E::Box},
+      {"Hemisphere", E::Hemisphere}, {"Circle", E::Circle}, {"Donut", E::Donut},   {"Edge", E::Edge}};
 };
 CITY_FIELDS_OF(engine, ParticleSystem::Burst);
 CITY_FIELDS_OF(engine, ParticleSystem);

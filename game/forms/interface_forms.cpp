@@ -4,6 +4,11 @@
 #include "engine/scene/world.h"
 #include "engine/ui/canvas.h"
 #include "game/account/client_packages.h"
+#include "game/play/hud/hud_panels.h"
+#include "game/play/hud/hud_root.h"
+#include "game/play/hud/show.h"
+#include "game/play/minigame/minigame.h"
+#include "game/play/minigame/minigame_system.h"
 #include "game/shell/model_root.h"
 #include "game/ui/screens/show.h"
 
@@ -15,8 +20,41 @@ bool OfflineDialogController::IsOnline() {
 }
 bool OfflineDialogController::CheckOpen() { return ShowOfflineUnless(IsOnline()); }
 
+void SettingsDialogController::Show() { ShowSettings(); }
+void OutOfCurrencyDialogController::Show(int32_t amount, std::function<void()> closeCallback) {
+  ShowOutOfCurrency(amount, std::move(closeCallback));
+}
+void DiagramDialogController::Show(std::string_view diagram) { ShowDiagram(diagram); }
+void PopulationInfoDialogController::Show() { ShowPopulationInfo(); }
+void GenericForcedDialogController::Show(std::function<void()> callback, std::string titleKey, std::string descKey,
+                                         std::string buttonKey, std::string iconPath) {
+  ShowForcedDialog(std::move(callback), std::move(titleKey), std::move(descKey), std::move(buttonKey),
+                   std::move(iconPath));
+}
+
+void GenericConfirmDialogController::ShowMiniGame(const std::string& minigame) {
+  ShowMinigameConfirm(minigame, [minigame] {
+    if (MinigameSystem::Instance().GetCooldownSeconds(minigame) <= 0) ShowMinigame(0, minigame);
+  });
+}
+
 // ---- what there is around them -------------------------------------------------------------------------------------
 
+engine::Camera* UICamera::currentCamera() {
+  const ModelRoot* root = ModelRoot::Current();
+  return root && root->UIContext ? root->UIContext->UICamera.get() : nullptr;
+}
+
+void UIRootViewModel::ForceUnlockZone(ZoneType zone) {
+  if (auto* hud = game::UIRootViewModel::Instance()) hud->ForceLockZone(zone, false);
+}
+void UIRootViewModel::SelectBuildZone(ZoneType zone) {
+  if (auto* hud = game::UIRootViewModel::Instance()) hud->TakeTool(BuildModeType::ZONE, zone);
+}
+void UIRootViewModel::ShowHUDPanel(const std::string& id) { HUDPanels::Show(id); }
+void UIRootViewModel::BuildingStoredFromInspect() {
+  if (auto* hud = game::UIRootViewModel::Instance()) hud->NotifyPropertyChanged("ZoneCountRemainingAll");
+}
 game::SceneTransitionHelper* UIRootViewModel::GetSceneTransitionHelper() {
   return ModelRoot::Instance().SceneTransitionHelper;
 }
@@ -38,12 +76,16 @@ int32_t ScreenUtil::ActualScreenPixelWidth() { return engine::screen().size().x;
 int32_t ScreenUtil::ActualScreenPixelHeight() { return engine::screen().size().y; }
 
 float ResolutionToRect::UIScale() {
+  static float last = 1;  // still holds while the window is put away
+  if (std::min(engine::screen().size().x, engine::screen().size().y) < 1) return last;
   const glm::vec2 scale = GetVirtualResolution() / glm::vec2(engine::screen().size());
-  return std::max(scale.x, scale.y);
+  return last = std::max(scale.x, scale.y);
 }
 glm::vec2 ResolutionToRect::FullScreen() { return glm::vec2(engine::screen().size()) * UIScale(); }
 
 // ---- rectangles and the screen -------------------------------------------------------------------------------------
+
+glm::vec4 UIHelper::SafeArea() { return engine::screen().safeArea(); }
 
 static std::optional<glm::ivec2>& nativeResolution() {
   static std::optional<glm::ivec2> size;  // for the whole process, as the device has it

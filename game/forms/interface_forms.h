@@ -11,11 +11,14 @@
 #include "engine/draw/camera.h"
 #include "engine/ui/label.h"
 #include "engine/ui/rect.h"
+#include "engine/ui/widgets/scroll_view.h"
+#include "game/data/records/zones.h"
 #include "game/ui/binding/view_model.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/screens/loading_transitions.h"
 #include "game/ui/screens/modal_controller.h"
 #include "game/ui/widgets/screen_metrics.h"
+#include "game/ui/widgets/tooltip.h"
 
 namespace game::forms {
 
@@ -39,6 +42,8 @@ struct ModalController : game::ModalController {
   virtual void Failed() {}  // it has answered ABORT
 };
 
+using IDialogController = game::ModalController;  // `FinishDialog` ends a dialog that is hidden
+
 struct ModalDialog {
   struct Info {
     std::string text;
@@ -53,6 +58,26 @@ struct ModalDialog {
 struct JXDialog {
   std::string name;
   static constexpr bool isGameLocking = false;
+};
+
+struct SettingsDialogController {
+  static void Show();
+};
+struct OutOfCurrencyDialogController {
+  static void Show(int32_t amount, std::function<void()> closeCallback);
+};
+struct DiagramDialogController {
+  static void Show(std::string_view diagram);
+};
+struct PopulationInfoDialogController {
+  static void Show();
+};
+struct GenericForcedDialogController {
+  static void Show(std::function<void()> callback, std::string titleKey, std::string descKey, std::string buttonKey,
+                   std::string iconPath);
+};
+struct GenericConfirmDialogController {
+  static void ShowMiniGame(const std::string& minigame);  // and plays it, once that is possible
 };
 
 struct OfflineDialogController {
@@ -72,7 +97,16 @@ struct UIContext : game::UIContext {
   game::LoadingScreenSystem* LoadingScreenSystem;
   game::SceneTransitionHelper* SceneTransitionHelper;
 };
-struct UIRootViewModel {  // what the interface was given at its beginning
+struct UICamera {  // that of the running game; none without one
+  static engine::Camera* currentCamera();
+  static engine::Camera* mainCamera() { return currentCamera(); }
+};
+struct UIRootViewModel {
+  static void ForceUnlockZone(ZoneType zone);
+  static void SelectBuildZone(ZoneType zone);
+  static void ShowHUDPanel(const std::string& id);
+  static void BuildingStoredFromInspect();
+  // What the interface was given at its beginning.
   static game::SceneTransitionHelper* GetSceneTransitionHelper();
   static game::UIContext* GetUIContext();
   static game::LoadingScreenSystem* GetLoadingScreenSystem();
@@ -92,6 +126,8 @@ struct UIHelper {
   static void DestroyAllChildrenOf(
       const engine::SceneObject& object);  // they stay in their places until the frame ends
   static engine::Camera* FindUICamera(const engine::SceneObject& object);
+  static void InitializeNativeResolution() { NativeResolution(); }
+  static glm::vec4 SafeArea();  // pixels: its lower left corner, then its size
   static glm::ivec2 NativeResolution();
   static void SetNativeResolution(glm::ivec2 size);
 
@@ -102,6 +138,13 @@ struct UIHelper {
   static void MatchRectTransform(engine::Rect& destination, const engine::Rect& canvas, const engine::Rect& source);
   static std::optional<glm::vec2> ScreenPointToLocalPoint(const engine::Rect& rect, const glm::vec2& point);
 };
+struct Tooltip {
+  static engine::SceneObject* TooltipGameObject() { return game::Tooltip::Shown(); }
+};
+struct ScrollRectExtensions {
+  static void CenterOn(engine::ScrollView& list, engine::SceneObject& target) { list.CenterOn(target); }
+};
+using UILabel = engine::Label;
 struct JXUIHelper {
   static constexpr bool IsLandscape = false;
   static bool IsTablet();

@@ -95,6 +95,11 @@ FlyOffText& FlyOffTextLayer::SpawnFlyOffText(const engine::SceneObject& original
 
 void registerInterfaceParts() {
   engine::registerComponent<ListOfInts>();
+  engine::registerComponent<TweenAlpha>();
+  engine::registerComponent<LabelBinder, UILabelBinder>();
+  engine::registerComponent<LocLabelBinder, UILocLabelBinder>();
+  engine::registerComponent<NestedLocLabelBinder, UILocLabelBinder>();
+  engine::registerComponent<MVLocTextMeshBinder, UILocLabelBinder>();
   engine::registerComponent<LabelWithBackground>();
   engine::registerComponent<LocalizedText>();
   engine::registerComponent<DensityViewModel>();

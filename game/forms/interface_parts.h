@@ -3,6 +3,7 @@
 
 #include "engine/ui/label.h"
 #include "engine/ui/written.h"
+#include "game/ui/binding/text_binders.h"
 #include "game/ui/binding/view_model.h"
 
 namespace game {
@@ -13,6 +14,21 @@ struct ListOfInts final : engine::Component {
 struct LabelWithBackground final : engine::Component {
   engine::Ref<engine::Label> Text;
   engine::Ref<engine::SceneObject> VisibilityObject;  // shows or hides both
+};
+
+// What stood on signs and on nested texts; one kind of label serves all of them now.
+class LabelBinder final : public UILabelBinder {};
+class LocLabelBinder final : public UILocLabelBinder {};
+class NestedLocLabelBinder final : public UILocLabelBinder {};
+class MVLocTextMeshBinder final : public UILocLabelBinder {};
+
+// Says how something should fade, and nobody asks it.
+class TweenAlpha final : public engine::Component {
+ public:
+  float alpha = 0, duration = 0;
+  void ResetToBeginning() {}
+  void Play(bool /*forward*/) {}
+  static void Begin(engine::SceneObject&, float /*duration*/, float /*alpha*/) {}
 };
 
 // A text by its key, with its places filled in their order; it changes with the language.
@@ -97,6 +113,7 @@ void registerInterfaceParts();
 }  // namespace game
 
 AUTHORED(ListOfInts, values);
+AUTHORED(TweenAlpha, alpha, duration);
 AUTHORED(LocalizedText, LocPackage, LocKey);
 AUTHORED(LabelWithBackground, Text, VisibilityObject);
 AUTHORED(FlyOffText, Text);

@@ -1,5 +1,8 @@
 #include "game/forms/sound_forms.h"
 
+#include "game/shell/model_root.h"
+#include "game/ui/screens/game_sounds.h"
+#include "game/view/audio/game_audio_settings.h"
 #include "sdk/core/collections_util.h"
 #include "sdk/core/qorvane_util.h"
 
@@ -63,6 +66,70 @@ AudioSource* SoundGroup::PlaySoundSlot(int32_t voice, const ProtoSound& sound, f
                    {.fadeIn = fadeIn, .pitch = pitch, .volume = customVolume, .anyFile = playVariations});
   return started ? started->source.get() : nullptr;
 }
+
+// ---- voices by their places ----------------------------------------------------------------------------------------
+
+template <class Is>
+static int32_t placeOf(std::vector<Voice>& voices, Is is) {
+  const auto found = std::ranges::find_if(voices, is);
+  return found == voices.end() ? -1 : static_cast<int32_t>(found - voices.begin());
+}
+
+int32_t SoundGroup::GetFreeSlot() const {
+  return placeOf(group_.Voices(), [](const Voice& voice) { return !voice.playing(); });
+}
+int32_t SoundGroup::GetPlayingSoundSlot() const {
+  return placeOf(group_.Voices(), [](const Voice& voice) { return voice.playing(); });
+}
+
+Voice* SoundGroup::at(int32_t voice) const {
+  const bool exists = voice >= 0 && std::cmp_less(voice, group_.Voices().size());
+  return exists ? &group_.Voices()[static_cast<size_t>(voice)] : nullptr;
+}
+
+bool SoundGroup::IsSlotPlaying(int32_t voice) const { return at(voice) && at(voice)->playing(); }
+
+void SoundGroup::StopSoundInSlot(int32_t voice, float fadeOutTime, std::function<void()> callback) {
+  Voice* one = at(voice);
+  if (!one) return;
+  if (fadeOutTime > 0 && one->playing()) {
+    one->ending = true;
+    return game::SoundGroup::Fade(*one, 0, fadeOutTime, [one, callback = std::move(callback)] {
+      game::SoundGroup::Stop(*one);
+      if (callback) callback();
+    });
+  }
+  game::SoundGroup::Stop(*one);
+  if (callback) callback();
+}
+
+void SoundGroup::StopAllSounds() {
+  for (Voice& voice : group_.Voices()) game::SoundGroup::Stop(voice);
+}
+
+bool SoundGroup::IsSoundEventFinished(std::string_view soundId) const {
+  return std::ranges::any_of(group_.Voices(),
+                             [&](const Voice& voice) { return carries(voice, soundId) && !voice.playing(); });
+}
+
+void SoundGroup::FreeFinishedSoundSlot(std::string_view soundId) {
+  for (Voice& voice : group_.Voices()) {
+    if (carries(voice, soundId) && !voice.playing()) voice = {.source = voice.source};
+  }
+}
+
+void SoundGroup::FadeSound(std::string_view soundId, float targetVolume, float time, std::function<void()> callback) {
+  const auto found = std::ranges::find_if(group_.Voices(), [&](const Voice& voice) { return carries(voice, soundId); });
+  if (found != group_.Voices().end()) game::SoundGroup::Fade(*found, targetVolume, time, std::move(callback));
+}
+
+// ---- the interface's own, and wishes from a dictionary -------------------------------------------------------------
+
+void GameSounds::HandleGamePause(bool pause) {
+  const ModelRoot* root = ModelRoot::Current();
+  if (!pause && root && root->GameSounds) root->GameSounds->Apply();
+}
+void GameSounds::OnUIButtonPress() { RaiseAudio(GameAudioSettings::GetSettings().buttonClick); }
 
 AdvancedAudioEventSettings AdvancedAudioEventFrom(const base::Value& dictionary) {
   AdvancedAudioEventSettings settings;

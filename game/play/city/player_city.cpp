@@ -104,7 +104,7 @@ void PlayerCity::Show(ModelRoot& root) {
       root.GameSounds->StandAt(camera.Zoom.Value() + camera.ExtraZoom.Value());
     };
     listen();
-    root.GameSounds->Apply();
+    root.GameSounds->Begin();
     bounds_ += root.GameboardCameraSystem->Zoom.Changed.on(engine::safely(listen));
     bounds_ += root.GameboardCameraSystem->ExtraZoom.Changed.on(engine::safely(listen));
   }

@@ -34,6 +34,13 @@ void CoinWalletViewModel::onStarted() {
   }
   if (root_ && root_->BuildModeModel)
     following_ += root_->BuildModeModel->TilesChanged.on(engine::safely([this] { UpdatePlanningCosts(); }));
+  if (root_ && root_->LocalPlayerInfo) {  // whoever finishes quests and projects may carry more
+    const PlayerBlob& save = root_->LocalPlayerInfo->Blob;
+    const auto follow = [this](auto& event) { following_ += event.on(engine::safely([this] { amountsChanged(); })); };
+    follow(save.CompletedQuest.Changed);
+    follow(save.ProjectScheduleProgress.CollectionModified);
+    follow(save.ProjectChoiceNext.CollectionModified);
+  }
   fillPurse();
   Initialize();
   NotifyAllPropertiesChanged();
@@ -77,10 +84,14 @@ void CoinWalletViewModel::fillPurse() {
   purse_.CountCurrent.SetValue(GetGoldAmount());
 }
 
-void CoinWalletViewModel::coinsChanged(int32_t before, int32_t now) {
+void CoinWalletViewModel::amountsChanged() {
   fillPurse();
-  for (const char* name : {"GetGoldAmount", "GetTotalPercent", "IsFull"}) NotifyPropertyChanged(name);
+  for (const char* name : {"GetGoldAmount", "maxGold", "GetTotalPercent", "IsFull"}) NotifyPropertyChanged(name);
   UpdatePlanningCosts();
+}
+
+void CoinWalletViewModel::coinsChanged(int32_t before, int32_t now) {
+  amountsChanged();
   if (now < before) {
     paid_ = before - now + (paidTime_ < kPaidAtOnce ? paid_ : 0);
     paidTime_ = 0;

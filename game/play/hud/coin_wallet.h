@@ -45,6 +45,7 @@ class CoinWalletViewModel final : public ViewModelBase {
   float share(int32_t spent) const;
   bool ratesShown() const;
   void fillPurse();
+  void amountsChanged();
   void coinsChanged(int32_t before, int32_t now);
   void rateChanged();
   bool hasRoom() const;

@@ -47,7 +47,7 @@ float CollectScore::GetFontScale() const {
 
 int32_t CollectScore::GetItemCap() const {
   const ModelRoot* root = ModelRoot::Current();
-  return root && root->LocalPlayerInfo ? ItemCap(*root->ProtoDB, root->LocalPlayerInfo->Blob, id_) : 0;
+  return root && root->LocalPlayerInfo ? GetEnhancementItemCap(*root->ProtoDB, root->LocalPlayerInfo->Blob, id_) : 0;
 }
 
 }  // namespace game

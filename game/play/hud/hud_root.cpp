@@ -24,7 +24,9 @@
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/camera/gameboard_camera_system.h"
 
-// The four kinds of buildings, by the ends of their names.
+// The four kinds of buildings. Templates name each member with its end: ZoneStatusHome, NotAtZoneLimitHome,
+// ZoneCountRemainingHome, GetZonePercentHome, GetHomeCost, GetHomeShake and OnBuildHomePressed, and so on with
+// ...Shop, ...Office and ...Factory.
 // clang-format off
 #define ZONES(ROW, ...) \
   ROW(Home, HOME __VA_OPT__(, ) __VA_ARGS__) ROW(Shop, SHOP __VA_OPT__(, ) __VA_ARGS__) \
@@ -135,6 +137,7 @@ void UIRootViewModel::onStarted() {
   const ModelRoot* session = ModelRoot::Current();
   if (!session || !session->City || !session->LocalPlayerInfo) return NotifyAllPropertiesChanged();
   root_ = session;
+  HUDTween::Hide("Diagram");  // none is shown yet
   GameboardModel& board = *root_->GameboardModel;
   following_ += board.OnGameboardInitialized.on(engine::safely([this] { cityChanged(); }));
   following_ += board.TilesChanged.on(engine::safely([this] { RefreshZoneProperties(); }));
@@ -154,6 +157,9 @@ void UIRootViewModel::onStarted() {
   }));
   following_ += root_->InnerToDoList->OnControllerChanged.on(engine::safely([this] {
     updateChecker();
+    // It leaves the city bright, and has a large button of its own: ours would look like a second one.
+    const GameController* top = root_->InnerToDoList->Controller();
+    top && top->Name() == "DiagramDialog" ? HUDTween::Show("Diagram") : HUDTween::Hide("Diagram");
     NotifyPropertyChanged("GetInspectState");
   }));
   following_ += InputSystem::Instance().AnyTouch.on(engine::safely([this](const auto&) {

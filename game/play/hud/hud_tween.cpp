@@ -42,8 +42,23 @@ glm::vec3 HUDTween::outside() const {
   return onScreen_ + OffScreenDelta * glm::vec3(side, 1, 1);
 }
 
+// Pieces of a hidden panel have no frames of their own, and go and come all the same.
+void HUDTween::onCreated() {
+  if (!object().active()) object().root().start(placeLater(this));
+}
+
+engine::Routine HUDTween::placeLater(engine::Ref<HUDTween> self) {
+  co_yield engine::NextFrame{};
+  if (self) self->place();
+}
+
 void HUDTween::onLateUpdate() {
-  if (std::exchange(placed_, true)) return tick(true, false);
+  tick(true, false);
+  place();
+}
+
+void HUDTween::place() {
+  if (std::exchange(placed_, true)) return;
   onScreen_ = placeOf(object());
   if (StartOffscreen && !sets().shown.count(id)) Hide(id);
   if (!StartOffscreen && Showing(id)) sets().shown.insert(id);
@@ -58,7 +73,7 @@ void HUDTween::onLateUpdate() {
   }
   changed_ = sets().changed.on(engine::safely([this] { follow(wanted()); }));
   if (shown_ != wanted()) return follow(wanted());
-  if (!shown_ && !IsVisibleWhileOffscreen) object().setActive(false);
+  if (!IsVisibleWhileOffscreen) object().setActive(shown_);
 }
 
 void HUDTween::slide(const glm::vec3& to, float seconds, Ease ease, std::function<void()> end) {

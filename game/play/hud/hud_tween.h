@@ -25,9 +25,12 @@ class HUDTween final : public engine::Component {
   Ease EaseInType = Ease::EaseOutQuad, EaseOutType = Ease::EaseInQuad;
   float InSeconds = 0.5f, OutSeconds = 0.5f;  // for the whole way
 
+  void onCreated() override;
   void onLateUpdate() override;  // once: by then it has its place
 
  private:
+  void place();
+  static engine::Routine placeLater(engine::Ref<HUDTween> self);
   void follow(bool shown);
   bool wanted() const { return Showing(id) && (givesWayTo.empty() || !Showing(givesWayTo)); }
   glm::vec3 outside() const;

@@ -35,7 +35,10 @@ class UITrackingBinder : public UIBinderBase {
 // Counts every tap of its button.
 class UITouchTrackingBinder final : public UITrackingBinder {
  public:
-  void OnGesture() override { bind(); }
+  bool replaced = false;  // its button has them counted by another one
+  void OnGesture() override {
+    if (!replaced) bind();
+  }
 };
 
 }  // namespace game

@@ -190,7 +190,7 @@ void UIParticleSizer::onStarted() {
   }
   using Shape = engine::ParticleSystem::Shape;
   if (MatchTransformWidth || MatchTransformHeight) {
-    if (system->shape == Shape::Box) {
+    if (system->shape == Shape::Box || system->shape == Shape::Edge) {
       if (MatchTransformWidth) system->box.x = size.x;
       if (MatchTransformHeight) system->box.y = size.y;
     } else if (system->shape != Shape::Point && system->radius > 0) {

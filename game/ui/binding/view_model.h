@@ -25,6 +25,7 @@ class ViewModelBase : public engine::Component {
   virtual void Initialize(ViewModelBase* parent = nullptr, std::span<const base::Any> models = {});
   bool IsInitialized() const { return initialized_; }
   ViewModelBase* Parent() const { return parent_.get(); }
+  engine::Ref<ViewModelBase> ParentRef() const { return parent_; }  // bound as "Parent"
 
   // The widgets of that name show their value anew, inside the call. One that fails is reported, and the others go on.
   void NotifyPropertyChanged(std::string_view name);
@@ -89,5 +90,6 @@ class ViewModelBase : public engine::Component {
 
 template <>
 struct base::Fields<game::ViewModelBase> {
-  static constexpr Entry list[] = {prop<&game::ViewModelBase::IsInitialized>("IsInitialized")};
+  static constexpr Entry list[] = {prop<&game::ViewModelBase::IsInitialized>("IsInitialized"),
+                                   prop<&game::ViewModelBase::ParentRef>("Parent")};
 };

@@ -26,7 +26,7 @@ void Flyoff::show(float share, const glm::vec3& from) {
   if (!rotateCurve.empty()) place.setEuler({0, 0, rotateCurve.at(share)});
   if (keepsInside) comeInside();
   alpha_ = alphaCurve.empty() ? 1 : alphaCurve.at(share);
-  NotifyPropertyChanged("GetAlpha");
+  for (const char* name : {"GetAlpha", "Alpha"}) NotifyPropertyChanged(name);
 }
 
 void Flyoff::comeInside() {

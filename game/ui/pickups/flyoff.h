@@ -82,6 +82,8 @@ class FlyOffProgressBar final : public Flyoff {
   int32_t CurrentValue = 0, MaxValue = 0, BuildingLevel = 0;
   float Ratio = 0;
   std::string SpriteName;
+  float Alpha() const { return GetAlpha(); }
+  std::string LocKey() const { return GetLocKey(); }
   void Initialize(std::string locKey, int32_t current, int32_t max, int32_t delta, int32_t buildingLevel,
                   std::string spriteName);
 
@@ -116,4 +118,5 @@ BINDABLE(Flyoff, ViewModelBase, alphaCurve, riseCurve, scaleCurve, rotateCurve, 
 BINDABLE(FlyoffTextSimple, Flyoff, GetAmount);
 BINDABLE(FlyoffTextLocToken, Flyoff, GetLocToken, GetInteger);
 BINDABLE(FlyoffTextVisitor, Flyoff, GetVisitorName);
-BINDABLE(FlyOffProgressBar, Flyoff, barAnimDurationSeconds, CurrentValue, MaxValue, BuildingLevel, Ratio, SpriteName);
+BINDABLE(FlyOffProgressBar, Flyoff, barAnimDurationSeconds, CurrentValue, MaxValue, BuildingLevel, Ratio, SpriteName,
+         Alpha, LocKey);

@@ -7,7 +7,7 @@
 
 namespace game {
 
-int32_t ItemCap(const IProtoDatabase& db, const PlayerBlob& player, const std::string& item) {
+int32_t GetEnhancementItemCap(const IProtoDatabase& db, const PlayerBlob& player, const std::string& item) {
   if (item == PlayerBlob::Inventory_Gold_ID) return BuffHelper::GetMaxGold(db, player);
   if (!player.DiscoveredIds.Contains(item)) return 0;
   for (const auto& [id, progress] : player.ProjectScheduleProgress.Items()) {

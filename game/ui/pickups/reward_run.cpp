@@ -31,7 +31,7 @@ const std::vector<const char*>& order() {
 }
 constexpr int32_t kNoCap = 10000, kMostIcons = 50, kPerIcon = 5;
 
-int32_t questCap(const ModelRoot& root, const std::string& item) {
+int32_t GetDynamicQuestItemCap(const ModelRoot& root, const std::string& item) {
   const base::OptText& id = root.GameboardModel->DynamicQuestId.Value();
   const auto* quest = id ? root.ProtoDB->GetDataByTypeAndId<ProtoDynamicQuest>(*id) : nullptr;
   int32_t most = 0;
@@ -40,8 +40,9 @@ int32_t questCap(const ModelRoot& root, const std::string& item) {
   return most;
 }
 
-int32_t capOf(const ModelRoot& root, const std::string& item) {
-  const int32_t cap = std::max(ItemCap(*root.ProtoDB, root.LocalPlayerInfo->Blob, item), questCap(root, item));
+int32_t GetItemCap(const ModelRoot& root, const std::string& item) {
+  const int32_t cap = std::max(GetEnhancementItemCap(*root.ProtoDB, root.LocalPlayerInfo->Blob, item),
+                               GetDynamicQuestItemCap(root, item));
   return cap < 1 ? kNoCap : cap;
 }
 
@@ -88,7 +89,7 @@ DooberWorker::DooberWorker(Winnings winnings, std::string overrideId)
   for (const char* id : order()) {
     int32_t* amount = winnings_.find(id);
     if (!amount) continue;
-    *amount = std::min(*amount, capOf(root_, id));
+    *amount = std::min(*amount, GetItemCap(root_, id));
     if (*amount <= 0) continue;
     kinds_[id];
     maxAmount.SetValue(std::max(maxAmount.Value(), *amount));
@@ -122,7 +123,7 @@ std::vector<DooberWorker::Stream> DooberWorker::streams(const Anchor& anchor) {
       stream.start = std::make_shared<const Start>(*from);
       stream.params.StartTarget = stream.start->place;
     }
-    const bool wanted = questCap(root_, id) >= 1 && context.DynamicQuestButton;
+    const bool wanted = GetDynamicQuestItemCap(root_, id) >= 1 && context.DynamicQuestButton;
     if (wanted) stream.expected *= 2;
     expected_ += stream.expected;
     all.push_back(stream);

@@ -7,9 +7,8 @@
 namespace game {
 
 void DialogBase::Close() {
-  Hide([controller = controller_] {
-    if (const auto screen = controller.lock()) screen->FinishDialog();
-  });
+  const auto screen = controller_.lock();
+  screen ? screen->Close() : Hide({});
 }
 
 void DialogBase::onDestroyed() {

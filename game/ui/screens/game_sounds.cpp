@@ -38,12 +38,18 @@ GameSounds::GameSounds(SoundSystem& sounds, BackButtonStack& backButton, Loading
 bool GameSounds::MusicOn() const { return on(kMuteMusic); }
 bool GameSounds::EffectsOn() const { return on(kMuteEffects); }
 
+void GameSounds::Begin() {
+  begun_ = true;
+  Apply();
+}
+
 void GameSounds::Apply() {
   sounds_.SetGroupMute(ProtoSoundGroup::music, !MusicOn());
-  for (const auto group : {ProtoSoundGroup::fx, ProtoSoundGroup::fanfare, ProtoSoundGroup::vo})
-    sounds_.SetGroupMute(group, !EffectsOn());
+  const bool heard = begun_ && EffectsOn();
+  for (const auto group : {ProtoSoundGroup::fanfare, ProtoSoundGroup::vo}) sounds_.SetGroupMute(group, !heard);
+  sounds_.SetGroupMute(ProtoSoundGroup::fx, !heard || waiting_.held());
   // What begins while its group is muted is lost.
-  if (EffectsOn() && !sounds_.IsSoundEventPlaying(air())) RaiseAudio(air());
+  if (heard && !sounds_.IsSoundEventPlaying(air())) RaiseAudio(air());
 }
 
 void GameSounds::StandAt(float zoom) {

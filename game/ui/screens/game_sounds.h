@@ -18,7 +18,8 @@ class GameSounds {
   bool EffectsOn() const;
   void SetMusicMuted(bool mute, const std::string& where);
   void SetSFXMuted(bool mute, const std::string& where);
-  void Apply();              // the game is ready to be heard
+  void Begin();              // the game is ready to be heard
+  void Apply();              // they may have changed; what has to be silent now stays so
   void StandAt(float zoom);  // 0: above the whole city; 1: in a street, where one hears steps and cups
 
   // For screens behind which the city changes: its noises end, and the music of waiting sounds unless the present one
@@ -29,7 +30,7 @@ class GameSounds {
   void store(const char* key, bool mute);
   const char* air() const { return inStreet_ ? "AmbienceNear" : "AmbienceFar"; }
   void waits(bool waiting);
-  bool inStreet_ = false;
+  bool begun_ = false, inStreet_ = false;
   SoundSystem& sounds_;
   std::string before_;  // the song that the waiting has interrupted
   base::HoldCounter waiting_{[this](bool held) { waits(held); }};

@@ -62,8 +62,9 @@ ScreenSystems::~ScreenSystems() {
 
 // It comes over the screen that asks for it.
 void ScreenSystems::openFor(const UIDialogSpawnBinder& asks, const std::string& screen) {
-  const GameController* top = ToDoList::Instance().Controller();
-  if (asks.OnlyOpenOneAtATime && top && top->Name() == screen) return;
+  const ToDoList& list = ToDoList::Instance();
+  if (asks.OnlyOpenOneAtATime && list.Holds(screen)) return;
+  const GameController* top = list.Controller();
   const int32_t priority = top && !asks.closeDialog ? top->GetPriority() + 1 : GameController::MID;
   if (asks.closeDialog) DialogBase::Close(asks.object());
   ShowScreen<ScreenModel>({.id = screen, .priority = priority});

@@ -32,6 +32,11 @@ void ToDoList::end(const Pointer& controller) {
   engine::guarded(controller->Name(), [&] { controller->Cleanup(); });
 }
 
+bool ToDoList::Holds(std::string_view name) const {
+  const auto named = [&](const Pointer& one) { return one->Name() == name; };
+  return (top_ && named(top_)) || std::ranges::any_of(suspended_, named) || std::ranges::any_of(pending_, named);
+}
+
 void ToDoList::setTop(Pointer top) {
   top_ = std::move(top);
   (outer_ ? backButton_.InnerToDoListHandler : backButton_.OuterToDoListHandler) = top_.get();

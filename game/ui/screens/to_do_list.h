@@ -60,8 +60,9 @@ class ToDoList {
   void Continue(GameController& finished);               // for `GameController::Exit`
 
   GameController* Controller() const { return top_.get(); }
-  base::Event<> OnControllerChanged;  // perhaps: another one runs
-  base::Event<> Settled;              // nobody waits any more who could run
+  bool Holds(std::string_view name) const;  // it runs, was interrupted, or waits
+  base::Event<> OnControllerChanged;        // perhaps: another one runs
+  base::Event<> Settled;                    // nobody waits any more who could run
 
  private:
   using Pointer = std::shared_ptr<GameController>;

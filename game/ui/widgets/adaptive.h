@@ -31,7 +31,7 @@ class UIAspectRatioAdjust final : public engine::Component {
   const std::optional<OriginalLayout>& GetStartingLayout() const { return start_; }
 
  private:
-  void apply(int index);
+  void SetLayout(int index);
   std::optional<OriginalLayout> start_;
   float ratio_ = 0;
 };

@@ -8,17 +8,18 @@ namespace game {
 
 void BasicButton::onCreated() {
   if (!touchTrackingBinder || &touchTrackingBinder->object() == &object()) return;
+  if (auto* beside = object().get<UITouchTrackingBinder>()) beside->replaced = true;
   counting_ = clicked.on(engine::safely([this] {
     if (touchTrackingBinder) touchTrackingBinder->OnGesture();
   }));
 }
 
-void BasicButton::fade(const engine::Color& color) {
+void BasicButton::Fade(const engine::Color& color) {
   if (normalColor == pressedColor) return;
   if (auto* graphic = object().get<engine::Graphic>()) graphic->fade(color, fadeDuration);
 }
 
-void BasicButton::show(const std::string& sprite) {
+void BasicButton::SwapGraphic(const std::string& sprite) {
   auto* picture = object().get<engine::Picture>();
   if (!picture || pressedImage.empty()) return;
   if (normalImage.empty()) normalImage = picture->sprite;
@@ -26,13 +27,13 @@ void BasicButton::show(const std::string& sprite) {
 }
 
 void BasicButton::OnPointerPressed(engine::PointerEvent&) {
-  fade(pressedColor);
-  show(pressedImage);
+  Fade(pressedColor);
+  SwapGraphic(pressedImage);
 }
 
 void BasicButton::OnPointerReleased(engine::PointerEvent&) {
-  fade(normalColor);
-  show(normalImage);
+  Fade(normalColor);
+  SwapGraphic(normalImage);
 }
 
 void BasicButton::OnPointerClicked(engine::PointerEvent& event) {

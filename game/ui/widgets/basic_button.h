@@ -14,8 +14,11 @@ class BasicButton : public engine::Button, public engine::IReleaseHandler {
   engine::Color normalColor, pressedColor{0.5f, 0.5f, 0.5f, 1};
   float fadeDuration = 0.15f;             // between the two
   std::string normalImage, pressedImage;  // sprites; without the first, what its picture shows
-  // Counts the taps from another object; one beside the button hears of them by itself.
+  // Counts the taps from another object, in place of one beside the button, which hears of them by itself.
   engine::Ref<UITrackingBinder> touchTrackingBinder;
+
+  void Fade(const engine::Color& color);
+  void SwapGraphic(const std::string& sprite);
 
   void onCreated() override;
   void OnPointerPressed(engine::PointerEvent& event) override;
@@ -24,8 +27,6 @@ class BasicButton : public engine::Button, public engine::IReleaseHandler {
 
  private:
   base::Subscription counting_;
-  void fade(const engine::Color& color);
-  void show(const std::string& sprite);
 };
 
 // The list that it stands in can still be dragged with a finger that began on it.

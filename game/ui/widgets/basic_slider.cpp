@@ -17,12 +17,12 @@ BasicSlider::Track BasicSlider::track() const {
   return backwards ? Track{axis, forwards.to, forwards.from} : forwards;
 }
 
-float BasicSlider::valueToPosition() const {
+float BasicSlider::ValueToPosition() const {
   const Track way = track();
   return way.from + (way.to - way.from) * std::clamp(Value.Value(), 0.0f, 1.0f);
 }
 
-float BasicSlider::positionToValue(float position) const {
+float BasicSlider::PositionToValue(float position) const {
   const Track way = track();
   return way.to == way.from ? 0 : std::clamp((position - way.from) / (way.to - way.from), 0.0f, 1.0f);
 }
@@ -31,7 +31,7 @@ void BasicSlider::place() {
   if (!handle || !started()) return;
   const engine::Box box = object().need<engine::Rect>().box();
   glm::vec2 middle = (box.low + box.high) * 0.5f;
-  middle[track().axis] = valueToPosition();
+  middle[track().axis] = ValueToPosition();
   handle->transform().setPosition(transform().toWorld(glm::vec3(middle, 0)));
 }
 
@@ -42,12 +42,12 @@ void BasicSlider::onStarted() {
 
 void BasicSlider::OnDragStarted(engine::PointerEvent& event) {
   start_ = engine::screenToRect(object().need<engine::Rect>(), event.pressPosition).value_or(glm::vec2(0));
-  original_ = valueToPosition();
+  original_ = ValueToPosition();
 }
 
 void BasicSlider::OnDragMoved(engine::PointerEvent& event) {
   const auto now = engine::screenToRect(object().need<engine::Rect>(), event.position);
-  if (now) Value.SetValue(positionToValue(original_ + (*now - start_)[track().axis]));
+  if (now) Value.SetValue(PositionToValue(original_ + (*now - start_)[track().axis]));
 }
 
 }  // namespace game

@@ -21,6 +21,10 @@ class BasicSlider final : public engine::Component,
   Direction dir = Direction::L_TO_R;
   Observable<float> Value{0.0f};  // 0 to 1
 
+  // Where the middle of the handle belongs along the track, in its own space, and the way back.
+  float ValueToPosition() const;
+  float PositionToValue(float position) const;
+
   void OnDragStarted(engine::PointerEvent& event) override;
   void OnDragMoved(engine::PointerEvent& event) override;
   void OnDragStopped(engine::PointerEvent&) override {}
@@ -33,8 +37,6 @@ class BasicSlider final : public engine::Component,
     float from, to;
   };
   Track track() const;
-  float valueToPosition() const;
-  float positionToValue(float position) const;
   void place();
   base::Subscription changed_;
   float original_ = 0;

@@ -35,7 +35,7 @@ void Tooltip::Show(SceneObject& target, const glm::vec3& offset, const std::stri
   auto* model = Shown() ? Shown()->get<TooltipViewModel>() : nullptr;
   const bool again = model && model->Compare(target, headerKey, bodyKey);
   Hide();
-  const ProtoPrefab* data = again ? nullptr : GetDialogData(prefabId.empty() ? "GenericTooltip" : prefabId);
+  const ProtoPrefab* data = again ? nullptr : GetDialogData(prefabId.empty() ? kPrefabId : prefabId);
   const auto original = data ? engine::load<SceneObject>(data->prefabPath) : engine::Ref<SceneObject>();
   if (!original) return;
   SceneObject& root = *UIContext::Instance().TooltipRoot;

@@ -35,6 +35,7 @@ class TooltipViewModel : public ViewModelBase {
 // Closes it at the next gesture; stands beside the view model.
 class Tooltip final : public engine::Component {
  public:
+  static constexpr const char* kPrefabId = "GenericTooltip";  // where nobody names another
   static void Show(engine::SceneObject& target, const glm::vec3& offset, const std::string& prefabId,
                    const std::string& headerKey, const std::string& bodyKey);
   static void Hide();

@@ -67,7 +67,8 @@ void PlaySoundBehavior::onEnded() {
 }
 
 void SendAnimationEventBehavior::act(Animator& animator, const AnimatorState&) {
-  engine::sendEvent(animator.object(), {functionName, stringParameter, intParameter, floatParameter});
+  const auto& [function, text, whole, number] = messageParams;
+  engine::sendEvent(animator.object(), {function, text, whole, number});
 }
 
 void SetIntegerBehavior::act(Animator& animator, const AnimatorState&) { animator.setInteger(ParameterName, Value); }

@@ -75,12 +75,16 @@ class PlaySoundBehavior final : public TimedBehaviour {
   void act(engine::Animator& animator, const engine::AnimatorState& state) override;
 };
 
-// Calls a function of the components on the animated object.
-class SendAnimationEventBehavior final : public TimedBehaviour {
- public:
+struct BehaviorAnimationEventParams {
   std::string functionName, stringParameter;
   int32_t intParameter = 0;
   float floatParameter = 0;
+};
+
+// Calls a function of the components on the animated object.
+class SendAnimationEventBehavior final : public TimedBehaviour {
+ public:
+  BehaviorAnimationEventParams messageParams;
 
  protected:
   void act(engine::Animator& animator, const engine::AnimatorState& state) override;
@@ -148,13 +152,21 @@ struct base::Names<game::AttachPropBehavior::PropAttachParent> {
   using E = game::AttachPropBehavior::PropAttachParent;
   static constexpr EnumName list[] = {{"Bone", E::Bone}, {"Parent", E::Parent}};
 };
-AUTHORED(TimedBehaviour, When, Delay);
+template <>
+struct base::Fields<game::TimedBehaviour> {
+  using T = game::TimedBehaviour;
+  static constexpr Entry list[] = {field<&T::When>("When"), field<&T::Delay>("Delay"),
+                                   // as some of them call it
+                                   field<&T::Delay>("AttachDelay"), field<&T::Delay>("transitionDelay"),
+                                   field<&T::Delay>("PlayDelay"), field<&T::Delay>("SendDelay")};
+};
 BINDABLE(AttachPropBehavior, TimedBehaviour, PropName, Prefab, PropParent, PropBone, PositionOffset, RotationOffset);
 BINDABLE(RemovePropBehavior, TimedBehaviour, PropName);
 BINDABLE(ChangeMixerSnapshotBehavior, TimedBehaviour, SnapshotName, ConditionFlag, ConditionIsTrue,
          transitionTimeSeconds);
 BINDABLE(PlaySoundBehavior, TimedBehaviour, SoundId, is3D, fadeInTime, fadeOutTime, matchAnimSpeed);
-BINDABLE(SendAnimationEventBehavior, TimedBehaviour, functionName, stringParameter, intParameter, floatParameter);
+AUTHORED(BehaviorAnimationEventParams, functionName, stringParameter, intParameter, floatParameter);
+BINDABLE(SendAnimationEventBehavior, TimedBehaviour, messageParams);
 BINDABLE(SetIntegerBehavior, TimedBehaviour, ParameterName, Value);
 BINDABLE(RandomIntegerAnimationBehavior, TimedBehaviour, ParameterName, InclusiveMin, ExclusiveMax);
 AUTHORED(RandomSpeedBehavior, MinSpeed, MaxSpeed, RerollEveryTime, DoNotReset);

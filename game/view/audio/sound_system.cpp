@@ -132,17 +132,17 @@ SoundGroup::Voice* SoundSystem::start(SoundGroup::Voice& voice, const ProtoSound
   return of(sound.group).Start(voice, sound, {fadeIn, pitch, outletOf(sound), loops});
 }
 
-// The voice that begins, while the others of its group fade away.
+// The voice that begins, while the others of its group fade away. Where all of them sound, the one that fades already:
+// it is missed least.
 static SoundGroup::Voice& crossFade(SoundGroup& group) {
-  SoundGroup::Voice* free = nullptr;
+  SoundGroup::Voice* begins = nullptr;
   for (SoundGroup::Voice& voice : group.Voices()) {
-    if (!voice.playing()) {
-      if (!free) free = &voice;
-    } else if (!voice.ending) {
-      SoundGroup::Stop(voice, kCrossFade);
-    }
+    if (!voice.playing() ? !begins || begins->playing() : voice.ending && !begins) begins = &voice;
   }
-  return free ? *free : group.Voices().front();
+  for (SoundGroup::Voice& voice : group.Voices()) {
+    if (&voice != begins && voice.playing() && !voice.ending) SoundGroup::Stop(voice, kCrossFade);
+  }
+  return begins ? *begins : group.Voices().front();
 }
 
 void SoundSystem::playSong(const ProtoSound& sound, float fadeIn, bool loops) {

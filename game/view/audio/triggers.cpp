@@ -42,12 +42,16 @@ void TriggerSound::onShown() {
   if (playOnAwake) engine::sendLater(object(), "StartSounds", kSettling);
 }
 
+LoopingSoundSettings TriggerSound::GetLoopingSoundSettings() const {
+  LoopingSoundSettings settings = sound;
+  settings.sourceObject = object();
+  return settings;
+}
+
 void TriggerSound::StartSounds() {
   if (playOnAwake && !object().active()) return;
-  AdvancedAudioEventSettings settings{.eventType = AdvancedAudioEventType::StartTriggerSoundLoop,
-                                      .loopingSoundSettings = sound};
-  settings.loopingSoundSettings.sourceObject = object();
-  RaiseAdvancedAudio(settings);
+  RaiseAdvancedAudio(
+      {.eventType = AdvancedAudioEventType::StartTriggerSoundLoop, .loopingSoundSettings = GetLoopingSoundSettings()});
 }
 
 void TriggerSound::TriggerStartSounds() {
@@ -56,10 +60,8 @@ void TriggerSound::TriggerStartSounds() {
 }
 
 void TriggerSound::TriggerStopLoopingSounds() {
-  AdvancedAudioEventSettings settings{.eventType = AdvancedAudioEventType::StopTriggerSoundLoop,
-                                      .loopingSoundSettings = sound};
-  settings.loopingSoundSettings.sourceObject = object();
-  RaiseAdvancedAudio(settings);
+  RaiseAdvancedAudio(
+      {.eventType = AdvancedAudioEventType::StopTriggerSoundLoop, .loopingSoundSettings = GetLoopingSoundSettings()});
 }
 
 void TriggerSound::onHidden() {
@@ -137,9 +139,13 @@ bool TapReactionSound::PlaySound() {
   if (!playSequential) next_ = static_cast<size_t>(base::chance().between(0, static_cast<int>(soundIDs.size())));
   const std::string id = soundIDs[next_];
   next_ = (next_ + 1) % soundIDs.size();
+  RaisePlaySound(id);
+  return true;
+}
+
+void TapReactionSound::RaisePlaySound(const std::string& id) {
   RaiseAudio(id);
   OnPlaySound().raise(id);
-  return true;
 }
 
 void registerAudioTypes() {

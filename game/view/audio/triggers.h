@@ -61,6 +61,9 @@ class TriggerSound final : public SoundTrigger {
  protected:
   void onShown() override;
   void onHidden() override;
+
+ private:
+  LoopingSoundSettings GetLoopingSoundSettings() const;
 };
 
 class TriggerSoundStop final : public SoundTrigger {
@@ -109,6 +112,7 @@ class TapReactionSound final : public engine::Component {
   bool playSequential = true;
   bool PlaySound();                                       // true: the tap is answered
   static base::Event<const std::string&>& OnPlaySound();  // of all of them, with the id
+  static void RaisePlaySound(const std::string& id);
 
  private:
   size_t next_ = 0;

@@ -3,8 +3,11 @@
 
 #include <gtest/gtest.h>
 
+#include "engine/device/screen.h"
 #include "game/forms/interface_parts.h"
-#include "tests/kit/scene/stage.h"
+#include "game/shell/words.h"
+#include "tests/kit/interface/interface.h"
+#include "tests/kit/screens/screens.h"
 
 namespace game::forms {
 namespace {
@@ -84,6 +87,72 @@ TEST(InterfaceForms, ShowLightsValuesAndWords) {
   EXPECT_FALSE(complete);
   stage.frames(130, 0.01);
   EXPECT_TRUE(complete && !words);
+}
+
+TEST(InterfaceForms, MeasureRectanglesAndTheScreen) {
+  kit::Interface shown;
+  const auto rect = [&](const char* size, const char* place) -> engine::Rect& {
+    return shown.show(std::string(R"({"Rect": {"size": )") + size + R"(, "place": )" + place + "}}")
+        .need<engine::Rect>();
+  };
+  engine::Rect &box = rect("[200, 100]", "[50, 20]"), &other = rect("[10, 10]", "[0, 0]");
+  auto& canvas = shown.canvas->object().need<engine::Rect>();
+  shown.frame();
+  const glm::vec4 units = UIHelper::RectTransformToCanvasSpace(box, canvas);
+  const glm::vec4 pixels = UIHelper::RectTransformToScreenSpace(box, *shown.canvas->camera());
+  EXPECT_EQ(glm::round(units), glm::vec4(-50, -30, 200, 100));
+  EXPECT_EQ(glm::round(pixels * ResolutionToRect::UIScale()), glm::vec4(350, 681, 200, 100));
+  UIHelper::MatchRectTransform(other, canvas, box);
+  shown.frame();
+  EXPECT_EQ(glm::round(UIHelper::RectTransformToCanvasSpace(other, canvas)), glm::round(units));
+  const auto middle = UIHelper::ScreenPointToLocalPoint(box, {540, 960});
+  ASSERT_TRUE(middle);
+  EXPECT_LT(glm::length(*middle), 1) << "in the space of what is around it";
+
+  UIHelper::SetNativeResolution({1080, 1920});
+  UIHelper::OverrideScreenRatio = 0.5f;
+  EXPECT_EQ(UIHelper::SetOptimalResolutionForLocale("ja-JP"), 0.5f);
+  EXPECT_EQ(engine::screen().size(), glm::ivec2(540, 960));
+  UIHelper::OverrideScreenRatio.reset();
+  engine::screen().request({0, 0});
+  const float scale = ResolutionToRect::UIScale();
+  engine::screen().setNative({0, 0});
+  EXPECT_EQ(ResolutionToRect::UIScale(), scale) << "a window that was put away";
+  engine::screen().setNative({1080, 1920});
+}
+
+TEST(InterfaceForms, KnowNothingWithoutAGame) {
+  EXPECT_EQ(OfflineDialogController::GetOnlineStat(), "offline");
+  EXPECT_EQ(UICamera::mainCamera(), nullptr);
+  UIRootViewModel::SelectBuildZone(ZoneType::HOME);
+}
+
+TEST(InterfaceForms, ShowTheScreensOfToday) {
+  kit::Screens shown;
+  registerInterfaceParts();
+  EXPECT_EQ(UICamera::currentCamera(), shown.root.UIContext->UICamera.get());
+  const std::pair<std::function<void()>, const char*> screens[] = {
+      {[] { OutOfCurrencyDialogController::Show(5, {}); }, "OutOfCurrencyDialog"},
+      {[] { DiagramDialogController::Show("merging"); }, "DiagramDialog"},
+      {[] { GenericForcedDialogController::Show({}, "Okay", "Okay", "Okay", ""); }, "GenericForcedDialog"},
+  };
+  for (const auto& [show, name] : screens) {
+    show();
+    const auto* top = dynamic_cast<game::ModalController*>(ToDoList::Instance().Controller());
+    ASSERT_TRUE(top) << name;
+    EXPECT_EQ(top->Name(), name);
+    ToDoList::Instance().Controller()->OnBackButton();
+    shown.stage.frames(2);
+  }
+
+  engine::SceneObject& sign = engine::makeObject("Sign", shown.canvas);
+  sign.add<engine::Rect>();
+  sign.add<engine::Label>();
+  auto& words = sign.add<LocalizedText>();
+  words.LocKey = "Okay";
+  shown.stage.frame();
+  EXPECT_EQ(sign.get<engine::Label>()->text(), T("Dialogs", "Okay"));
+  EXPECT_EQ(shown.faults, std::vector<std::string>());
 }
 
 }  // namespace

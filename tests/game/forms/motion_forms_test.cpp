@@ -7,6 +7,7 @@
 #include "game/forms/binding_forms.h"
 #include "game/forms/ease_type.h"
 #include "game/forms/sound_forms.h"
+#include "game/forms/tween_forms.h"
 #include "tests/kit/scene/stage.h"
 
 namespace game {
@@ -38,6 +39,30 @@ TEST(EaseType, FewOfTheOldNamesLiveOn) {
   engine::sendFaultsTo({});
 }
 
+TEST(TweenForms, TakeANumberToItsEnd) {
+  kit::Stage stage;
+  engine::makeObject("Driver").add<game::QTween>();
+  engine::SceneObject& host = engine::makeObject("Host");
+  EXPECT_FLOAT_EQ(forms::EaseFunctionsSet::EaseOutQuad(0, 10, 0.5f), 7.5f);
+  EXPECT_FLOAT_EQ(forms::EaseFunctionsSet::EaseLinear(0, 10, 1.5f), 10);
+
+  forms::TweenHelper helper(host);
+  forms::TweenHelper::Kept number, later;
+  float shown = 0;
+  std::string told;
+  const auto show = [&](float value) { shown = value; };
+  helper.TweenFloat(number, 5, 0, 1, forms::QTween::DEFAULT_EASE, show, [&] { told += "dropped "; });
+  stage.frames(3, 0.1);
+  EXPECT_GT(shown, 2);
+  helper.LinearTweenFloat(number, 9, 8, 1, show, [&] { told += "there "; });
+  helper.CallbackLater(later, 0.5f, [&] { told += "later "; });
+  stage.frames(5, 0.1);
+  EXPECT_NEAR(shown, 8.5f, 0.11f);
+  stage.frames(10, 0.1);
+  EXPECT_EQ(shown, 9);
+  EXPECT_EQ(told, "later there ");
+}
+
 TEST(SoundForms, AskAndStopSingleVoices) {
   kit::Stage stage;
   game::SoundGroup group(engine::makeObject("Speaker"), 3);
@@ -52,6 +77,16 @@ TEST(SoundForms, AskAndStopSingleVoices) {
   EXPECT_FALSE(forms::SoundGroup(group).PlaySoundFile(sound)) << "it has no file";
   EXPECT_EQ(forms::SoundGroup(group).PlaySoundSlot(9, sound, 1, false), nullptr);
   forms::SoundGroup(group).StopSounds({0, 7, -1});
+  EXPECT_EQ(old.GetFreeSlot(), 0);
+  EXPECT_EQ(old.GetPlayingSoundSlot(), -1);
+  EXPECT_FALSE(old.IsSlotPlaying(9));
+  group.Voices()[1].sound = &sound;  // it has ended
+  EXPECT_TRUE(old.IsSoundEventFinished("Peg"));
+  forms::SoundGroup(group).FreeFinishedSoundSlot("Peg");
+  EXPECT_FALSE(old.IsSoundEventFinished("Peg"));
+  bool stopped = false;
+  forms::SoundGroup(group).StopSoundInSlot(1, 2, [&] { stopped = true; });
+  EXPECT_TRUE(stopped) << "it was silent already";
 
   const auto queued = forms::AdvancedAudioEventFrom(base::parseJson(
       R"({"soundId": "Peg", "fadeOutTime": 0.5, "eventType": "queueSound", "queueAfterSoundId": "Horn"})"));

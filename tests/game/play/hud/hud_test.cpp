@@ -9,14 +9,17 @@
 #include "engine/ui/label.h"
 #include "engine/ui/opacity_group.h"
 #include "game/city/board/gameboard_model.h"
+#include "game/city/land/land_subdivision_system.h"
 #include "game/city/planning/build_mode_model.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/buff_helper.h"
+#include "game/data/records/quest.h"
 #include "game/play/hud/coin_wallet.h"
 #include "game/play/hud/collect_score.h"
 #include "game/play/hud/hud_panels.h"
 #include "game/play/hud/hud_root.h"
 #include "game/play/hud/hud_tween.h"
+#include "game/play/merge/show.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/short_number.h"
 #include "game/shell/words.h"
@@ -26,6 +29,7 @@
 #include "game/ui/pickups/flag_disabler.h"
 #include "game/ui/pickups/flyoff.h"
 #include "game/ui/pickups/reward_run.h"
+#include "game/ui/screens/modal_controller.h"
 #include "game/ui/screens/show.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/camera/gameboard_camera_system.h"
@@ -168,6 +172,52 @@ TEST_F(Hud, AGiftThatDoesNotFitIntoThePurseWaits) {
   EXPECT_TRUE(ToDoList::Busy()) << "he is told";
   city.root->GameboardModel->AddCurrency("Coin", -coins.Value());
   EXPECT_FALSE(ShowPurseFullFor(10 * most)) << "it would wait for ever";
+}
+
+TEST_F(Hud, AFullPurseHasRoomAgainOnceItGrows) {
+  const auto& wallet = *city.find("HUD/Safe/TopBar/Coins")->get<CoinWalletViewModel>();
+  const int32_t most = wallet.maxGold();
+  city.root->GameboardModel->AddCurrency("Coin", most - coins.Value());
+  EXPECT_TRUE(wallet.IsFull());
+  const auto larger = [](const ProtoQuestReward& reward) { return reward.buffId.starts_with("buff_purse"); };
+  const auto quests = city.root->ProtoDB->GetDataByType<ProtoQuest>();
+  const auto gives =
+      std::ranges::find_if(quests, [&](const ProtoQuest& quest) { return std::ranges::any_of(quest.Rewards, larger); });
+  city.root->LocalPlayerInfo->Blob.CompletedQuest.SetValue((*gives).id);
+  ASSERT_GT(wallet.maxGold(), most);
+  EXPECT_FALSE(wallet.IsFull());
+}
+
+TEST_F(Hud, APieceOfAHiddenPanelFollowsToo) {
+  engine::SceneObject& panel = engine::makeObject("Panel", city.find("HUD"));
+  panel.setActive(false);
+  engine::SceneObject& original = engine::World::makeTemplate("Later");
+  original.add<engine::Rect>();
+  original.add<HUDTween>().id = "Later";
+  const engine::SceneObject& piece = engine::copy(original, &panel);
+  engine::World::forget(original);
+  city.stage.frames(3);
+  HUDTween::Hide("Later");
+  city.stage.frames(60);
+  EXPECT_FALSE(piece.activeSelf()) << "it would flash up with the panel";
+  HUDTween::Show("Later");
+  EXPECT_TRUE(piece.activeSelf());
+}
+
+// Its cross is tapped while it slides out already, and somebody waits for its end.
+TEST_F(Hud, ASheetThatClosesCannotBeClosedOnceMore) {
+  ShowSubdivisionPurchase(*city.root->LandSubdivisionSystem->GetActiveSignSubdivisions().front());
+  city.stage.frames(30);
+  auto* sheet = dynamic_cast<ModalController*>(ToDoList::Instance().Controller());
+  ASSERT_TRUE(sheet);
+  int32_t closed = 0;
+  const engine::Ref<engine::SceneObject> object = sheet->EnabledUI()->front();
+  sheet->Close([&] { ++closed; });
+  city.stage.frame();
+  DialogBase::Close(*object);
+  city.stage.frames(60);
+  EXPECT_EQ(closed, 1);
+  EXPECT_FALSE(ToDoList::Busy());
 }
 
 TEST_F(Hud, SevenDigitsFitWhereFourDid) {

@@ -9,6 +9,7 @@
 #include "game/ui/binding/text_binders.h"
 #include "game/ui/binding/tween_binders.h"
 #include "game/ui/screens/to_do_list.h"
+#include "game/ui/widgets/basic_button.h"
 #include "tests/kit/screens/screens.h"
 
 namespace game {
@@ -303,6 +304,23 @@ TEST_F(Spawning, ASentenceWaitsForTheWordInIt) {
   EXPECT_TRUE(shownText.text().starts_with("Needs a ")) << shownText.text();
 }
 
+TEST_F(Spawning, ANumberMayBeChangedBeforeItIsWritten) {
+  SceneObject& label = engine::makeObject("Price", &room);
+  label.add<engine::Rect>();
+  label.add<engine::Label>();
+  auto& words = label.add<UILocLabelBinder>();
+  LocReplacement& price = words.bindProperties.emplace_back();
+  price.replacementKey = "price";
+  price.type = LocReplacement::ReplacementType::Number;
+  price.stringFormat = "N0";
+  price.overrideValue = "1000";
+  words.ConvertNumber = [](const std::string& place, const base::Any& value) {
+    return base::Any(place == "price" ? *numberIn(value) * 2 : 0.0);
+  };
+  words.ForceBind();
+  EXPECT_EQ(label.get<engine::Label>()->text(), "2,000");
+}
+
 TEST_F(Spawning, TapsAreCountedAsTheTemplateSays) {
   std::string told;
   const auto hears = CountTracked().on([&](const CountStat& stat) {
@@ -316,6 +334,18 @@ TEST_F(Spawning, TapsAreCountedAsTheTemplateSays) {
   tap(button);
   tap(button);
   EXPECT_EQ(told, "hud_click/green/ hud_click/green/ ");
+
+  // A button may name another one, which then counts alone.
+  told.clear();
+  SceneObject& elsewhere = binder<UITouchTrackingBinder>(
+      [](UITouchTrackingBinder& counts) { counts.counterToken.stringValue = "elsewhere"; });
+  SceneObject& original = engine::World::makeTemplate("Button");
+  original.add<engine::Rect>();
+  original.add<UITouchTrackingBinder>().counterToken.stringValue = "beside";
+  original.add<BasicButton>().touchTrackingBinder = elsewhere.get<UITouchTrackingBinder>();
+  pieces.push_back(&original);
+  tap(engine::copy(original, &room));
+  EXPECT_EQ(told, "elsewhere// ");
 }
 
 }  // namespace

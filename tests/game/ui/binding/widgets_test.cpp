@@ -120,6 +120,15 @@ TEST_F(Widgets, ShowWhatTheirViewModelSays) {
                 number(system.rate);
        },
        "10000 3000 2000"},
+      {R"("ParticleSystem": {"shape": "Edge"}, "UIParticleSizer": {"MatchTransformWidth": true})",
+       [&](SceneObject& o) {
+         auto& system = *o.get<engine::ParticleSystem>();
+         system.setSeed(7);
+         system.simulate(3);
+         const auto beside = [](const engine::Particle& one) { return std::abs(one.position.x) > 20; };
+         return number(system.box.x) + (std::ranges::any_of(system.particles(), beside) ? " spread" : "");
+       },
+       "20000 spread"},
       {std::string(kAnimator) + R"("UIAnimatorBinder": {"Id": "level", "BindProperty": "GetShare"})",
        [&](SceneObject& o) { return number(o.get<engine::Animator>()->getFloat("level")); }, "50"},
       {std::string(kAnimator) +

@@ -2,8 +2,74 @@
 
 #include <gtest/gtest.h>
 
+#include "engine/ui/rect.h"
+#include "game/shell/sound.h"
+#include "game/ui/pickups/filling_meter.h"
+#include "tests/kit/screens/screens.h"
+
 namespace game {
 namespace {
+
+// Six by two, and each brings its share of what the player sees that he has.
+TEST(Pickups, FlyWithoutAReward) {
+  kit::Screens shown;
+  ModelRootInventoryHelper counts(shown.db);
+  counts.StartTemporaryInventory("Coin");
+  shown.root.InventoryHelper = &counts;
+  engine::SceneObject& icon = engine::World::makeTemplate("Icon");
+  icon.add<engine::Rect>();
+  engine::AnimatorController lid;
+  lid.parameters = {{"open"}};
+  lid.states = {{"Shut"}};
+  auto& chest = engine::makeObject("Chest").add<engine::Animator>();
+  chest.controller = &lid;
+  DooberMotionParameters motion;
+  motion.PositionCurve = engine::Curve::linear();
+
+  DooberParams params;
+  params.EndTargetAnimator = chest;
+  params.TriggerNameToSendToEndTarget = "open";
+  params.DooberMotion = &motion;
+  params.InflightSfx = "Hello";
+  params.CollectSfx = "Peg";
+  params.TempInventoryInfo = TempInventory{"Coin", 60, 6};
+  params.NumDoobersToSpawn = 6;
+  params.DoobersPerSpawn = 2;
+  using Places = std::vector<int32_t>;
+  Places left, arrived;
+  SpawnedDoobers how{.prefab = &icon};
+  how.beforeSpawn = [&](engine::SceneObject&, const DooberParams&, int32_t index) { left.push_back(index); };
+  how.reached = [&](const DooberParams&, int32_t index) { arrived.push_back(index); };
+  std::string heard;
+  const auto hears = AudioRaised().on([&](const AudioRequest& sound) { heard += sound.id.front(); });
+
+  shown.canvas->root().start(SpawnDoobers(params, how));
+  shown.stage.frames(20, 0.1);
+  EXPECT_EQ(left, (Places{0, 1, 4, 5, 8, 9}));
+  std::ranges::sort(arrived);  // two land in one frame
+  EXPECT_EQ(arrived, left);
+  EXPECT_EQ(heard, "HHHHHHPPPPPP");
+  EXPECT_EQ(counts.GetCount("Coin"), 60);
+  EXPECT_TRUE(chest.getBool("open"));
+
+  shown.canvas->root().start(SpawnDoobers(std::vector(2, params), 0.5f, how));
+  shown.stage.frames(4, 0.1);
+  EXPECT_EQ(left.size(), 12u) << "the second kind waits";
+  shown.stage.frames(20, 0.1);
+  EXPECT_EQ(arrived.size(), 18u);
+  chest.controller = nullptr;
+  shown.root.InventoryHelper = nullptr;
+  engine::World::forget(icon);
+}
+
+TEST(FillingMeter, IsFullOnceThereIsSomethingToFill) {
+  FillingMeterModel meter;
+  for (const auto& [most, now, full] : {std::tuple{0, 0, false}, {3, 2, false}, {3, 3, true}, {3, 9, true}}) {
+    meter.CountMax.SetValue(most);
+    meter.CountCurrent.SetValue(now);
+    EXPECT_EQ(meter.IsMeterFull(), full) << now << " of " << most;
+  }
+}
 
 // They begin one by one, swell, and end one by one.
 TEST(RewardRun, SendsItsIconsInWaves) {

@@ -221,6 +221,8 @@ TEST_F(Screens, WhileTheCityChangesBehindACoverOtherMusicSounds) {
   SoundSystem speaker(engine::makeObject("Speaker"), shown.db);
   GameSounds sounds(speaker, shown.systems->BackButton, shown.systems->LoadingScreen);
   sounds.Apply();
+  EXPECT_TRUE(speaker.GetGroupMute(ProtoSoundGroup::fx)) << "nothing is ready yet";
+  sounds.Begin();
   const auto pass = [&](int count) {
     for (int i = 0; i < count; ++i) speaker.Update(0.1f), stage.frame(0.1);
   };
@@ -231,6 +233,7 @@ TEST_F(Screens, WhileTheCityChangesBehindACoverOtherMusicSounds) {
     shown.systems->LoadingScreen.ShowLoadingScreen({}, {}, {.keepMusic = keepMusic});
     EXPECT_EQ(speaker.Song(), keepMusic ? "MainTheme" : "WaitingMusic");
     EXPECT_FALSE(speaker.IsPlaying(ProtoSoundGroup::fx));
+    sounds.Apply();  // the player comes back to the game meanwhile
     EXPECT_TRUE(speaker.GetGroupMute(ProtoSoundGroup::fx));
     pass(10);
     shown.systems->LoadingScreen.HideLoadingScreen();

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "engine/device/screen.h"
 #include "tests/kit/screens/screens.h"
 
 namespace game {
@@ -22,6 +23,18 @@ TEST(Adaptive, APieceTakesThePlaceOfTheNearestShape) {
     adjust.RoundToClosestFit = true;
     EXPECT_EQ(adjust.GetXformIndex(one.ratio), one.nearest) << one.ratio;
   }
+}
+
+TEST(Adaptive, WhoSaysWhereAPieceStandsIsHeard) {
+  kit::Stage stage;
+  auto& adjust = engine::makeObject("Piece").add<UIAspectRatioAdjust>();
+  const glm::vec2 screen = engine::screen().size();
+  adjust._xform = {{._aspectRatio = screen, ._offset = {5, 0}}};
+  EXPECT_FALSE(adjust.GetStartingLayout());
+  adjust.SetStartingLayout({10, 20, 0}, glm::vec3(0), glm::vec3(1));
+  stage.frame();
+  EXPECT_EQ(adjust.GetStartingLayout()->_position, glm::vec3(10, 20, 0));
+  EXPECT_EQ(adjust.transform().localPosition(), glm::vec3(15, 20, 0));
 }
 
 TEST(Adaptive, AColumnBecomesARowWhereThereIsWidth) {

@@ -7,8 +7,10 @@
 #include "engine/motion/clip_player.h"
 #include "engine/scene/layers.h"
 #include "engine/ui/canvas.h"
+#include "engine/ui/picture.h"
 #include "engine/ui/widgets/slider.h"
 #include "game/ui/widgets/adaptive.h"
+#include "game/ui/widgets/basic_button.h"
 #include "game/ui/widgets/basic_slider.h"
 #include "game/ui/widgets/groups.h"
 #include "game/ui/widgets/safe_area.h"
@@ -151,9 +153,23 @@ TEST_F(Pieces, AHandleGoesAsFarAsTheFingerThatPullsIt) {
   EXPECT_EQ(slider.Value.Value(), 1);
 }
 
+TEST_F(Pieces, AButtonForWhatIsStillToComeTakesNoTouch) {
+  SceneObject &button = object("Button"), &lit = object("Lit"), &grey = object("Grey");
+  const auto& face = button.add<engine::Picture>();
+  auto& later = button.add<ButtonDisablerAlways>();
+  later.enabledIndicator = &lit;
+  later.disabledIndicator = &grey;
+  shown.stage.frame();
+  EXPECT_TRUE(!face.touchTarget && grey.activeSelf() && !lit.activeSelf());
+  later.SetEnabled(true);
+  EXPECT_TRUE(face.touchTarget && !grey.activeSelf() && lit.activeSelf());
+}
+
 // 132 pixels of notch and 63 of home bar on a long phone.
 TEST_F(Pieces, EachModeLeavesTheBarsFreeThatItNames) {
+  EXPECT_FALSE(HasUnsafeSpace());
   engine::screen().setInsets({0, 63, 0, 132});
+  EXPECT_TRUE(HasUnsafeSpace());
   const float unit = shown.canvas->need<engine::Canvas>().unitsPerPixel();
   const glm::vec2 whole = glm::vec2(engine::screen().size()) * unit;
   SceneObject &upper = object("Upper", {400, 180}), &lower = object("Lower", {400, 60});

@@ -1,6 +1,7 @@
 #include "game/view/animation/state_behaviours.h"
 
 #include "engine/scene/faults.h"
+#include "engine/ui/label.h"
 #include "game/entry/types.h"
 #include "game/shell/engine_notices.h"
 #include "game/view/animation/event_helper.h"
@@ -43,9 +44,9 @@ TEST_F(Behaviours, ActWithTheirState) {
       {R"({"type": "SetIntegerBehavior", "ParameterName": "gesture", "Value": 3})", "gesture", 3},
       {R"({"type": "RandomIntegerAnimationBehavior", "ParameterName": "gesture", "InclusiveMin": 5, "ExclusiveMax": 6})",
        "gesture", 5},
-      {R"({"type": "SendAnimationEventBehavior", "When": "AfterDelay", "Delay": 0.2, "functionName": "SendAnimationSetBool", "stringParameter": "busy", "intParameter": 2})",
+      {R"({"type": "SendAnimationEventBehavior", "When": "AfterDelay", "SendDelay": 0.2, "messageParams": {"functionName": "SendAnimationSetBool", "stringParameter": "busy", "intParameter": 2}})",
        "busy", 1},
-      {R"({"type": "SendAnimationEventBehavior", "When": "AfterDelay", "Delay": 9, "functionName": "SendAnimationSetBool", "stringParameter": "busy", "intParameter": 2})",
+      {R"({"type": "SendAnimationEventBehavior", "When": "AfterDelay", "SendDelay": 9, "messageParams": {"functionName": "SendAnimationSetBool", "stringParameter": "busy", "intParameter": 2}})",
        "busy", 0},
   };
   for (const Case& one : cases) {
@@ -128,6 +129,15 @@ TEST_F(Behaviours, EndTheirObjectAndShowALongBeginningOnce) {
     shown.frames(3, 0.05);
     EXPECT_EQ(entrance.get<Animator>()->state().name, state);
   }
+}
+
+TEST_F(Behaviours, FadeALabel) {
+  SceneObject& words = shown.show(R"({"Rect": {}, "Label": {"text": "New"}, "AnimatedAlpha": {"alpha": 0.4}})");
+  shown.frame();
+  EXPECT_FLOAT_EQ(words.get<engine::Label>()->alpha(), 0.4f);
+  words.get<AnimatedAlpha>()->alpha = 0.9f;  // as a clip does it
+  shown.frame();
+  EXPECT_FLOAT_EQ(words.get<engine::Label>()->alpha(), 0.9f);
 }
 
 TEST_F(Behaviours, ShakeWhatWaitsAndSpinCoins) {

@@ -2,6 +2,7 @@
 
 #include "engine/scene/assets.h"
 #include "engine/scene/world.h"
+#include "game/view/animation/state_behaviours.h"
 #include "game/view/audio/triggers.h"
 #include "tests/kit/screens/screens.h"
 
@@ -51,6 +52,7 @@ TEST_F(Sounds, FanfaresPushTheMusicBackForTheirTime) {
   frames(sounds, 1);
   EXPECT_TRUE(sounds.IsSoundEventPlaying("MainTheme"));
   sounds.OnAudioEvent({.id = "QuestComplete"});
+  EXPECT_FLOAT_EQ(sounds.Ducking().GetDuckedVolumeForGroup(ProtoSoundGroup::music), 0.45f) << "where it is going";
   frames(sounds, 3);
   EXPECT_FLOAT_EQ(volume(), 0.45f);
   sounds.OnAudioEvent({.id = "ProjectComplete"});
@@ -113,6 +115,21 @@ TEST_F(Sounds, OfTwoListsOfSongsTheLatestIsPlayed) {
   sounds.StopPlayingGameMusicOverride();
   frames(sounds, 2);
   EXPECT_FALSE(sounds.IsPlaying(ProtoSoundGroup::music));
+}
+
+TEST_F(Sounds, AThirdSongCutsNoneOff) {
+  SoundSystem sounds(host, shown.db);
+  sounds.SetGroupMute(ProtoSoundGroup::music, false);
+  for (const char* song : {"MainTheme", "VisitTheme", "WaitingMusic"}) {
+    frames(sounds, 8);
+    sounds.OnAudioEvent({.id = song});
+  }
+  frames(sounds, 2);
+  sounds.OnAudioEvent({.id = "MinigameMusic"});
+  frames(sounds, 1);
+  EXPECT_EQ(sounds.Song(), "MinigameMusic");
+  EXPECT_TRUE(sounds.IsSoundEventPlaying("WaitingMusic")) << "it has to fade";
+  EXPECT_FALSE(sounds.IsSoundEventPlaying("VisitTheme")) << "it had faded most";
 }
 
 // A session may begin while the one before it has not gone yet.
@@ -216,6 +233,25 @@ TEST_F(TemplateSounds, LetTheMusicStepBackForTheirTime) {
   engine::destroy(engine::Ref<engine::SceneObject>(quiet));
   pass(15);
   EXPECT_FLOAT_EQ(loud(), usual);
+
+  // A figure may ask for the same, while a switch of its animator stands right.
+  engine::AnimatorController figure;
+  figure.parameters = {{"sad", engine::AnimatorController::Kind::Bool}};
+  figure.states = {{"Rests"}};
+  auto& animator = part.add<engine::Animator>();
+  animator.controller = &figure;
+  ChangeMixerSnapshotBehavior mood;
+  mood.SnapshotName = "Quiet";
+  mood.ConditionFlag = "sad";
+  mood.ConditionIsTrue = true;
+  for (const bool sad : {false, true}) {
+    animator.setBool("sad", sad);
+    mood.onStateEntered(animator, {}, 0);
+    pass(1);
+    EXPECT_NEAR(loud() / usual, sad ? 0.5f : 1, 0.01f);
+  }
+  animator.controller = nullptr;
+  mixer->transitionTo("Usual", 0);
 }
 
 TEST_F(TemplateSounds, ComeFromClipsAndTaps) {
