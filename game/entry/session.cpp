@@ -98,7 +98,7 @@ struct Session::Parts {
   CitySystems city;
   MinigameSystem minigames;
   GameboardCameraSystem camera;
-  GameboardInputSystem input{*city.GameboardModel, *city.BuildModeModel};
+  GameboardInputSystem input{protoDB, *city.GameboardModel, *city.BuildModeModel, InputSystem::Instance().Limits};
   ScreenSystems screens;
   SoundSystem sounds;
   GameSounds gameSounds;

@@ -4,8 +4,6 @@
 
 #include "base/tasks/clock.h"
 #include "engine/scene/frame_time.h"
-#include "game/data/definitions/proto_database.h"
-#include "game/input/input_system.h"
 #include "game/shell/model_root.h"
 #include "game/ui/screens/to_do_list.h"
 
@@ -49,9 +47,8 @@ void GameboardInputSystem::PointerPressed(TileCoordinates tile, glm::vec2 screen
 bool GameboardInputSystem::mayLift() const {
   if (board_.visiting() || Inspecting() || plan_.IsBuildPanel.Value() || ToDoList::Busy()) return false;
   if (ToDoList::OuterInstance().Controller()) return false;  // a lesson lets no other screen come
-  const InputLimits& limits = InputSystem::Instance().Limits;
-  const TileSet* hinted = limits.hintTiles();
-  return hinted ? hinted->contains(HoldCoord.index) : limits.hintUI() == nullptr;
+  const TileSet* hinted = limits_.hintTiles();
+  return hinted ? hinted->contains(HoldCoord.index) : limits_.hintUI() == nullptr;
 }
 
 bool GameboardInputSystem::mayHold() const {
@@ -97,8 +94,8 @@ void GameboardInputSystem::PointerReleased() {
 void GameboardInputSystem::PointerClicked(TileCoordinates tile) {
   const TilePtr seen = static_cast<const ITileGetter&>(plan_).Get(tile);
   if (!seen) return;
-  if (seen->ZoneType(*ModelRoot::Instance().ProtoDB) != ZoneType::HOLE) tile = board_.GetOriginTile(tile);
-  const TileSet* hinted = InputSystem::Instance().Limits.hintTiles();
+  if (seen->ZoneType(db_) != ZoneType::HOLE) tile = board_.GetOriginTile(tile);
+  const TileSet* hinted = limits_.hintTiles();
   if (!hinted || hinted->contains(tile.index)) OnClick.raise(tile);
 }
 

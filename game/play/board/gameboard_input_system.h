@@ -19,7 +19,8 @@ class GameboardInputSystem {
   static constexpr double kHoldTime = 0.2;
   static GameboardInputSystem& Instance();  // of this session
 
-  GameboardInputSystem(GameboardModel& board, BuildModeModel& plan) : board_(board), plan_(plan) {}
+  GameboardInputSystem(const IProtoDatabase& db, GameboardModel& board, BuildModeModel& plan, const InputLimits& limits)
+      : db_(db), board_(board), plan_(plan), limits_(limits) {}
 
   // ---- what has happened ----
   base::Event<TileCoordinates> OnClick;
@@ -60,8 +61,10 @@ class GameboardInputSystem {
   bool mayLift() const;  // now, if anything that can be lifted is there
   bool mayHold() const;
   bool holdsSite() const;
+  const IProtoDatabase& db_;
   GameboardModel& board_;
   BuildModeModel& plan_;
+  const InputLimits& limits_;
   double holdStart_ = 0;
   bool holding_ = false;
 };
