@@ -2,6 +2,7 @@
 
 #include "game/ui/context/screen_edge.h"
 #include "game/ui/context/ui_context.h"
+#include "game/ui/screens/to_do_list.h"
 #include "game/ui/widgets/tooltip.h"
 
 namespace game {
@@ -19,8 +20,9 @@ void BalloonCompassViewModel::onLateUpdate() {
   if (!target_ || target_->HasPopped() || !context.CityCamera || !context.UICamera) return show(false);
   const glm::vec3 seen = context.CityCamera->worldToViewport(target_->transform().position());
   const bool inSight = seen.z > 0 && seen.x >= 0 && seen.x <= 1 && seen.y >= 0 && seen.y <= 1;
-  show(!inSight);
-  if (!inSight) PlaceAtEdge(object(), *context.UICamera, glm::vec2(seen), distanceFromEdgeOfScreen, arrowPivot);
+  const bool points = !inSight && !ToDoList::Instance().Controller();  // nobody looks at anything else
+  show(points);
+  if (points) PlaceAtEdge(object(), *context.UICamera, glm::vec2(seen), distanceFromEdgeOfScreen, arrowPivot);
 }
 
 void BalloonCompassViewModel::OnClick() { Tooltip::Show(object(), {0, 0, 0}, "", "", "HotAirBalloon_Tip"); }

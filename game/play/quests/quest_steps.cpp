@@ -19,8 +19,10 @@
 #include "game/play/quests/show.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
+#include "game/ui/context/ui_context.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/camera/gameboard_camera_system.h"
+#include "game/view/shown_board.h"
 
 namespace game {
 
@@ -60,13 +62,28 @@ Pause complete(At at) {
 
 // ---- somebody speaks -----------------------------------------------------------------------------------------------
 
-// What the player has built for it stands beside whoever thanks him.
+std::optional<TileCoordinates> named(const ModelRoot& root, const std::string& place) {
+  const auto* record = root.ProtoDB->GetDataByTypeAndId<ProtoNamedCoordinate>(place);
+  if (!record || !record->TileCoordinate) return std::nullopt;
+  return record->TileCoordinate->ToTileCoordinates();
+}
+
+// What the player has built for it stands beside whoever thanks him, and the town on his other side.
+glm::vec2 besideTheSpeaker(const ModelRoot& root) {
+  constexpr glm::vec2 kBeside{0.3f, 0.12f};  // of the screen
+  const engine::Camera* eye = UIContext::Instance().CityCamera.get();
+  const auto town = named(root, "NewCityStartingCameraFocus");
+  if (!eye || !town || !root.ShownBoard || !root.ShownBoard->city.newest()) return kBeside;
+  const float built = eye->worldToViewport(root.ShownBoard->city.newest()->place).x,
+              middle = eye->worldToViewport({static_cast<float>(town->x), 0, static_cast<float>(town->y)}).x;
+  return middle < built ? kBeside : kBeside * glm::vec2(-1, 1);
+}
+
 Pause speak(At at) {
-  constexpr glm::vec2 kBeside{-0.3f, 0.12f};  // of the screen
   constexpr float kSeconds = 0.5f;
   ShowAdvisorScene(at.quest, at.intro ? "intro" : "outro");
   GameboardCameraSystem& camera = *at.root.GameboardCameraSystem;
-  if (!at.intro && at.story.ShowsBuilt()) camera.SetCameraOffset(kBeside, kSeconds);
+  if (!at.intro && at.story.ShowsBuilt()) camera.SetCameraOffset(besideTheSpeaker(at.root), kSeconds);
   return {true, idle, [&camera, &story = at.story, intro = at.intro] {
             if (!intro && story.ShowsBuilt()) camera.SetCameraOffset(glm::vec2(0), kSeconds);
             QuestViewModel* card = QuestViewModel::Instance();
@@ -171,12 +188,6 @@ Pause waitForCarrying(At at) {
 }
 
 // ---- the city ------------------------------------------------------------------------------------------------------
-
-std::optional<TileCoordinates> named(const ModelRoot& root, const std::string& place) {
-  const auto* record = root.ProtoDB->GetDataByTypeAndId<ProtoNamedCoordinate>(place);
-  if (!record || !record->TileCoordinate) return std::nullopt;
-  return record->TileCoordinate->ToTileCoordinates();
-}
 
 // A home that the player may have stands there as an offer, its door to the street.
 Pause offerHome(At at) {
