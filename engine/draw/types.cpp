@@ -12,13 +12,7 @@ namespace engine {
 
 void registerDrawTypes() {
   registerMotionTypes();
-  registerComponent<Camera>();
-  registerComponent<MeshFilter>();
-  registerComponent<MeshRenderer>();
-  registerComponent<Light>();
-  registerComponent<SceneValues>();
-  registerComponent<ParticleRenderer>();
-  registerComponent<VideoPlayer>();
+  registerComponents<Camera, MeshFilter, MeshRenderer, Light, SceneValues, ParticleRenderer, VideoPlayer>();
   AssetType::add({"Material", &base::recordOf<MaterialAsset>(),
                   [] { return std::unique_ptr<Asset>(new MaterialAsset()); },
                   [](Asset& asset) -> void* { return static_cast<MaterialAsset*>(&asset); }});

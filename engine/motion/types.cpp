@@ -107,9 +107,7 @@ void registerMotionTypes() {
   registerValue<Range>(readRange);
   registerAsset<Clip>();
   registerAsset<AnimatorController>();
-  registerComponent<ClipPlayer>();
-  registerComponent<Animator>();
-  registerComponent<ParticleSystem>();
+  registerComponents<ClipPlayer, Animator, ParticleSystem>();
   registerValue<Color>(readColor);
   registerValue<Color32>(
       [](AuthoredReader& reader, const Value& from) { return static_cast<Color32>(readColor(reader, from)); });

@@ -40,6 +40,12 @@ void registerComponent() {
   ComponentType::add(ComponentType::of<T>());
 }
 
+// All of a room, in its types.cpp.
+template <class... T>
+void registerComponents() {
+  (registerComponent<T>(), ...);
+}
+
 // A class that adds no fields of its own has those of the class it derives from: registerComponent<Shop, DialogBase>().
 template <class T, class Base>
 void registerComponent();

@@ -14,22 +14,8 @@
 namespace engine {
 
 void registerInterfaceTypes() {
-  registerComponent<Rect>();
-  registerComponent<Canvas>();
-  registerComponent<OpacityGroup>();
-  registerComponent<Mask>();
-  registerComponent<GradientMeshEffect>();
-  registerComponent<NonDrawingGraphic>();
-  registerComponent<Picture>();
-  registerComponent<Card>();
-  registerComponent<Bar>();
-  registerComponent<Tail>();
-  registerComponent<Surround>();
-  registerComponent<Label>();
-  registerComponent<LineLayout>();
-  registerComponent<GridLayout>();
-  registerComponent<LayoutWish>();
-  registerComponent<FitSize>();
+  registerComponents<Rect, Canvas, OpacityGroup, Mask, GradientMeshEffect, NonDrawingGraphic, Picture, Card, Bar, Tail,
+                     Surround, Label, LineLayout, GridLayout, LayoutWish, FitSize>();
   registerAsset<Theme>();
   registerPictureFiles();
 }

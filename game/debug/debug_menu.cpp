@@ -150,10 +150,7 @@ AUTHORED(JXDebugMenu);
 namespace game {
 
 void registerDebugTypes() {
-  engine::registerComponent<DebugMenuViewModel>();
-  engine::registerComponent<DebugCommandViewModel>();
-  engine::registerComponent<DebugMenuButtonViewModel>();
-  engine::registerComponent<JXDebugMenu>();
+  engine::registerComponents<DebugMenuViewModel, DebugCommandViewModel, DebugMenuButtonViewModel, JXDebugMenu>();
 }
 
 }  // namespace game

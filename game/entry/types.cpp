@@ -54,11 +54,7 @@ void registerGameTypes() {
   registerAccountTypes();
   registerDebugTypes();
   registerContentScreen();
-  engine::registerComponent<GameComponent>();
-  engine::registerComponent<QDKInit>();
-  engine::registerComponent<LoadingScreenController>();
-  engine::registerComponent<Arrival>();
-  engine::registerComponent<QorvaneKilnCallbacks>();
+  engine::registerComponents<GameComponent, QDKInit, LoadingScreenController, Arrival, QorvaneKilnCallbacks>();
   engine::registerAsset<BuildInfo>();
   engine::registerAsset<AssetGroup>();
   engine::registerAsset<SpriteAtlas>();

@@ -94,19 +94,13 @@ FlyOffText& FlyOffTextLayer::SpawnFlyOffText(const engine::SceneObject& original
 }
 
 void registerInterfaceParts() {
-  engine::registerComponent<ListOfInts>();
-  engine::registerComponent<TweenAlpha>();
+  engine::registerComponents<ListOfInts, TweenAlpha>();
   engine::registerComponent<LabelBinder, UILabelBinder>();
   engine::registerComponent<LocLabelBinder, UILocLabelBinder>();
   engine::registerComponent<NestedLocLabelBinder, UILocLabelBinder>();
   engine::registerComponent<MVLocTextMeshBinder, UILocLabelBinder>();
-  engine::registerComponent<LabelWithBackground>();
-  engine::registerComponent<LocalizedText>();
-  engine::registerComponent<DensityViewModel>();
-  engine::registerComponent<EnhancementHudViewModel>();
-  engine::registerComponent<TestViewModel>();
-  engine::registerComponent<FlyOffText>();
-  engine::registerComponent<FlyOffTextLayer>();
+  engine::registerComponents<LabelWithBackground, LocalizedText, DensityViewModel, EnhancementHudViewModel,
+                             TestViewModel, FlyOffText, FlyOffTextLayer>();
 }
 
 }  // namespace game

@@ -75,11 +75,8 @@ void AnimationStop() {
 }
 
 void registerPerformanceTypes() {
-  engine::registerComponent<SceneObjectPlatformController>();
-  engine::registerComponent<FrameRateText>();
-  engine::registerComponent<ParticlePerformanceController>();
-  engine::registerComponent<ComponentPerformanceController>();
-  engine::registerComponent<SceneObjectPerformanceController>();
+  engine::registerComponents<SceneObjectPlatformController, FrameRateText, ParticlePerformanceController,
+                             ComponentPerformanceController, SceneObjectPerformanceController>();
 }
 
 }  // namespace game

@@ -189,9 +189,7 @@ BINDABLE(AppRatingFeedbackChoiceViewModel, RatingChoiceViewModel, LocKey, IsSele
 namespace game {
 
 void registerAppRating() {
-  engine::registerComponent<AppRatingViewModel>();
-  engine::registerComponent<RatingStarViewModel>();
-  engine::registerComponent<AppRatingFeedbackChoiceViewModel>();
+  engine::registerComponents<AppRatingViewModel, RatingStarViewModel, AppRatingFeedbackChoiceViewModel>();
 }
 
 }  // namespace game

@@ -98,10 +98,7 @@ void SocialPanelViewModel::OnChatSubmit() {
 }
 
 void registerSocialPanel() {
-  engine::registerComponent<SocialPanelViewModel>();
-  engine::registerComponent<ChatPanelViewModel>();
-  engine::registerComponent<GamePanelViewModel>();
-  engine::registerComponent<ContestPanelViewModel>();
+  engine::registerComponents<SocialPanelViewModel, ChatPanelViewModel, GamePanelViewModel, ContestPanelViewModel>();
 }
 
 }  // namespace game

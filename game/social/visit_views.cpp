@@ -90,9 +90,7 @@ void VisitPanelViewModel::onDisabled() {
 }
 
 void registerVisitViews() {
-  engine::registerComponent<LoadingScreenViewModel>();
-  engine::registerComponent<VisitBarViewModel>();
-  engine::registerComponent<VisitPanelViewModel>();
+  engine::registerComponents<LoadingScreenViewModel, VisitBarViewModel, VisitPanelViewModel>();
 }
 
 }  // namespace game

@@ -52,18 +52,9 @@ void registerViewTypes() {
   engine::registerAsset<SingleColorPalette>();
   engine::registerAsset<PairedColorPalette>();
   engine::registerAsset<ColorProfile>();
-  engine::registerComponent<MeshColorProfile>();
-  engine::registerComponent<Ground>();
-  engine::registerComponent<MeshPainter>();
-  engine::registerComponent<MeshColorId>();
-  engine::registerComponent<FacesEye>();
-  engine::registerComponent<GhostedHouse>();
-  engine::registerComponent<MaterialMapPresetList>();
-  engine::registerComponent<GlobalShaderManager>();
-  engine::registerComponent<ConstructionState>();
-  engine::registerComponent<BuildingManager>();
-  engine::registerComponent<ShadowController>();
-  engine::registerComponent<PaintController>();
+  engine::registerComponents<MeshColorProfile, Ground, MeshPainter, MeshColorId, FacesEye, GhostedHouse,
+                             MaterialMapPresetList, GlobalShaderManager, ConstructionState, BuildingManager,
+                             ShadowController, PaintController>();
 }
 
 }  // namespace game

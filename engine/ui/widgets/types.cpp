@@ -12,15 +12,7 @@ namespace engine {
 void registerWidgetTypes() {
   registerInterfaceTypes();
   registerListeners();
-  registerComponent<PickBox>();
-  registerComponent<PickSphere>();
-  registerComponent<Button>();
-  registerComponent<DraggableButton>();
-  registerComponent<Springy>();
-  registerComponent<Toggle>();
-  registerComponent<Slider>();
-  registerComponent<ScrollView>();
-  registerComponent<TextField>();
+  registerComponents<PickBox, PickSphere, Button, DraggableButton, Springy, Toggle, Slider, ScrollView, TextField>();
 }
 
 }  // namespace engine

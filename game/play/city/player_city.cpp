@@ -209,16 +209,12 @@ void registerPlayTypes() {
   registerMergeTypes();
   registerInspectTypes();
   engine::registerAsset<RouteShapesAsset>();
-  engine::registerComponent<PlayerCity>();
-  engine::registerComponent<TroubleNotice>();
-  engine::registerComponent<SubdivisionSign>();
+  engine::registerComponents<PlayerCity, TroubleNotice, SubdivisionSign>();
   registerCameraTypes();
   registerMarkerTypes();
   registerCritterTypes();
   registerLifeTypes();
-  engine::registerComponent<CityLife>();
-  engine::registerComponent<CityHand>();
-  engine::registerComponent<ClearSight>();
+  engine::registerComponents<CityLife, CityHand, ClearSight>();
 }
 
 }  // namespace game

@@ -331,10 +331,7 @@ void registerCritterTypes() {
   engine::registerAsset<IdleAction>();
   engine::registerAsset<ZoopAction>();
   engine::registerAsset<BalloonAction>();
-  engine::registerComponent<Animal>();
-  engine::registerComponent<HotAirBalloon>();
-  engine::registerComponent<BalloonCompassViewModel>();
-  engine::registerComponent<GameboardViewCritters>();
+  engine::registerComponents<Animal, HotAirBalloon, BalloonCompassViewModel, GameboardViewCritters>();
 }
 
 }  // namespace game

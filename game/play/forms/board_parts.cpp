@@ -103,17 +103,9 @@ void FTUECupcakeMonitor::onCreated() {
 }
 
 void registerBoardParts() {
-  engine::registerComponent<RoadViewModel>();
-  engine::registerComponent<RoadArrowsViewModel>();
-  engine::registerComponent<WildernessViewModel>();
-  engine::registerComponent<TapUnlockSubdivision>();
-  engine::registerComponent<TapShowSubdivisionPurchaseDialog>();
-  engine::registerComponent<TapUpgradeXp>();
-  engine::registerComponent<BlipBend>();
-  engine::registerComponent<GameboardCameraFacingBillboard>();
-  engine::registerComponent<FTUECupcakeMonitor>();
-  engine::registerComponent<KeepSceneAlive>();
-  engine::registerComponent<RenderTextureCameraSettings>();
+  engine::registerComponents<RoadViewModel, RoadArrowsViewModel, WildernessViewModel, TapUnlockSubdivision,
+                             TapShowSubdivisionPurchaseDialog, TapUpgradeXp, BlipBend, GameboardCameraFacingBillboard,
+                             FTUECupcakeMonitor, KeepSceneAlive, RenderTextureCameraSettings>();
 }
 
 }  // namespace game

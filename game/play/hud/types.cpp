@@ -13,11 +13,7 @@ void registerCollectDialog();
 void registerBuildShake();
 
 void registerHudTypes() {
-  engine::registerComponent<HUDTween>();
-  engine::registerComponent<HUDPanels>();
-  engine::registerComponent<HUDPanel>();
-  engine::registerComponent<CoinWalletViewModel>();
-  engine::registerComponent<CollectScore>();
+  engine::registerComponents<HUDTween, HUDPanels, HUDPanel, CoinWalletViewModel, CollectScore>();
   registerHudRoot();
   registerPopulationInfo();
   registerCollectDialog();

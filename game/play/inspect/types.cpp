@@ -10,15 +10,9 @@ void registerInspectCar();
 
 void registerInspectTypes() {
   registerInspectCar();
-  engine::registerComponent<InspectPanelViewModel>();
-  engine::registerComponent<InspectCakeViewModel>();
-  engine::registerComponent<InspectPaintCell>();
-  engine::registerComponent<InspectIconCell>();
-  engine::registerComponent<InspectBuildingViewModel>();
-  engine::registerComponent<InspectRowViewModel>();
-  engine::registerComponent<InspectTooltipViewModel>();
-  engine::registerComponent<InspectCitizenViewModel>();
-  engine::registerComponent<InspectCitizenActionCell>();
+  engine::registerComponents<InspectPanelViewModel, InspectCakeViewModel, InspectPaintCell, InspectIconCell,
+                             InspectBuildingViewModel, InspectRowViewModel, InspectTooltipViewModel,
+                             InspectCitizenViewModel, InspectCitizenActionCell>();
 }
 
 }  // namespace game

@@ -122,10 +122,7 @@ void BuildingMarkers::Dismiss(TileCoordinates tile) {
 }
 
 void registerMarkerTypes() {
-  engine::registerComponent<GuitarPick>();
-  engine::registerComponent<MakesRoom>();
-  engine::registerComponent<BuildingMarkers>();
-  engine::registerComponent<TapTarget>();
+  engine::registerComponents<GuitarPick, MakesRoom, BuildingMarkers, TapTarget>();
   registerCollectMarker();
   registerCitizenActionMarker();
   registerComplaintMarker();

@@ -194,8 +194,7 @@ BINDABLE(CitizenActionViewModel, ViewModelBase, GetState, IsReady, GetTimerProgr
 namespace game {
 
 void registerCitizenActionMarker() {
-  engine::registerComponent<CitizenActionDataController>();
-  engine::registerComponent<CitizenActionViewModel>();
+  engine::registerComponents<CitizenActionDataController, CitizenActionViewModel>();
 }
 
 }  // namespace game

@@ -199,9 +199,7 @@ AUTHORED(BuildingCollectDataController);
 namespace game {
 
 void registerCollectMarker() {
-  engine::registerComponent<BuildingCollectDataController>();
-  engine::registerComponent<BuildingCollectViewModel>();
-  engine::registerComponent<BuildingCollectIconViewModel>();
+  engine::registerComponents<BuildingCollectDataController, BuildingCollectViewModel, BuildingCollectIconViewModel>();
 }
 
 }  // namespace game

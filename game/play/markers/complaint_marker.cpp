@@ -207,9 +207,6 @@ BINDABLE(ComplaintViewModel, ViewModelBase, IsExpanded, IsBlighted, Close, ViewA
 
 namespace game {
 
-void registerComplaintMarker() {
-  engine::registerComponent<ComplaintDataController>();
-  engine::registerComponent<ComplaintViewModel>();
-}
+void registerComplaintMarker() { engine::registerComponents<ComplaintDataController, ComplaintViewModel>(); }
 
 }  // namespace game

@@ -18,22 +18,10 @@ void registerStoreButton();
 void registerSubdivisionPurchase();
 
 void registerMergeTypes() {
-  engine::registerComponent<BuildModeViewModel>();
-  engine::registerComponent<BuildToolCell>();
-  engine::registerComponent<BuildCostViewModel>();
-  engine::registerComponent<BuildCostBinder>();
-  engine::registerComponent<BuildTipViewModel>();
-  engine::registerComponent<BuildPanelScrim>();
-  engine::registerComponent<BuildEnabled>();
-  engine::registerComponent<ZoningToolViewModel>();
-  engine::registerComponent<CakeToolViewModel>();
-  engine::registerComponent<FrostingToolViewModel>();
-  engine::registerComponent<MergePanelViewModel>();
-  engine::registerComponent<MergingToolViewModel>();
-  engine::registerComponent<MergeModeViewModel>();
-  engine::registerComponent<MergeCompassViewModel>();
-  engine::registerComponent<MergeHandleViewModel>();
-  engine::registerComponent<StorageCellViewModel>();
+  engine::registerComponents<BuildModeViewModel, BuildToolCell, BuildCostViewModel, BuildCostBinder, BuildTipViewModel,
+                             BuildPanelScrim, BuildEnabled, ZoningToolViewModel, CakeToolViewModel,
+                             FrostingToolViewModel, MergePanelViewModel, MergingToolViewModel, MergeModeViewModel,
+                             MergeCompassViewModel, MergeHandleViewModel, StorageCellViewModel>();
   registerPlanningButton();
   registerStoreButton();
   registerSubdivisionPurchase();

@@ -81,9 +81,6 @@ AUTHORED(TapOpenMinigame, minigameId);
 
 namespace game {
 
-void registerMinigameMarker() {
-  engine::registerComponent<MinigameGuitarPickViewModel>();
-  engine::registerComponent<TapOpenMinigame>();
-}
+void registerMinigameMarker() { engine::registerComponents<MinigameGuitarPickViewModel, TapOpenMinigame>(); }
 
 }  // namespace game

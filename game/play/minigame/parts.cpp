@@ -212,14 +212,8 @@ void MinigameScore::Explain(int32_t won, int32_t factor) {
 std::string MinigameScore::GetSprite() const { return spriteOf(id_); }
 
 void registerMinigameParts() {
-  engine::registerComponent<MinigameBall>();
-  engine::registerComponent<MinigameCollisionPlane>();
-  engine::registerComponent<MinigameCollisionCapsule>();
-  engine::registerComponent<MinigameCollisionSphere>();
-  engine::registerComponent<MinigameTriggerCylinder>();
-  engine::registerComponent<MinigamePachinkoBumper>();
-  engine::registerComponent<MinigameFlyoffText>();
-  engine::registerComponent<MinigameScore>();
+  engine::registerComponents<MinigameBall, MinigameCollisionPlane, MinigameCollisionCapsule, MinigameCollisionSphere,
+                             MinigameTriggerCylinder, MinigamePachinkoBumper, MinigameFlyoffText, MinigameScore>();
 }
 
 }  // namespace game

@@ -141,9 +141,6 @@ BINDABLE(AdvisorSceneViewModel, ScreenModel, RewardAnchor, cells, AdvisorImage, 
 
 namespace game {
 
-void registerAdvisor() {
-  engine::registerComponent<AdvisorPopViewModel>();
-  engine::registerComponent<AdvisorSceneViewModel>();
-}
+void registerAdvisor() { engine::registerComponents<AdvisorPopViewModel, AdvisorSceneViewModel>(); }
 
 }  // namespace game

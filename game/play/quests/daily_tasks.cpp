@@ -295,9 +295,6 @@ class DynamicQuestDialogController final : public Screen<DynamicQuestDialogViewM
 
 void ShowDailyTasks() { ToDoList::Instance().Add(std::make_shared<DynamicQuestDialogController>()); }
 
-void registerDailyTasks() {
-  engine::registerComponent<DailyTaskCellViewModel>();
-  engine::registerComponent<DynamicQuestDialogViewModel>();
-}
+void registerDailyTasks() { engine::registerComponents<DailyTaskCellViewModel, DynamicQuestDialogViewModel>(); }
 
 }  // namespace game

@@ -262,9 +262,6 @@ void CloseProjectBooks() {
   if (EnhancementDialogController* open = openBooks()) open->Close();
 }
 
-void registerProjectBooks() {
-  engine::registerComponent<EnhancementDialogViewModel>();
-  engine::registerComponent<EnhancementSubPanelViewModel>();
-}
+void registerProjectBooks() { engine::registerComponents<EnhancementDialogViewModel, EnhancementSubPanelViewModel>(); }
 
 }  // namespace game

@@ -173,9 +173,7 @@ AUTHORED(ProjectPanelScrim, _left, _right, _targets);
 namespace game {
 
 void registerProjectCard() {
-  engine::registerComponent<HUDProjectCardViewModel>();
-  engine::registerComponent<ProjectBooksShade>();
-  engine::registerComponent<ProjectPanelScrim>();
+  engine::registerComponents<HUDProjectCardViewModel, ProjectBooksShade, ProjectPanelScrim>();
 }
 
 }  // namespace game

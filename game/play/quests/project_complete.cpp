@@ -483,9 +483,6 @@ AUTHORED(Announcer);
 
 namespace game {
 
-void registerProjectComplete() {
-  engine::registerComponent<ProjectCompleteViewModel>();
-  engine::registerComponent<Announcer>();
-}
+void registerProjectComplete() { engine::registerComponents<ProjectCompleteViewModel, Announcer>(); }
 
 }  // namespace game

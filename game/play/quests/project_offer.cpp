@@ -301,10 +301,8 @@ BINDABLE(EnhancementDialogTooltipViewModel, ScreenModel, TooltipKey, ProjectPoin
 namespace game {
 
 void registerProjectOffer() {
-  engine::registerComponent<EnhancementTempViewModel>();
-  engine::registerComponent<EnhancementInfoViewModel>();
-  engine::registerComponent<EnhancementContentViewModel>();
-  engine::registerComponent<EnhancementDialogTooltipViewModel>();
+  engine::registerComponents<EnhancementTempViewModel, EnhancementInfoViewModel, EnhancementContentViewModel,
+                             EnhancementDialogTooltipViewModel>();
 }
 
 }  // namespace game

@@ -161,10 +161,7 @@ void QuestViewModel::Show(const ProtoQuest& quest) {
 }
 
 void registerQuestCard() {
-  engine::registerComponent<QuestViewModel>();
-  engine::registerComponent<QuestRewardCellItem>();
-  engine::registerComponent<QuestRewardCellZone>();
-  engine::registerComponent<QuestRewardCellBuilding>();
+  engine::registerComponents<QuestViewModel, QuestRewardCellItem, QuestRewardCellZone, QuestRewardCellBuilding>();
 }
 
 }  // namespace game

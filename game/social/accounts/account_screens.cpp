@@ -208,9 +208,7 @@ void registerAccountTypes() {
   registerQuestions();
   registerEmailDialogs();
   registerNetworkLogin();
-  engine::registerComponent<AuthInterstitialViewModel>();
-  engine::registerComponent<QISProfileCenterViewModel>();
-  engine::registerComponent<QISGameCardViewModel>();
+  engine::registerComponents<AuthInterstitialViewModel, QISProfileCenterViewModel, QISGameCardViewModel>();
 }
 
 }  // namespace game

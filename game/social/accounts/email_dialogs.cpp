@@ -219,9 +219,6 @@ BINDABLE(EmailVerifyViewModel, EntryViewModel, GetState, IsOptional, GetEmail, G
 
 namespace game {
 
-void registerEmailDialogs() {
-  engine::registerComponent<EmailLoginViewModel>();
-  engine::registerComponent<EmailVerifyViewModel>();
-}
+void registerEmailDialogs() { engine::registerComponents<EmailLoginViewModel, EmailVerifyViewModel>(); }
 
 }  // namespace game

@@ -90,10 +90,7 @@ BINDABLE(RecoverAccountViewModel, ScreenModel, OnConfirmPressed, OnCloseClicked)
 namespace game {
 
 void registerQuestions() {
-  engine::registerComponent<LoginViewModel>();
-  engine::registerComponent<AuthConfirmViewModel>();
-  engine::registerComponent<QISEntryViewModel>();
-  engine::registerComponent<RecoverAccountViewModel>();
+  engine::registerComponents<LoginViewModel, AuthConfirmViewModel, QISEntryViewModel, RecoverAccountViewModel>();
 }
 
 }  // namespace game

@@ -84,9 +84,6 @@ BINDABLE(YourDataViewModel, ViewModelBase, OnTap_YourData);
 
 namespace game {
 
-void registerDataProtection() {
-  engine::registerComponent<GDPRViewModel>();
-  engine::registerComponent<YourDataViewModel>();
-}
+void registerDataProtection() { engine::registerComponents<GDPRViewModel, YourDataViewModel>(); }
 
 }  // namespace game

@@ -27,37 +27,13 @@ static void registerModels() {
 void registerBindingTypes() {
   registerBoundNames();
   registerModels();
-  engine::registerComponent<ViewModelBinder>();
-  engine::registerComponent<UIFunctionBinder>();
-  engine::registerComponent<UITrackingBinder>();
-  engine::registerComponent<UITouchTrackingBinder>();
-  engine::registerComponent<UIPrefabSpawnBinder>();
-  engine::registerComponent<SimplePrefabSpawnBinder>();
-  engine::registerComponent<UIDialogSpawnBinder>();
-  engine::registerComponent<UILayoutViewModelBinder>();
-  engine::registerComponent<UITimedBindQueueBinder>();
-  engine::registerComponent<UILabelBinder>();
-  engine::registerComponent<UILocLabelBinder>();
-  engine::registerComponent<UIColorBinder>();
-  engine::registerComponent<UIColorPaletteBinder>();
-  engine::registerComponent<UIFillBinder>();
-  engine::registerComponent<UIWidthBinder>();
-  engine::registerComponent<UIHeightBinder>();
-  engine::registerComponent<UIPositionBinder>();
-  engine::registerComponent<UIToggleBinder>();
-  engine::registerComponent<UIMaterialBinder>();
-  engine::registerComponent<UIAnimationBinder>();
-  engine::registerComponent<UITransformBinder>();
-  engine::registerComponent<UISpriteBinder>();
-  engine::registerComponent<UIParticleBinder>();
-  engine::registerComponent<UIParticleSizer>();
-  engine::registerComponent<UIAlphaBinder>();
-  engine::registerComponent<UIRotationBinder>();
-  engine::registerComponent<UISliderBinder>();
-  engine::registerComponent<UIAnimatorBinder>();
-  engine::registerComponent<UIStateSwitchBinder>();
-  engine::registerComponent<UIAnimatorStateSwitchBinder>();
-  engine::registerComponent<UILocKeySwitchBinder>();
+  engine::registerComponents<
+      ViewModelBinder, UIFunctionBinder, UITrackingBinder, UITouchTrackingBinder, UIPrefabSpawnBinder,
+      SimplePrefabSpawnBinder, UIDialogSpawnBinder, UILayoutViewModelBinder, UITimedBindQueueBinder, UILabelBinder,
+      UILocLabelBinder, UIColorBinder, UIColorPaletteBinder, UIFillBinder, UIWidthBinder, UIHeightBinder,
+      UIPositionBinder, UIToggleBinder, UIMaterialBinder, UIAnimationBinder, UITransformBinder, UISpriteBinder,
+      UIParticleBinder, UIParticleSizer, UIAlphaBinder, UIRotationBinder, UISliderBinder, UIAnimatorBinder,
+      UIStateSwitchBinder, UIAnimatorStateSwitchBinder, UILocKeySwitchBinder>();
 }
 
 }  // namespace game

@@ -97,10 +97,6 @@ void Locator::onStarted() {
   }
 }
 
-void registerContextTypes() {
-  engine::registerComponent<Locator>();
-  engine::registerComponent<ViewportFollower>();
-  engine::registerComponent<FreeRoom>();
-}
+void registerContextTypes() { engine::registerComponents<Locator, ViewportFollower, FreeRoom>(); }
 
 }  // namespace game

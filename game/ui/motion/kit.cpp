@@ -152,12 +152,6 @@ void UICountBinder::OnBind() {
   });
 }
 
-void registerMotionKit() {
-  engine::registerComponent<Arrives>();
-  engine::registerComponent<Swells>();
-  engine::registerComponent<ButtonShine>();
-  engine::registerComponent<UICountBinder>();
-  engine::registerComponent<Unfolds>();
-}
+void registerMotionKit() { engine::registerComponents<Arrives, Swells, ButtonShine, UICountBinder, Unfolds>(); }
 
 }  // namespace game

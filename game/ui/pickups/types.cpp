@@ -8,13 +8,8 @@ namespace game {
 
 void registerPickupTypes() {
   engine::registerAsset<DooberMotionParameters>();
-  engine::registerComponent<DooberParamContainer>();
-  engine::registerComponent<UIDoober>();
-  engine::registerComponent<FlyoffTextSimple>();
-  engine::registerComponent<FlyoffTextLocToken>();
-  engine::registerComponent<FlyoffTextVisitor>();
-  engine::registerComponent<FlyOffProgressBar>();
-  engine::registerComponent<FlagDisabler>();
+  engine::registerComponents<DooberParamContainer, UIDoober, FlyoffTextSimple, FlyoffTextLocToken, FlyoffTextVisitor,
+                             FlyOffProgressBar, FlagDisabler>();
 }
 
 }  // namespace game

@@ -50,6 +50,7 @@ class Screen : public Base {
                                                                    : Base::CheckState();
   }
   void Exit() override {
+    const auto held = this->shared_from_this();  // the list lets go of it
     Base::Exit();
     if (const auto closed = std::exchange(closed_, nullptr)) closed();
   }

@@ -23,9 +23,7 @@ SCREENS(SCREEN)
 
 void registerScreenTypes() {
   registerContextTypes();
-  engine::registerComponent<DialogSimple>();
-  engine::registerComponent<DialogTween>();
-  engine::registerComponent<DialogScrim>();
+  engine::registerComponents<DialogSimple, DialogTween, DialogScrim>();
 #define SCREEN(name) register##name();
   SCREENS(SCREEN)
 #undef SCREEN

@@ -17,46 +17,14 @@
 namespace game {
 
 void registerGameWidgets() {
-  engine::registerComponent<BasicButton>();
-  engine::registerComponent<BasicDraggableButton>();
-  engine::registerComponent<BasicSlider>();
-  engine::registerComponent<ButtonDisabler>();
-  engine::registerComponent<ButtonDisablerAlways>();
-  engine::registerComponent<TabControl>();
-  engine::registerComponent<ButtonGroupViewModel>();
-  engine::registerComponent<ClickableLinkHandler>();
-  engine::registerComponent<PointsAhead>();
-  engine::registerComponent<SelfDisableOnComplete>();
-  engine::registerComponent<DisableChildrenWhenDisabled>();
-  engine::registerComponent<RectTransformFollower>();
-  engine::registerComponent<UIGrid>();
-  engine::registerComponent<LetterCells>();
-  engine::registerComponent<RectTo3DTransformScaler>();
-  engine::registerComponent<RectToFullScreenImage>();
-  engine::registerComponent<RectToCameraViewport>();
-  engine::registerComponent<ModelView>();
-  engine::registerComponent<UIModelBinder>();
-  engine::registerComponent<UISafeArea>();
-  engine::registerComponent<ResolutionToHUD>();
-  engine::registerComponent<ResolutionToRect>();
-  engine::registerComponent<IPhoneXOverlayController>();
-  engine::registerComponent<SafeAreaToHudBackgroundRect>();
-  engine::registerComponent<Tooltip>();
-  engine::registerComponent<TooltipViewModel>();
-  engine::registerComponent<TooltipPositioner>();
-  engine::registerComponent<TooltipButton>();
-  engine::registerComponent<CustomScrollRect>();
-  engine::registerComponent<UIAspectRatioAdjust>();
-  engine::registerComponent<AdaptiveDirectionLayoutGroup>();
-  engine::registerComponent<AdaptiveDirectionReorderer>();
-  engine::registerComponent<AdaptiveSliderDirection>();
-  engine::registerComponent<InputBlocker>();
-  engine::registerComponent<TapReceiver>();
-  engine::registerComponent<TapForwarder>();
-  engine::registerComponent<CameraLockScrim>();
-  engine::registerComponent<ImageMaterialTextureArray>();
-  engine::registerComponent<UISheetBinder>();
-  engine::registerComponent<CityMap>();
+  engine::registerComponents<
+      BasicButton, BasicDraggableButton, BasicSlider, ButtonDisabler, ButtonDisablerAlways, TabControl,
+      ButtonGroupViewModel, ClickableLinkHandler, PointsAhead, SelfDisableOnComplete, DisableChildrenWhenDisabled,
+      RectTransformFollower, UIGrid, LetterCells, RectTo3DTransformScaler, RectToFullScreenImage, RectToCameraViewport,
+      ModelView, UIModelBinder, UISafeArea, ResolutionToHUD, ResolutionToRect, IPhoneXOverlayController,
+      SafeAreaToHudBackgroundRect, Tooltip, TooltipViewModel, TooltipPositioner, TooltipButton, CustomScrollRect,
+      UIAspectRatioAdjust, AdaptiveDirectionLayoutGroup, AdaptiveDirectionReorderer, AdaptiveSliderDirection,
+      InputBlocker, TapReceiver, TapForwarder, CameraLockScrim, ImageMaterialTextureArray, UISheetBinder, CityMap>();
 }
 
 }  // namespace game

@@ -13,27 +13,11 @@
 namespace game {
 
 void registerAnimationTypes() {
-  engine::registerComponent<AnimationEventHelper>();
-  engine::registerComponent<AnimatorPlayOnceThenHold>();
-  engine::registerComponent<AnimatedAlpha>();
-  engine::registerComponent<DestroyOnAnimState>();
-  engine::registerComponent<EffectChain>();
-  engine::registerComponent<SineController>();
-  engine::registerComponent<BounceController>();
-  engine::registerComponent<LinearController>();
-  engine::registerComponent<CoinRotator>();
-  engine::registerComponent<ItemShake>();
-  engine::registerComponent<SelfDestruct>();
-  engine::registerComponent<RandomStartingTransform>();
-  engine::registerComponent<AttachRandomPrefab>();
-  engine::registerComponent<ShopIconRandomizer>();
-  engine::registerComponent<AttachParticle>();
-  engine::registerComponent<BillboardVideo>();
-  engine::registerComponent<MeshRendererSortingOrder>();
-  engine::registerComponent<SkinnedMeshRendererSortingOrder>();
-  engine::registerComponent<RenderMeshOnCanvas>();
-  engine::registerComponent<AccentPiece>();
-  engine::registerComponent<AccentSpawner>();
+  engine::registerComponents<AnimationEventHelper, AnimatorPlayOnceThenHold, AnimatedAlpha, DestroyOnAnimState,
+                             EffectChain, SineController, BounceController, LinearController, CoinRotator, ItemShake,
+                             SelfDestruct, RandomStartingTransform, AttachRandomPrefab, ShopIconRandomizer,
+                             AttachParticle, BillboardVideo, MeshRendererSortingOrder, SkinnedMeshRendererSortingOrder,
+                             RenderMeshOnCanvas, AccentPiece, AccentSpawner>();
   engine::registerAsset<AccentAnimCurve>();
   engine::registerAsset<AccentData>();
   engine::registerAsset<AttachPropBehavior>();

@@ -149,13 +149,8 @@ void TapReactionSound::RaisePlaySound(const std::string& id) {
 }
 
 void registerAudioTypes() {
-  engine::registerComponent<PlaySFX>();
-  engine::registerComponent<PlaySoundSequence>();
-  engine::registerComponent<TriggerSound>();
-  engine::registerComponent<TriggerSoundStop>();
-  engine::registerComponent<TriggerChangeSnapshot>();
-  engine::registerComponent<AnimationSoundHandler>();
-  engine::registerComponent<TapReactionSound>();
+  engine::registerComponents<PlaySFX, PlaySoundSequence, TriggerSound, TriggerSoundStop, TriggerChangeSnapshot,
+                             AnimationSoundHandler, TapReactionSound>();
   engine::registerAsset<GameAudioSettings>();
 }
 

@@ -274,9 +274,6 @@ void GameboardCameraController::OnScroll(const glm::vec2& position, float scroll
   if (after) system_->Drag(system_->FocusPoint.Value() - glm::vec2(after->x - before->x, after->z - before->z));
 }
 
-void registerCameraTypes() {
-  engine::registerComponent<GameboardCameraSettings>();
-  engine::registerComponent<GameboardCameraController>();
-}
+void registerCameraTypes() { engine::registerComponents<GameboardCameraSettings, GameboardCameraController>(); }
 
 }  // namespace game

@@ -127,17 +127,8 @@ void Mover::Touch(const std::string& ownSound) {
 }
 
 void registerLifeTypes() {
-  engine::registerComponent<TrafficSettings>();
-  engine::registerComponent<Mover>();
-  engine::registerComponent<CarLoad>();
-  engine::registerComponent<CarBuildingSuck>();
-  engine::registerComponent<CarBuildingToss>();
-  engine::registerComponent<CarBuildingDestroy>();
-  engine::registerComponent<Bounce>();
-  engine::registerComponent<Mood>();
-  engine::registerComponent<Blip>();
-  engine::registerComponent<BlipQueue>();
-  engine::registerComponent<HappinessSettings>();
+  engine::registerComponents<TrafficSettings, Mover, CarLoad, CarBuildingSuck, CarBuildingToss, CarBuildingDestroy,
+                             Bounce, Mood, Blip, BlipQueue, HappinessSettings>();
 }
 
 }  // namespace game

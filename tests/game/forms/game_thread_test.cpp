@@ -11,10 +11,7 @@ namespace game {
 namespace {
 
 struct MainThread : testing::Test {
-  MainThread() {
-    engine::registerComponent<JXKilnThreadDispatcher>();
-    engine::registerComponent<JXCompletionTimeout>();
-  }
+  MainThread() { engine::registerComponents<JXKilnThreadDispatcher, JXCompletionTimeout>(); }
   kit::Stage stage;
 };
 

@@ -34,8 +34,7 @@ struct Bakery : engine::Component {};
 struct Butcher : engine::Component {};
 
 TEST(Globals, KnowTheirManagersAsLongAsTheyLive) {
-  engine::registerComponent<Bakery>();
-  engine::registerComponent<Butcher>();
+  engine::registerComponents<Bakery, Butcher>();
   kit::Stage stage;
   JXGlobals::Reset();
   engine::SceneObject& street = engine::makeObject("Street");

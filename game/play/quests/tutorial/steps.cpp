@@ -253,10 +253,6 @@ struct base::Fields<game::BypassForcedInputFlows> {
 
 namespace game {
 
-void registerTutorialTypes() {
-  engine::registerComponent<FocusRect>();
-  engine::registerComponent<FtueSkipButton>();
-  engine::registerComponent<BypassForcedInputFlows>();
-}
+void registerTutorialTypes() { engine::registerComponents<FocusRect, FtueSkipButton, BypassForcedInputFlows>(); }
 
 }  // namespace game
