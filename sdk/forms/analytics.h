@@ -13,6 +13,9 @@ using AnalyticsHooksBase = analytics::Hooks;
 using AnalyticsSamplerBase = analytics::Sampler;
 using AnalyticsTelemetryBase = analytics::Telemetry;
 using DefaultAnalyticsTelemetryBase = analytics::Telemetry;
+using AnalyticsPackage = analytics::Service;
+using RecordedEventId = uint32_t;
+using CodeFlowId = uint32_t;
 using IAbexService = AbexServiceBase;
 using AbexPackageBase = ServicePackageBase<AbexServiceBase>;
 using IAbexPackage = AbexPackageBase;
@@ -36,8 +39,23 @@ using DiscardedRecordedEventArgs = analytics::RecordedEvent;
 using CodeFlowEventArgs = analytics::CodeFlow;
 using MissingCodeFlowEventArgs = analytics::CodeFlow;
 
+using SamplerBaseEventArgs = analytics::Question;
+
 struct TrackSoxServiceBase {  // for whoever tells figures of money to the books; nobody does
   virtual ~TrackSoxServiceBase() = default;
+};
+
+struct AutoTrack {  // has never tracked anything
+  static AutoTrack Create(const analytics::Service&) { return {}; }
+  void Dispose() {}
+};
+
+// Five texts in a row are easily confused; the first argument reminds callers to look twice.
+struct Taxonomy : track::Taxonomy {
+  enum class ParamEnforcer { UseNamedParameters };
+  Taxonomy(ParamEnforcer, std::string kingdom, std::string phylum, std::string clazz, std::string family,
+           std::string genus)
+      : track::Taxonomy{std::move(kingdom), std::move(phylum), std::move(clazz), std::move(family), std::move(genus)} {}
 };
 
 // A question for each kind of fact.

@@ -124,6 +124,9 @@ using TrackerStrategyBase = Strategy;
 using AdjustTrackerStrategy = AdjustStrategy;
 using UATrackEventInfo = TrackedEvent;
 using AdjustWrapperBase = AttributionSdk;
+using AdjustEventSuccessful = std::function<void(const AttributionSdk::Answer&)>;
+using AdjustEventUnsuccessful = std::function<void(const AttributionSdk::Answer&)>;
+using AdjustAttributionChanged = std::function<void(const AttributionSdk::Attribution&)>;
 
 struct TrackerParameterKeys {
   static constexpr const char *AdjustDeviceTrackingEventName = "adjust_device_tracking", *SDKVersion = "UASDKVersion",

@@ -72,6 +72,25 @@ inline void IgnoreErrors(const Task<LogBatchResult>& batch) {
   });
 }
 
+// What every result can do itself.
+struct ResultExtensions {
+#define RESULT_OPERATION(Name)                     \
+  template <class R, class... A>                   \
+  static auto Name(const R& result, A&&... args) { \
+    return result.Name(std::forward<A>(args)...);  \
+  }
+  RESULT_OPERATION(Match)
+  RESULT_OPERATION(SuccessOrDefault)
+  RESULT_OPERATION(SuccessOrElse)
+  RESULT_OPERATION(SuccessOrThrow)
+  RESULT_OPERATION(And)
+  RESULT_OPERATION(Or)
+  RESULT_OPERATION(Map)
+  RESULT_OPERATION(MapError)
+#undef RESULT_OPERATION
+};
+namespace VLQExtensions = sdk;
+
 struct CryptoUtil {
   static std::string ComputeSHA1Hash(std::string_view data) { return base::sha1(data); }
   static std::string ComputeHMACSHA256Hash(std::string_view key, std::string_view data) {

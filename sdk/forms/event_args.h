@@ -3,6 +3,7 @@
 //   storage.OnJobLoaded.on([](const forms::JobEventArgs<LogEntry>& args) { queue.push_back(args.Job); });
 #pragma once
 
+#include "sdk/localization/locale.h"
 #include "sdk/tasks/batcher.h"
 #include "sdk/tasks/remote_log/log_service.h"
 
@@ -38,6 +39,11 @@ struct JobBatchEventArgs {
 struct QueuedLogResultEventArgs {
   QueuedLogResultEventArgs(const LogBatchResult& result) : Result(result) {}
   const LogBatchResult Result;
+};
+
+struct LocaleChangedArgs {
+  LocaleChangedArgs(localization::LocalePtr previous) : PrevLocale(std::move(previous)) {}
+  const localization::LocalePtr PrevLocale;
 };
 
 struct PeriodicJobSchedulerUpdateEventArgs {};

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "sdk/services/payments/purchaser/package.h"
+#include "sdk/services/payments/stores/apple_store.h"
 #include "sdk/services/payments/stores/google_play_store.h"
 #include "sdk/services/payments/stores/simulation_store.h"
 #include "sdk/services/payments/validation/receipt_lookup.h"
@@ -12,15 +13,20 @@ namespace sdk::forms {
 using InAppPurchaserBase = payments::InAppPurchaser;
 using InAppPurchaseServiceResult = payments::PaymentsAnswer;
 using CatalogServiceBase = payments::CatalogService;
-using CatalogSerializerBase = payments::CatalogCache;
-using FileCatalogSerializer = payments::CatalogCache;
-using PrefsCatalogSerializer = payments::CatalogCache;
 using IPassthroughDataRepository = payments::RequestRepository;
-using PassthroughDataRepository = payments::RequestRepository;
+using PassthroughDataKeySchema = payments::RequestKeys;
+using PassthroughDataLoadResult = payments::HeldRequests;
 using IOServiceBase = payments::TextStorage;
 using FileIOService = payments::FileStorage;
 using PreferencesIOService = payments::PreferencesStorage;
 using StoreCommon = payments::NativeStore;
+using AppleStoreAdapter = payments::IAppleStoreAdapter;
+using WebStoreCardInfoKeySchema = payments::WebStoreCardInfo::Keys;
+using SubscriptionIntroductoryPricingEligibilityResult = payments::PaymentsAnswer;
+using FetchCatalogProductsError = payments::CatalogError;
+using UnitOfTimeTypes = payments::TimeUnit;
+using IntroductoryTypes = payments::IntroductoryType;
+using FailedData = payments::TransactionData::Failure;
 using AmazonStoreProduct = payments::StoreProduct;
 using SimulatorPurchaseStatus = payments::SimulatorPurchaseConfig::Outcome;
 using FetchCatalogProductsResult = payments::CatalogResult;
@@ -33,6 +39,7 @@ template <class T>
 using RetryHelper = payments::Retry<T>;
 
 // ---- what is told: one record for all that carry the same ----
+using TransactionEventArgs = payments::PurchaseEventArgs;
 using PurchaseWarningEventArgs = payments::PurchaseEventArgs;
 using PurchaseCompleteEventArgs = payments::PurchaseEventArgs;
 using PurchaseFailedEventArgs = payments::PurchaseEventArgs;
@@ -75,6 +82,8 @@ struct WebConfigResult {
   static WebConfigResult FromDictionary(const base::Value& map);
 };
 
+using StripeData = WebConfigResult;
+
 // How a purchase in a browser has gone.
 struct MakeWebPurchaseResult {
   static constexpr int32_t ReviewState = payments::kWebPurchaseInReview,
@@ -95,6 +104,7 @@ enum class ReclaimResult : int32_t {
 struct InAppPurchaseServiceBase : payments::InAppPurchaseService {
   using payments::InAppPurchaseService::InAppPurchaseService;
   static constexpr const char* UTC_DATE_FORMAT = "yyyy-MM-dd'T'HH:mm:ss'Z'";
+  static std::string IapUserAgent() { return payments::userAgent(); }
   static std::string FormatDateTime(const base::Date& date) { return payments::serviceDate(date); }
 };
 
@@ -105,6 +115,16 @@ struct CatalogProduct : payments::CatalogProduct {
   const std::string& Id() const { return ProductCode; }
 };
 
+// The kept catalogue, or why there is none.
+enum class CatalogSerializerError : int32_t { Unknown = -1, NoCacheFound = -2 };
+struct JsonCatalogSerializerCommon : payments::CatalogCache {
+  using CatalogCache::CatalogCache;
+  Result<payments::CachedCatalog, CatalogSerializerError> Load() const;
+};
+using CatalogSerializerBase = JsonCatalogSerializerCommon;
+using FileCatalogSerializer = JsonCatalogSerializerCommon;
+using PrefsCatalogSerializer = JsonCatalogSerializerCommon;
+
 // What a shop attached to its wish.
 struct PurchaseRequestInfo {
   PurchaseRequestInfo(std::string requestId, base::Value metadata, payments::PurchasableItemPtr item);
@@ -113,6 +133,43 @@ struct PurchaseRequestInfo {
   const base::Value Metadata;
   const payments::PurchasableItemPtr PurchasableItem;
 };
+
+struct PassthroughData : payments::PassthroughData {
+  static constexpr PassthroughDataKeySchema DefaultKeySchema = payments::kRequestKeys;
+  using payments::PassthroughData::PassthroughData;
+  explicit PassthroughData(payments::PassthroughData data) : payments::PassthroughData(std::move(data)) {}
+  PurchaseRequestInfo ToPurchaseRequestInfo() const { return {PurchaseRequestId, Metadata, PurchasableItem}; }
+  base::Value ToJsonDictionary(const PassthroughDataKeySchema& keys = DefaultKeySchema) const {
+    return payments::writeRequest(*this, keys);
+  }
+  static Result<PassthroughData, std::string> FromJsonDict(const base::Value& map,
+                                                           const PassthroughDataKeySchema& keys = DefaultKeySchema);
+};
+
+// All requests, with the transactions that were found for them.
+class PassthroughDataRepository : public payments::RequestRepository {
+ public:
+  using RequestRepository::RequestRepository;
+  using Matcher = std::function<bool(const payments::PassthroughData& request, const std::string* transactionId)>;
+  payments::Passthrough FindByPurchaseRequestId(const std::string& id) const { return FindByRequestId(id); }
+  payments::Passthrough Select(const Matcher& matcher) const;  // the first
+  std::vector<payments::PassthroughData> SelectMany(const Matcher& matcher) const;
+};
+
+// The file in which an earlier version kept its requests. Nothing writes it any more.
+class PurchaseRequestLegacySerializer {
+ public:
+  PurchaseRequestLegacySerializer(std::shared_ptr<payments::TextStorage> ioService, std::string storageKey)
+      : storage_(std::move(ioService)), key_(std::move(storageKey)) {}
+  std::optional<PassthroughDataLoadResult> Load() const { return payments::readLegacyRequests(storage_->Load(key_)); }
+  bool Exists() const { return storage_->Exists(key_); }
+  void Delete() const { storage_->Delete(key_); }
+
+ private:
+  const std::shared_ptr<payments::TextStorage> storage_;
+  const std::string key_;
+};
+using IPurchaseRequestLegacySerializer = PurchaseRequestLegacySerializer;
 
 // By which names a store knows the parts of a product.
 struct StoreProductKeySchema {

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "sdk/bootstrap/packages.h"
+#include "sdk/localization/localization_package.h"
 #include "sdk/services/authentication/captcha.h"
 #include "sdk/services/authentication/flow_failures.h"
 #include "sdk/services/conversation/wire_names.h"
@@ -23,6 +24,7 @@ namespace sdk::forms {
 using ZarediVireveBase = ZarediVireve;
 using AuthenticationPackageBase = AuthenticationPackage;
 using AuthenticationFlowBase = AuthenticationFlow;
+using AuthenticationFlowUserAcquisitionBridge = AuthenticationFlow;  // it tells of who registers by itself
 using AuthenticationFlowTrackingBase = AuthenticationFlowTracking;
 using MigrationFlowBase = MigrationFlow;
 using MigrationFlowTrackingBase = MigrationFlowTracking;
@@ -48,6 +50,9 @@ using InAppPurchasePackageBase = InAppPurchasePackage;
 using LogPackageBase = RemoteLog;
 using TesselPackageBase = TesselPackage;
 using TrackPackageBase = track::Package;
+using LocalizationPackageBase = localization::LocalizationPackage;
+using GuildsNotifierCommon = GuildsNotifierBase;
+using QTrackBase = track::AreaBase;
 using AnalyticsPackageBase = analytics::Service;
 using UATrackerBase = attribution::UATracker;
 using SessionStartSettings = attribution::Session;
@@ -124,7 +129,19 @@ struct ConversationServiceExtensions {
   }
 };
 
+// How the service answers when something was made.
+template <class T>
+struct GuildCreateSuccess {
+  int64_t Id = 0;
+  std::string Location;
+  T Object{};
+};
+
 struct GuildsUtil {
+  struct GuildResponse {
+    base::OptText Status, Code, Message;
+    base::Value Data;
+  };
   static std::vector<std::string> ToGuildServiceFlags(GuildRole roles) { return guilds::namesOf(roles); }
   static std::string ToGuildService(GuildRole roles);             // "MEMBER, OWNER"; "NONE" for none
   static base::OptText ToGuildService(GuildFieldSort order);      // "ASC", "DESC"

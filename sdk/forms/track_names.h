@@ -61,6 +61,13 @@ struct TrackServiceConstants {
   static constexpr int32_t TrackHeartbeatDefaultIntervalSecs = 60;
 };
 
+// What has happened to a call on its way; flags.
+enum class TrackCallTag : int32_t { None = 0, HeartbeatStat = 1, ProcessedThroughBatchedTrackService = 2 };
+struct TrackCallsGeneratedEventArgs {
+  std::string TrackType;
+  int32_t Count = 0;
+};
+
 // A kind of call, and the number by which the server counts it; 0 for those that it does not know.
 struct TrackApi {
   std::string_view TrackType;

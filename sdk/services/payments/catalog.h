@@ -49,7 +49,7 @@ class CatalogCache {
   std::optional<CachedCatalog> Load() const;
   std::string Save(const CachedCatalog& catalog) const;  // what went wrong; empty: nothing
 
- private:
+ protected:
   const std::shared_ptr<TextStorage> storage_;
   const std::string id_;
 };

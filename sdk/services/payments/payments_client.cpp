@@ -93,6 +93,7 @@ Task<Result<>> reclaimed(Task<PaymentsAnswer> asking) {
 
 }  // namespace
 
+std::string userAgent() { return "IAP/" + std::string(kVersion); }
 std::string serviceDate(const base::Date& date) { return base::toText(date, "yyyy-MM-ddTHH:mm:ss") + "Z"; }
 
 WebStoreCardInfo WebStoreCardInfo::FromDictionary(const Value& card, const Keys& keys) {
@@ -127,7 +128,7 @@ InAppPurchaseService::InAppPurchaseService(ServiceClientPtr client, InAppPurchas
 template <class... P>
 auto InAppPurchaseService::call(WebMethod method, std::string_view path, const P&... parts) const -> Call {
   Call call(client_, method, std::string(nameOf(settings_->Environment)) + "/v3/" + std::string(path), parts...);
-  call.headers({{"IAP-User-Agent", "IAP/" + std::string(kVersion)}});
+  call.headers({{"IAP-User-Agent", userAgent()}});
   if (elsewhere_) call.at(elsewhere_);
   return call;
 }

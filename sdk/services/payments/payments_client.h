@@ -117,6 +117,7 @@ class InAppPurchaseService {
   ServicesSettingsPtr elsewhere_;  // where a developer's own service stands
 };
 
+std::string userAgent();  // by which the service knows this SDK
 // As the service writes dates: "2024-01-02T03:04:05Z".
 std::string serviceDate(const base::Date& date);
 

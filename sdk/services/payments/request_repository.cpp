@@ -11,41 +11,37 @@ using base::Value;
 using Util = CollectionsUtil;
 using KeptLog = Log<RequestRepository>;
 
-namespace {
-
-struct Keys {
-  const char *startTime, *item;
-};
-constexpr Keys kKeys{"start_time", "item"}, kLegacyKeys{"start_time_8601", "purchasable_item"};
-
-Value written(const PassthroughData& request) {
-  return Value::map({{"request_id", request.PurchaseRequestId},
-                     {"product_id", request.ProductId},
-                     {kKeys.startTime, base::toText(request.StartTime, "o")},
-                     {"metadata", request.Metadata},
-                     {kKeys.item, request.PurchasableItem ? toJson(*request.PurchasableItem) : Value::map()}});
+Value writeRequest(const PassthroughData& request, const RequestKeys& keys) {
+  return Value::map(
+      {{keys.PurchaseRequestIdKey, request.PurchaseRequestId},
+       {keys.ProductIdKey, request.ProductId},
+       {keys.StartTimeKey, base::toText(request.StartTime, "o")},
+       {keys.MetadataKey, request.Metadata},
+       {keys.PurchasableItemKey, request.PurchasableItem ? toJson(*request.PurchasableItem) : Value::map()}});
 }
 
-// Throws when something is missing that cannot be missing.
-PassthroughData read(const Value& json, const Keys& keys) {
+PassthroughData readRequest(const Value& json, const RequestKeys& keys) {
   PassthroughData request;
-  request.PurchaseRequestId = Util::GetStringOrThrow(json, "request_id");
-  request.ProductId = Util::GetStringOrThrow(json, "product_id");
-  const std::string time = Util::GetStringOrThrow(json, keys.startTime);
+  request.PurchaseRequestId = Util::GetStringOrThrow(json, keys.PurchaseRequestIdKey);
+  request.ProductId = Util::GetStringOrThrow(json, keys.ProductIdKey);
+  const std::string time = Util::GetStringOrThrow(json, keys.StartTimeKey);
   if (base::OffsetDate start; base::parse(time, start) == base::Parse::Ok) {
     request.StartTime = {start.utcTicks(), base::DateKind::Utc};
   } else {
     KeptLog::Warn("Cannot parse date for PassthroughData. StartTime={0}, code=purchase_requests_load_failed", time);
     request.StartTime = TimeUtil::CurrentDateTime();
   }
-  request.Metadata = Util::GetDictionaryOrThrow(json, "metadata");
-  if (json[keys.item].size() > 0) request.PurchasableItem = readPurchasableItem(json[keys.item]);
+  request.Metadata = Util::GetDictionaryOrThrow(json, keys.MetadataKey);
+  if (const Value item = json[keys.PurchasableItemKey]; item.size() > 0)
+    request.PurchasableItem = readPurchasableItem(item);
   return request;
 }
 
-std::optional<PassthroughData> readIfGood(const Value& json, const Keys& keys) {
+namespace {
+
+std::optional<PassthroughData> readIfGood(const Value& json, const RequestKeys& keys) {
   try {
-    return read(json, keys);
+    return readRequest(json, keys);
   } catch (const base::Error& error) {
     KeptLog::Warn(error, "Failed to load a purchase request: {0}", json);
     return std::nullopt;
@@ -84,31 +80,41 @@ void RequestRepository::load() {
     return;
   }
   for (const auto& [id, one] : held["passthroughData"].asMap()) {
-    if (auto request = readIfGood(one, kKeys)) requests_.add(std::string(std::string_view(id)), std::move(*request));
+    if (auto request = readIfGood(one, kRequestKeys))
+      requests_.add(std::string(std::string_view(id)), std::move(*request));
   }
   Util::SafeForEach<std::string>(held["associated"], [this](std::string_view id, std::string transaction) {
     transactions_.set(std::string(id), std::move(transaction));
   });
 }
 
-void RequestRepository::takeOver(const std::string& legacyKey) {
-  const Value held = parsed(storage_->Load(legacyKey));
-  if (!held.isList()) return;  // left where it is
-  Requests taken;
-  for (const Value& one : held.asList()) {
-    const auto request = readIfGood(one, kLegacyKeys);
-    if (!request || !taken.add(request->PurchaseRequestId, *request)) continue;
-    const PassthroughData* known = requests_.find(request->PurchaseRequestId);
-    if (!known || completeness(*request) > completeness(*known)) requests_.set(request->PurchaseRequestId, *request);
-    const std::string transaction = Util::GetString(one, "transaction_id");
-    if (!transaction.empty()) associate(request->PurchaseRequestId, transaction);
+std::optional<HeldRequests> readLegacyRequests(const base::OptText& file) {
+  const Value list = parsed(file);
+  if (!list.isList()) return std::nullopt;
+  HeldRequests held;
+  for (const Value& one : list.asList()) {
+    const auto request = readIfGood(one, kLegacyRequestKeys);
+    if (!request || !held.PassthroughDataSet.add(request->PurchaseRequestId, *request)) continue;
+    std::string transaction = Util::GetString(one, "transaction_id");
+    if (!transaction.empty()) held.AssociatedSet.set(request->PurchaseRequestId, std::move(transaction));
   }
+  return held;
+}
+
+void RequestRepository::takeOver(const std::string& legacyKey) {
+  const auto taken = readLegacyRequests(storage_->Load(legacyKey));
+  if (!taken) return;  // left where it is
+  for (const auto& [id, request] : taken->PassthroughDataSet) {
+    const PassthroughData* known = requests_.find(id);
+    if (!known || completeness(request) > completeness(*known)) requests_.set(id, request);
+  }
+  for (const auto& [id, transaction] : taken->AssociatedSet) associate(id, transaction);
   if (save()) storage_->Delete(legacyKey);
 }
 
 bool RequestRepository::save() {
   Value requests = Value::map();
-  for (const auto& [id, request] : requests_) requests.asMap().set(id, written(request));
+  for (const auto& [id, request] : requests_) requests.asMap().set(id, writeRequest(request));
   const Value all = Value::map({{"passthroughData", requests}, {"associated", toJson(transactions_)}});
   return storage_->Save(file_, Json::Serialize(all));
 }

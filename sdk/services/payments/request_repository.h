@@ -7,6 +7,22 @@
 
 namespace sdk::payments {
 
+// By which names a file knows the parts of a request. An earlier version called two of them otherwise.
+struct RequestKeys {
+  const char *PurchaseRequestIdKey, *ProductIdKey, *StartTimeKey, *MetadataKey, *PurchasableItemKey;
+};
+inline constexpr RequestKeys kRequestKeys{"request_id", "product_id", "start_time", "metadata", "item"},
+    kLegacyRequestKeys{"request_id", "product_id", "start_time_8601", "metadata", "purchasable_item"};
+base::Value writeRequest(const PassthroughData& request, const RequestKeys& keys = kRequestKeys);
+// Throws when something is missing that cannot be missing.
+PassthroughData readRequest(const base::Value& json, const RequestKeys& keys = kRequestKeys);
+
+struct HeldRequests {
+  base::OrderedMap<std::string, PassthroughData> PassthroughDataSet;
+  base::OrderedMap<std::string, std::string> AssociatedSet;  // the transactions, by the request's id
+};
+std::optional<HeldRequests> readLegacyRequests(const base::OptText& file);  // none: it is no such file
+
 class RequestRepository {
  public:
   // Takes over what an earlier version kept in a file of its own.
@@ -25,9 +41,11 @@ class RequestRepository {
   // The one whose purchase of this product is under way.
   Passthrough FindAssociated(const std::string& productId) const;
 
+ protected:
+  base::OrderedMap<std::string, PassthroughData> requests_;
+  base::OrderedMap<std::string, std::string> transactions_;  // by the request's id
+
  private:
-  using Requests = base::OrderedMap<std::string, PassthroughData>;
-  using Transactions = base::OrderedMap<std::string, std::string>;  // by the request's id
   void load();
   void takeOver(const std::string& legacyKey);
   void associate(const std::string& requestId, const std::string& transactionId);
@@ -35,8 +53,6 @@ class RequestRepository {
 
   const std::shared_ptr<TextStorage> storage_;
   const std::string file_;
-  Requests requests_;
-  Transactions transactions_;
 };
 
 }  // namespace sdk::payments

@@ -27,6 +27,9 @@ TEST(OldCoreNames, AnswerAsEver) {
        R"({"levelId":"7","timestamp":null})"}};
   for (const auto& [given, wanted] : cases) EXPECT_EQ(given, wanted);
 
+  const auto five = Result<int, std::string>::Success(5);
+  EXPECT_EQ(ResultExtensions::Map(five, [](int coins) { return coins * 2; }).SuccessValue(), 10);
+
   RandomNumberGenerator first(uint64_t{5}), second(uint64_t{6});
   first.NextValue();
   std::stringstream stream;

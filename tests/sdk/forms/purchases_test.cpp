@@ -53,6 +53,32 @@ TEST(OlderPurchases, ReadAndWriteTheCatalogue) {
   EXPECT_EQ(map["billing_period"]["unit_of_time"].asText(), "Week");
 }
 
+TEST(OlderPurchases, ReadWhatIsKept) {
+  const auto storage = std::make_shared<PreferencesIOService>(std::make_shared<InMemoryPreferences>());
+  const JsonCatalogSerializerCommon catalogue(storage, "catalogue");
+  const std::pair<const char*, CatalogSerializerError> bad[] = {{"", CatalogSerializerError::NoCacheFound},
+                                                                {"{}", CatalogSerializerError::Unknown}};
+  for (const auto& [text, error] : bad) {
+    storage->Save("catalogue", text);
+    EXPECT_EQ(catalogue.Load().ErrorValue(), error);
+  }
+
+  constexpr PassthroughDataKeySchema own{"r", "p", "t", "m", "i"};
+  payments::PurchaseRequest request("gems", base::Value::map({{"from", "shop"}}));
+  const PassthroughData data{payments::PassthroughData(request)};
+  const base::Value map = data.ToJsonDictionary(own);
+  EXPECT_EQ(PassthroughData::FromJsonDict(map, own).SuccessValue().Metadata["from"].asText(), "shop");
+  EXPECT_FALSE(PassthroughData::FromJsonDict(map).IsSuccessful()) << "its names are others";
+
+  PassthroughDataRepository repository(storage, "requests");
+  repository.Add(data);
+  repository.Add(payments::PassthroughData(payments::PurchaseRequest("coins")));
+  repository.Associate(data.PurchaseRequestId, "t");
+  const auto found = repository.Select([](const auto&, const std::string* transaction) { return !transaction; });
+  EXPECT_EQ(found->ProductId, "coins");
+  EXPECT_EQ(repository.SelectMany([](const auto&, const std::string*) { return true; }).size(), 2u);
+}
+
 TEST(OlderPurchases, SayWhatAProductLacks) {
   StoreProduct product = StoreProduct::FromDictionary(base::Value::map({{"productId", "p"}, {"currency", ""}}));
   EXPECT_EQ(product.Currency, "XXX");
