@@ -175,11 +175,14 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
     talkOverTcp(std::move(socket_), server_->talk);
   }
 
+  // Who had to make room may be told of bytes that had come before: they count no more.
+  bool isOver(const Code& code) const { return code || !socket_.is_open(); }
+
   void readHead() {
     enter(Phase::Head, server_->limits.headSeconds);
     http::async_read_header(socket_, buffer_, *parser_, [self = shared_from_this()](Code code, size_t) {
       if (code == http::error::header_limit) return self->send({431, "", "text/plain"}, false, false);
-      if (code) return self->end();
+      if (self->isOver(code)) return self->end();
       self->readBody();
     });
   }
@@ -203,7 +206,7 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
     if (parser_->is_done()) return serve();
     http::async_read_some(socket_, buffer_, *parser_, [self = shared_from_this()](Code code, size_t) {
       if (code == http::error::body_limit) return self->send({413, "", "text/plain"}, false, false);
-      if (code) return self->end();
+      if (self->isOver(code)) return self->end();
       self->hold(self->parser_->get().body().size());
       self->server_->makeRoomFor(*self);
       if (self->phase_ == Phase::Body) self->readMore();

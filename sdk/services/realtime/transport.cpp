@@ -167,8 +167,18 @@ struct TransportTcp::Line : Connection, std::enable_shared_from_this<Line> {
     });
   }
 
+  // Whoever hears a message, or another thread, may close the line meanwhile: then there is nobody left to ask.
+  template <class F>
+  auto ask(F question) const -> std::optional<decltype(question(std::declval<sdk::TransportBase&>()))> {
+    const std::lock_guard guard(closing);
+    if (socket->IsDisposed()) return std::nullopt;
+    return question(*socket);
+  }
+
   void read() {
-    const Task<TransportReadResult> reading = socket->Read(static_cast<size_t>(settings->TransportBufferSize));
+    const auto asked = ask([&](auto& from) { return from.Read(static_cast<size_t>(settings->TransportBufferSize)); });
+    if (!asked) return;
+    const Task<TransportReadResult> reading = *asked;
     reading.onEnd([self = shared_from_this(), reading] {
       const auto transport = self->owner.lock();
       if (!transport) return;
@@ -194,7 +204,9 @@ struct TransportTcp::Line : Connection, std::enable_shared_from_this<Line> {
   }
 
   void send(const std::string& message) override {
-    const Task<Result<>> writing = socket->Write(message + "\r\n");
+    const auto asked = ask([&](auto& to) { return to.Write(message + "\r\n"); });
+    if (!asked) return;
+    const Task<Result<>> writing = *asked;
     writing.onEnd([self = shared_from_this(), writing] {
       if (writing.done() && writing.value().IsSuccessful()) return;
       if (const auto transport = self->owner.lock()) {
@@ -203,13 +215,19 @@ struct TransportTcp::Line : Connection, std::enable_shared_from_this<Line> {
       }
     });
   }
-  bool isOpen() const override { return !socket->IsDisposed() && socket->Connected(); }
-  void close() override { socket->Dispose(); }
+  bool isOpen() const override {
+    return ask([](const auto& line) { return line.Connected(); }).value_or(false);
+  }
+  void close() override {
+    const std::lock_guard guard(closing);
+    socket->Dispose();
+  }
 
   const std::weak_ptr<TransportTcp> owner;
   const std::shared_ptr<sdk::TransportBase> socket;
   const TesselSettingsPtr settings;
   std::string rest;  // of a line that has not ended yet
+  mutable std::mutex closing;
 };
 
 TransportTcp::TransportTcp(std::shared_ptr<TransportFactoryBase> transportFactory,

@@ -10,6 +10,7 @@
 
 #include "backend/front/fair_share.h"
 #include "tests/kit/ask.h"
+#include "tests/kit/wait.h"
 
 namespace backend {
 namespace {
@@ -91,6 +92,21 @@ TEST(HttpServer, TakesNoMoreThanItHasRoomFor) {
   EXPECT_TRUE(Stranger(server.port(), post("large", 700, 700)).hear().ends_with("large"));
   EXPECT_EQ(first.hear(), "") << "who holds the most makes room";
   EXPECT_EQ(ask(server), "question");
+}
+
+// Bytes may have come already from somebody who has just had to make room: they take up none.
+TEST(HttpServer, HasItsRoomBackWhenAllHaveGone) {
+  Loop loop;
+  HttpServer server(loop, 0, kAnswer, {}, {.openBodies = 1'000'000});
+  const std::string words = "POST / HTTP/1.0\r\nHost: localhost\r\nContent-Length: 900001\r\n\r\n";
+  for (int round = 0; round < 10; ++round) {
+    std::vector<std::jthread> strangers;
+    for (int i = 0; i < 8; ++i) {
+      strangers.emplace_back([&] { Stranger(server.port(), words + std::string(900'000, 'x')); });
+    }
+  }
+  kit::waitUntil(  // the last ones may not have left yet
+      [&] { return Stranger(server.port(), words + std::string(900'001, 'x')).hear().starts_with("HTTP/1.1 200"); });
 }
 
 // Whatever one of them wants done, of eleven seconds the others have ten.

@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "base/tasks/clock.h"
+#include "sdk/services/realtime/transport.h"
 #include "sdk/tasks/logging/config.h"
 
 namespace sdk {
@@ -123,6 +124,37 @@ TEST_F(RealtimeClient, GivesEachWordToWhoItIsFor) {
   client.EstablishSession("another");
   pass(0);
   EXPECT_TRUE(client.IsConnected());
+}
+
+// Its messages come when the test says so.
+struct HeldSocket final : TransportBase {
+  bool Connected() const override { return !disposed; }
+  bool IsDisposed() const override { return disposed; }
+  Task<Result<>> Connect(std::string, int) override { return base::finished(Result<>::Success()); }
+  Task<TransportReadResult> Read(size_t) override {
+    afterItsEnd |= disposed;
+    return (next = {}).task();
+  }
+  Task<Result<>> Write(std::string) override { return base::finished(Result<>::Success()); }
+  void Dispose() override { disposed = true; }
+
+  TaskSource<TransportReadResult> next;
+  bool disposed = false, afterItsEnd = false;
+};
+
+TEST(TransportTcp, ReadsNoFurtherWhenAMessageMadeSomebodyHangUp) {
+  struct Factory final : TransportFactoryBase {
+    std::shared_ptr<TransportBase> CreateTransport() override { return socket; }
+    const std::shared_ptr<HeldSocket> socket = std::make_shared<HeldSocket>();
+  };
+  const auto factory = std::make_shared<Factory>();
+  const auto line = std::make_shared<tessel::TransportTcp>(factory, std::make_shared<ImmediateThreadDispatcher>(),
+                                                           TesselSettings().Build());
+  const auto hangingUp = line->MessageReceived.on([&](const auto&) { line->Disconnect(); });
+  ASSERT_TRUE(line->Connect());
+  factory->socket->next.tryDone(TransportReadResult("isys close:1\n"));
+  EXPECT_TRUE(factory->socket->disposed);
+  EXPECT_FALSE(factory->socket->afterItsEnd);
 }
 
 }  // namespace
