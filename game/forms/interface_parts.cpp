@@ -95,6 +95,8 @@ FlyOffText& FlyOffTextLayer::SpawnFlyOffText(const engine::SceneObject& original
 
 void registerInterfaceParts() {
   engine::registerComponent<ListOfInts>();
+  engine::registerComponent<TweenAlpha>();
+  engine::registerComponent<HUDPanelReference>();
   engine::registerComponent<LabelWithBackground>();
   engine::registerComponent<LocalizedText>();
   engine::registerComponent<DensityViewModel>();

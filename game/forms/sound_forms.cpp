@@ -64,6 +64,11 @@ AudioSource* SoundGroup::PlaySoundSlot(int32_t voice, const ProtoSound& sound, f
   return started ? started->source.get() : nullptr;
 }
 
+int32_t MusicSoundGroup::GetPlayingSoundSlot() const {
+  const auto playing = std::ranges::find_if(group_.Voices(), &Voice::playing);
+  return playing == group_.Voices().end() ? -1 : static_cast<int32_t>(playing - group_.Voices().begin());
+}
+
 AdvancedAudioEventSettings AdvancedAudioEventFrom(const base::Value& dictionary) {
   AdvancedAudioEventSettings settings;
   settings.soundId = sdk::QorvaneUtil::GetOrDefaultString(dictionary, "soundId");

@@ -27,8 +27,18 @@ class SoundGroup {
   engine::AudioSource* PlaySoundSlot(int32_t voice, const ProtoSound& sound, float customVolume, bool playVariations,
                                      float fadeIn = 0, float pitch = 1);
 
- private:
+ protected:
   game::SoundGroup& group_;
+};
+
+class MusicSoundGroup : public SoundGroup {
+ public:
+  using SoundGroup::SoundGroup;
+  int32_t GetPlayingSoundSlot() const;  // the first that can be heard; -1: none
+};
+struct SoundQueueItemInfo {
+  std::string soundId;
+  float delayTimeSeconds = 0;  // after the sound that it waits for
 };
 
 struct SoundSystem {
