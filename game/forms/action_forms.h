@@ -13,7 +13,9 @@
 #include "game/transactions/actions/currency_change_event.h"
 #include "game/transactions/actions/visit_text.h"
 #include "game/transactions/processor/endpoints.h"
+#include "game/transactions/processor/sync_results.h"
 #include "game/transactions/processor/transaction.h"
+#include "game/transactions/saving/backing_store.h"
 #include "sdk/services/track/typed_events.h"
 
 namespace game::forms {
@@ -43,6 +45,21 @@ struct EndpointResultParser : game::EndpointResultParser {
 struct MD5Util {
   static std::string HashString(std::string_view text) { return base::hex(base::md5(text)); }
 };
+
+// Answers that say nothing but how it went.
+struct BlobRecoveryResult {
+  BlobRecoveryResultType ResultType;
+};
+struct SuspendResult {
+  SuspendState ResultType;
+};
+struct ResumeResult {
+  ResumeResultType ResultType;
+};
+
+enum class BackingStoreState : int32_t { Committed, Staged };
+using BackingStoreBase = BackingStoreFile;
+using IBackingStoreDataProvider = Storage;
 
 // What a blob wants done before it is written once more.
 struct BlobRetryAction {

@@ -2,6 +2,7 @@
 // may carry a hash of 32 digits; of two sets, the newer one wins for files that differ only by it.
 #pragma once
 
+#include <functional>
 #include <optional>
 #include <ostream>
 #include <span>
@@ -10,6 +11,9 @@
 #include <vector>
 
 namespace game {
+
+template <class T>
+using ElementNameDelegate = std::function<std::string(const T& element)>;
 
 class JXAssetManifest {
  public:

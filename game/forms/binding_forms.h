@@ -3,10 +3,14 @@
 
 #include "engine/motion/animator.h"
 #include "game/ui/binding/bound.h"
+#include "game/ui/binding/state_binders.h"
 #include "game/ui/binding/text_binders.h"
 #include "game/ui/binding/view_model.h"
 
 namespace game::forms {
+
+using UILocBinder = UILocLabelBinder;
+using UIStateSwitchBinderBase = UIStateSwitchBinder;
 
 class ViewModelBase : public game::ViewModelBase {
  public:

@@ -99,8 +99,8 @@ void registerInterfaceParts() {
   engine::registerComponent<LocLabelBinder, UILocLabelBinder>();
   engine::registerComponent<NestedLocLabelBinder, UILocLabelBinder>();
   engine::registerComponent<MVLocTextMeshBinder, UILocLabelBinder>();
-  engine::registerComponents<LabelWithBackground, LocalizedText, DensityViewModel, EnhancementHudViewModel,
-                             TestViewModel, FlyOffText, FlyOffTextLayer>();
+  engine::registerComponents<HUDPanelReference, LabelWithBackground, LocalizedText, DensityViewModel,
+                             EnhancementHudViewModel, TestViewModel, FlyOffText, FlyOffTextLayer>();
 }
 
 }  // namespace game

@@ -11,6 +11,12 @@ namespace game {
 struct ListOfInts final : engine::Component {
   std::vector<int32_t> values;
 };
+struct TweenAlpha final : engine::Component {  // nothing reads it
+  float alpha = 0, duration = 0;
+};
+struct HUDPanelReference final : engine::Component {  // where a template has declared a panel
+  engine::Ref<engine::SceneObject> panel;
+};
 struct LabelWithBackground final : engine::Component {
   engine::Ref<engine::Label> Text;
   engine::Ref<engine::SceneObject> VisibilityObject;  // shows or hides both
@@ -114,6 +120,7 @@ void registerInterfaceParts();
 
 AUTHORED(ListOfInts, values);
 AUTHORED(TweenAlpha, alpha, duration);
+AUTHORED(HUDPanelReference, panel);
 AUTHORED(LocalizedText, LocPackage, LocKey);
 AUTHORED(LabelWithBackground, Text, VisibilityObject);
 AUTHORED(FlyOffText, Text);

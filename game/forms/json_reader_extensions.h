@@ -46,3 +46,7 @@ std::optional<T> ReadObjectAsClass(JsonStringReader& reader) {
 }
 
 }  // namespace game::lightweight_json
+
+namespace game {
+namespace JsonReaderExtensions = lightweight_json;
+}

@@ -36,6 +36,8 @@ class PerformanceManager final : public JXPerformanceManager {
 
 namespace forms {
 
+using PerformanceSystemBase = game::PerformanceSystem;
+
 // What the definitions say of devices, by the names of the settings.
 struct PerformanceSettings {
   explicit PerformanceSettings(const IProtoDatabase& db) : db(db) {}

@@ -4,12 +4,15 @@
 #include <set>
 #include <string_view>
 
+#include "game/data/expressions/expression.h"
 #include "game/data/progress/daily_task_helper.h"
 #include "game/data/records/building.h"
 #include "game/data/records/quest.h"
 #include "sdk/services/track/data.h"
 
 namespace game::forms {
+
+namespace ProtoExpressionExtensions = game;  // `EvaluateOrDefault` and `IsNullOrEmpty`
 
 struct DailyTaskHelper : game::DailyTaskHelper {
   // An absent id is an empty one.

@@ -48,6 +48,15 @@ class SoundGroup {
   game::SoundGroup& group_;
 };
 
+class MusicSoundGroup : public SoundGroup {
+ public:
+  using SoundGroup::SoundGroup;
+};
+struct SoundQueueItemInfo {
+  std::string soundId;
+  float delayTimeSeconds = 0;  // after the sound that it waits for
+};
+
 struct SoundSystem {
   static constexpr float MinHeight = 1000, MaxHeight = 2500, MaxVolume = 1;
   static bool isSoundGroupPlaying(const game::SoundSystem& sounds, ProtoSoundGroup group) {

@@ -72,6 +72,7 @@ TEST(SoundForms, AskAndStopSingleVoices) {
   EXPECT_EQ(old.GetSoundInstanceCount("Peg"), 0);
   EXPECT_EQ(old.GetLoopingSounds().size(), 3u);
   EXPECT_TRUE(old.GetPlayingClips().empty());
+  EXPECT_EQ(forms::MusicSoundGroup(group).GetPlayingSoundSlot(), -1);
   ProtoSound sound;
   sound.id = "Peg";
   EXPECT_FALSE(forms::SoundGroup(group).PlaySoundFile(sound)) << "it has no file";

@@ -9,6 +9,7 @@
 #include "game/data/records/building.h"
 #include "game/data/records/city.h"
 #include "game/play/forms/board_parts.h"
+#include "game/play/forms/screen_names.h"
 #include "game/view/animation/movers.h"
 #include "game/view/shown_board.h"
 #include "tests/kit/screens/played_city.h"
@@ -70,6 +71,10 @@ TEST(BoardForms, ChangeTheMaterialsOfAModelThatIsStillThere) {
   stage.frame();
   late.Dispose();
   EXPECT_TRUE(forms::SharedMaterialGetterSetter(nullptr).sharedMaterials.empty());
+}
+
+TEST(BoardForms, FindTheTileOfAPlace) {
+  EXPECT_EQ(forms::TileCoordinatesExtensions::ToTileCoordinates(-0.5f, 9, 0.999f), TileCoordinates(-1, 0));
 }
 
 TEST(BoardForms, RunActionsInTheirOrder) {

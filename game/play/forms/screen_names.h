@@ -1,0 +1,68 @@
+// Screens, rows and rules of the city by the names of their first versions. What once had a class for each of its kinds
+// has one today.
+#pragma once
+
+#include "game/city/agents/city_sim.h"
+#include "game/city/projects/project_monitoring_system.h"
+#include "game/play/hud/show.h"
+#include "game/play/inspect/building_bubble.h"
+#include "game/play/merge/storage_cell.h"
+#include "game/ui/pickups/doober.h"
+#include "game/view/animation/reactions.h"
+#include "game/view/life/blips.h"
+
+namespace game::forms {
+
+// ---- what a row tells, and what it says when it is tapped ----
+using InspectInfoViewModel = InspectRowViewModel;
+using InspectMinigameViewModel = InspectRowViewModel;
+using InspectRevenueViewModel = InspectRowViewModel;
+using InspectRevenueCellViewModel = InspectRowViewModel;
+using InspectArrivalsTooltipViewModel = InspectTooltipViewModel;
+using InspectOutingsTooltipViewModel = InspectTooltipViewModel;
+using InspectInfoTooltipViewModel = InspectTooltipViewModel;
+using InspectRevenueTooltipViewModel = InspectTooltipViewModel;
+using InspectRevenueTooltipCellViewModel = InspectTooltipViewModel;
+using InspectHappinessTooltipViewModel = InspectTooltipViewModel;
+
+using StorageHandleViewModel = StorageCellViewModel;
+struct PopulationInfoDialogController {
+  static void Show() { ShowPopulationInfo(); }
+};
+
+// ---- how rewards fly: from where, how many, and as what ----
+using IDooberTargetingParameters = DooberParams;
+using DooberTargetingParameters = DooberParams;
+using DooberRuntimeTargetingParameters = DooberParams;
+using IDooberSpawnParameters = DooberParams;
+using DooberSpawnParameters = DooberParams;
+using DooberRuntimeSpawnParameters = DooberParams;
+using DooberTypeParameters = DooberParams;
+
+// ---- who lives in the city ----
+using CitySimBase = CitySim;
+using ICityAgent = Agent;
+using IBlipQueue = BlipQueue;
+struct Animations {
+  static engine::Routine ScaleAndFlashReact(engine::Ref<engine::SceneObject> object, float duration, float scaleMult) {
+    return game::ScaleAndFlashReact(std::move(object), duration, scaleMult);
+  }
+  static engine::Routine FlashReact(engine::Ref<engine::SceneObject> object, float duration) {
+    return game::FlashReact(std::move(object), duration);
+  }
+};
+
+// ---- rules of the projects, and of places ----
+using ProtoProjectScheduleExtensions = ProjectMonitoringSystem;
+using ProtoProjectExtensions = ProjectMonitoringSystem;
+struct TileCoordinatesExtensions {
+  static TileCoordinates ToTileCoordinates(float x, float /*y*/, float z) {
+    return {static_cast<int32_t>(std::floor(x)), static_cast<int32_t>(std::floor(z))};
+  }
+  static TileCoordinates ToTileCoordinates(const engine::Transform& transform) {
+    const glm::vec3 place = transform.position();
+    return ToTileCoordinates(place.x, place.y, place.z);
+  }
+};
+
+}  // namespace game::forms
