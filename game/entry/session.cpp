@@ -197,7 +197,10 @@ Session::Parts::Parts(ModelRoot& root, ProtoDatabase& protoDB, ClientPackages& p
   aboutSave += synchronisation.AccountLost.on(
       engine::safely([this] { ShowAccountLost([this] { this->packages.LogInAnew(); }); }));
   if (const auto& analytics = packages.Sdk().Analytics()) {
-    renewed = analytics->Hooks.RenewSession.on(engine::safely([this](bool) { startStats.LogSessionStartStatsSafe(); }));
+    renewed = analytics->Hooks.RenewSession.on(engine::safely([this](bool) {
+      // Another player's city is still to come; this one says nothing of him.
+      if (this->packages.IsOwnCity()) startStats.LogSessionStartStatsSafe();
+    }));
   }
   if (const auto& payments = packages.Sdk().Payments()) purchasedGoods.emplace(*payments->InAppPurchaser(), processor);
   variants += processor.Variants.Changed.on(engine::safely([this] { applyVariants(); }));

@@ -84,16 +84,29 @@ void Service::beginSession(const char* how) {
   counted("session", 1, {"started", how}, SessionId());
 }
 
-void Service::endSession(const Session& session, const char* how) {
+void Service::endSession(const Session& session, const char* how, std::optional<Pid> player) {
   const bool whole = session.start.ticks != 0 && session.start <= session.end && session.active <= session.end;
   if (!Preconditions::True(whole, "The session has no length.")) return;
-  counted("session", wholeSeconds(session.end - session.start), {"ended", how}, session.id, session.end);
-  needs_.Tracker->Log(
+  const auto tell = [&](const track::EventPtr& event) {
+    if (player) event->Data += "," + track::Data().put("playerId", *player).take();
+    needs_.Tracker->Add(event, !player);
+  };
+  tell(track::makeEvent(track::Count{.Counter = "session",
+                                     .Value = wholeSeconds(session.end - session.start),
+                                     .Levels = {"ended", how},
+                                     .Attribute = session.id},
+                        session.end));
+  tell(track::makeEvent(
       track::Session{.StartTs = session.start,
                      .EndTs = session.end,
                      .ActiveTime = session.active.ticks == 0 ? std::nullopt : std::optional(session.active),
                      .Levels = {offline_ ? "offline" : "online"},
-                     .Attribute1 = session.id});
+                     .Attribute1 = session.id}));
+}
+
+std::optional<Pid> Service::loggedIn() const {
+  const ServiceSessionPtr session = needs_.Client ? needs_.Client->Session() : nullptr;
+  return session && session->HasPlayerId() ? std::optional(session->PlayerId()) : std::nullopt;
 }
 
 // If the program dies, the next one finds out here how far the session went.
@@ -280,7 +293,8 @@ bool Service::OnRenewSession(bool isOffline) try {
       !Preconditions::True(network_.has_value(),
                            "OnRenewSession() has been called without calling OnUserAuthenticated() first."))
     return false;
-  endSession(current(now()), "cold_close");
+  endSession(current(now()), "cold_close", player_);
+  player_ = loggedIn();
   offline_ = isOffline;
   beginSession("warm_start");
   session_.active = session_.start;

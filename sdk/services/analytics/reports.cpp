@@ -22,6 +22,7 @@ bool Service::OnUserAuthenticated(Snid network) try {
   if (!started("OnUserAuthenticated")) return false;
   if (!Preconditions::False(network_.has_value(), "OnUserAuthenticated() has been called twice.")) return false;
   network_ = network;
+  player_ = loggedIn();
   reportInstall(network);
   reportVisit();
   reportDevice();

@@ -88,7 +88,9 @@ class Service {
 
   std::optional<Session> storedSession() const;
   void beginSession(const char* how);
-  void endSession(const Session& session, const char* how);
+  // `player` names who has played it, when another is logged in by now.
+  void endSession(const Session& session, const char* how, std::optional<Pid> player = {});
+  std::optional<Pid> loggedIn() const;
   Session current(base::Date end) const { return {session_.start, session_.active, end, SessionId()}; }
   void recordPossibleEnd(bool save);
   void forgetPossibleEnd();
@@ -117,6 +119,7 @@ class Service {
   double loaded_ = 0;  // seconds, up to the last pause
   base::Date loadSince_;
   std::optional<Snid> network_;
+  std::optional<Pid> player_;  // of this session
 };
 
 }  // namespace sdk::analytics

@@ -149,7 +149,7 @@ bool AmazonStore::readPurchase(const Answer& answer, Sold& known) {
 }
 
 void AmazonStore::onAnswered(const TransactionData& sold) {
-  if (sold.Purchase) receipts_.insert(sold.TransactionId());
+  if (!sold.TransactionId().empty()) receipts_.insert(sold.TransactionId());  // refusals come without one, too
 }
 
 Task<Result<>> AmazonStore::FinishPurchase(const TransactionData& transaction) {

@@ -4,6 +4,7 @@
 
 #include "sdk/core/json.h"
 #include "sdk/services/analytics/service.h"
+#include "tests/kit/connection/connection.h"
 #include "tests/sdk/tasks/logging/log_recorder.h"
 
 namespace sdk::analytics {
@@ -72,7 +73,8 @@ class Analytics : public testing::Test {
     settings.AppVersion = "1.0";
     settings.ColdStartLoadTime = 2;
     settings.Demographic.Gender = "FEMALE";
-    service.emplace(Service::Needs{.Tracker = told, .Log = remote, .Preferences = preferences}, settings.Build());
+    service.emplace(Service::Needs{.Tracker = told, .Log = remote, .Preferences = preferences, .Client = client},
+                    settings.Build());
     EXPECT_TRUE(service->OnAppStarted());
   }
   void Wait(double seconds) {
@@ -86,6 +88,7 @@ class Analytics : public testing::Test {
   const std::shared_ptr<Told> told = std::make_shared<Told>();
   const std::shared_ptr<Logged> log = std::make_shared<Logged>();
   std::shared_ptr<ILogService> remote = log;
+  ServiceClientPtr client;
   const std::shared_ptr<PreferencesBase> preferences = std::make_shared<InMemoryPreferences>();
   std::optional<Service> service;
 };
@@ -121,6 +124,23 @@ TEST_F(Analytics, SessionsOutliveShortPausesAndCrashes) {
   service->OnAppShutdown();
   EXPECT_EQ(told->Counts("session"), Counts{"ended/cold_close=5"});
   EXPECT_FALSE(service->OnLevelUp("3")) << "not started";
+}
+
+// The services know only the new player by then.
+TEST_F(Analytics, ASessionEndsInTheNameOfWhoeverPlayedIt) {
+  kit::Connection line("http://127.0.0.1:1");
+  line.login("first", Pid(int64_t{20000000001}));
+  client = line.client;
+  Start();
+  service->OnUserAuthenticated(Snid::QisGameAccount);
+  for (const char* player : {"20000000001", "20000000002"}) {
+    line.login("next", Pid(int64_t{20000000002}));
+    told->events.clear();
+    EXPECT_TRUE(service->OnRenewSession(false));
+    ASSERT_EQ(told->events.size(), 3u);
+    for (const size_t end : {0, 1}) EXPECT_EQ(told->events[end].second["playerId"], Value(player));
+    EXPECT_TRUE(told->events[2].second["playerId"].isNull()) << "the tracking client adds who is there";
+  }
 }
 
 TEST_F(Analytics, TheDeviceIsIntroducedOnce) {

@@ -251,6 +251,11 @@ TEST_F(Stores, AmazonListsProductsInPieces) {
     EXPECT_EQ(counted.back(), twice ? "a amazon_store" : "a complete");
   }
   EXPECT_TRUE(buying.value().IsSuccessful());
+  for (const char* status : {"true", "false"}) {
+    const auto next = store.Purchase(PurchaseRequest("a"), {});
+    answer(3, R"({"product_id":"a","status":)" + std::string(status) + "}");
+    EXPECT_TRUE(next.ended()) << "an answer without a receipt is never the repeated one";
+  }
 }
 
 }  // namespace
