@@ -11,9 +11,6 @@ namespace game {
 struct ListOfInts final : engine::Component {
   std::vector<int32_t> values;
 };
-struct TweenAlpha final : engine::Component {  // nothing reads it
-  float alpha = 0, duration = 0;
-};
 struct HUDPanelReference final : engine::Component {  // where a template has declared a panel
   engine::Ref<engine::SceneObject> panel;
 };
