@@ -118,10 +118,12 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
     parser_->body_limit(std::numeric_limits<uint64_t>::max());  // until readBody knows the limit of this request
     enter(Phase::Idle, server_->limits.idleSeconds);
     if (buffer_.size() > 0) return readHead();
-    socket_.async_wait(tcp::socket::wait_read, [self = shared_from_this()](Code code) {
-      if (code) return self->end();
-      self->speaksHttp() ? self->readHead() : self->talk();
-    });
+    // Waits for the byte itself: a socket may be called ready though nothing has come, and to read then would stop all.
+    socket_.async_receive(asio::buffer(&first_, 1), tcp::socket::message_peek,
+                          [self = shared_from_this()](Code code, size_t) {
+                            if (self->isOver(code)) return self->end();
+                            self->speaksHttp() ? self->readHead() : self->talk();
+                          });
   }
 
   void end() {
@@ -162,12 +164,7 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
     });
   }
 
-  bool speaksHttp() {
-    char first = 'G';
-    Code ignored;
-    socket_.receive(asio::buffer(&first, 1), tcp::socket::message_peek, ignored);
-    return !server_->talk || std::isalpha(static_cast<unsigned char>(first));
-  }
+  bool speaksHttp() const { return !server_->talk || std::isalpha(static_cast<unsigned char>(first_)); }
   void talk() {
     enter(Phase::Ended, 0);
     const auto self = shared_from_this();
@@ -327,6 +324,7 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
 
   std::shared_ptr<State> server_;  // until the end takes us out of its list
   tcp::socket socket_;
+  char first_ = 0;  // of what he says next
   boost::beast::flat_buffer buffer_;
   std::optional<http::request_parser<http::string_body>> parser_;
   asio::steady_timer patience_;

@@ -220,7 +220,8 @@ void TesselClient::changed(const tessel::StateChangeEventArgs& change) {
     lastPing_ = base::steadyNow();
     reconnections_ = 0;
     if (accessToken_ && transport_->State() == State::Connected) createSession();  // it may be gone again already
-  } else if (change.State == State::Disconnected && !disconnectionWanted_) {
+  } else if (change.State == State::Disconnected && !disconnectionWanted_ &&
+             transport_->State() == State::Disconnected) {  // or somebody has connected anew meanwhile
     dropped();
   }
   StateChanged.raise(change);

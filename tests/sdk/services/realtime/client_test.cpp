@@ -6,6 +6,7 @@
 #include "base/tasks/clock.h"
 #include "sdk/services/realtime/transport.h"
 #include "sdk/tasks/logging/config.h"
+#include "tests/sdk/tasks/logging/log_recorder.h"
 
 namespace sdk {
 namespace {
@@ -89,6 +90,16 @@ TEST_F(RealtimeClient, NoticesADeadLineAndComesBackLaterEachTime) {
   pass(10);
   EXPECT_TRUE(client.IsConnected());
   EXPECT_TRUE(line->sent.back().starts_with("5 session "));
+}
+
+// The end of a line may be told when the next login has opened another one.
+TEST_F(RealtimeClient, LeavesALineAloneThatIsOpenAgain) {
+  client.EstablishSession("secret");
+  LogRecorder log(LogLevel::Error);
+  line->StateChanged.raise({State::Disconnected});
+  pass(0);
+  EXPECT_TRUE(client.IsConnected());
+  EXPECT_TRUE(log.take().empty());
 }
 
 TEST_F(RealtimeClient, GivesEachWordToWhoItIsFor) {
