@@ -54,7 +54,8 @@ class DynamicQuestButtonViewModel final : public ViewModelBase {
   base::Subscriptions following_, ofTasks_, ofQuest_;
   bool cooling_ = false, toasting_ = false;
   TaskPtr toasted_;             // of which the note speaks
-  std::set<std::string> told_;  // the goals of today that it spoke of
+  base::OffsetDate day_;        // whose tasks they are
+  std::set<std::string> told_;  // its goals that the note spoke of
 };
 
 void DynamicQuestButtonViewModel::onStarted() {
@@ -72,8 +73,11 @@ void DynamicQuestButtonViewModel::onStarted() {
     if (!quest() && !cooling_) start(coolDown(cooldownSeconds));
   }));
   following_ += board.OnGameboardInitialized.on(engine::safely([this] { followTasks(); }));
-  following_ += save.DailyTaskStartTime.Changed.on(engine::safely([this] {
-    told_.clear();
+  day_ = save.DailyTaskStartTime.Value();
+  following_ += save.DailyTaskStartTime.Changed.on(engine::safely([this, &save] {
+    // The server's save brings the same tasks anew.
+    const base::OffsetDate now = save.DailyTaskStartTime.Value();
+    if (std::exchange(day_, now) != now) told_.clear();
     followTasks();
   }));
   following_ += save.Flags.CollectionModified.on(engine::safely([this](const auto&...) { checkState(); }));

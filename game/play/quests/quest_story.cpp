@@ -195,6 +195,7 @@ engine::Routine QuestStory::waitIntro() {
   }
   introduced_ = quest ? quest->id : "";
   celebrated_.erase(introduced_);  // if it was done once, the server knew nothing of it
+  restoreGates();                  // he may have passed the quests that open them on another phone
   beginning_ = host_.start(intro());
 }
 

@@ -79,6 +79,7 @@ void LoopingSounds::stop(const LoopingSoundSettings& settings) {
 void LoopingSounds::endLoop(const std::string& id, float fade) {
   const ProtoSound* sound = system_.find(id);
   if (!sound) return engine::reportWarning("There is no sound " + id + " to stop.");
+  if (system_.playlist_ == std::vector{id}) system_.playlist_.clear();
   for (SoundGroup::Voice& voice : system_.of(sound->group).Voices()) {
     if (!voice.playing() || !voice.sound || voice.sound->id != id) continue;
     voice.source->loop = false;  // this round is the last

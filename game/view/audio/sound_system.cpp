@@ -174,6 +174,7 @@ void SoundSystem::playVoice(const ProtoSound& sound, float fadeIn) {
 }
 
 void SoundSystem::stop(const ProtoSound& sound, float fade) {
+  if (playlist_ == std::vector{sound.id}) playlist_.clear();  // none of its other pieces follows
   if (sound.group == Group::fanfare || sound.group == Group::vo) endPushing(sound.group);
   of(sound.group).Stop(sound, fade);
 }

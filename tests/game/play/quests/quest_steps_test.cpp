@@ -131,6 +131,15 @@ TEST_F(QuestSteps, WhatOneQuestShutsStaysShutAfterARestart) {
   }
 }
 
+// The city is on show before the server's save comes, in which he may be further: the quests between are told nowhere.
+TEST_F(QuestSteps, WhatWasOpenedOnAnotherPhoneIsOpenHere) {
+  save.CompletedQuest.SetValue("Quest001");
+  ASSERT_TRUE(until([] { return !LootTables::Withheld.empty(); }));
+  city.HearOut();
+  save.CompletedQuest.SetValue("Quest006");
+  EXPECT_TRUE(until([] { return LootTables::Withheld.empty(); })) << "the next quest asks for suns";
+}
+
 // Nobody waits for ever: whoever has reached the goal already is let go.
 TEST_F(QuestSteps, WaitForThePlayer) {
   BuildModeModel& plan = *city.root->BuildModeModel;

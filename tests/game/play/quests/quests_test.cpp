@@ -587,6 +587,8 @@ TEST_F(Quests, EachTaskThatIsDoneIsToldOnce) {
   EXPECT_TRUE(tells(1));
   save.DailyTasks[2]->Progress.SetValue(3);
   EXPECT_FALSE(tells(6)) << "he looks at the list in any case";
+  save.Deserialize(save.Serialize(), true);
+  EXPECT_FALSE(tells(1)) << "the same tasks came from the server";
 }
 
 // ---- hints ---------------------------------------------------------------------------------------------------------

@@ -132,6 +132,17 @@ TEST_F(Sounds, AThirdSongCutsNoneOff) {
   EXPECT_FALSE(sounds.IsSoundEventPlaying("VisitTheme")) << "it had faded most";
 }
 
+TEST_F(Sounds, ASongOfSeveralPiecesEndsWithTheOneThatIsStopped) {
+  SoundSystem sounds(host, shown.db);
+  sounds.SetGroupMute(ProtoSoundGroup::music, false);
+  sounds.OnAudioEvent({.id = "MainTheme"});
+  frames(sounds, 2);
+  ASSERT_EQ(sounds.Song(), "MainTheme");
+  sounds.OnAudioEvent({.id = "MainTheme", .stop = true});
+  frames(sounds, 3);
+  EXPECT_EQ(sounds.Song(), "");
+}
+
 // A session may begin while the one before it has not gone yet.
 TEST_F(Sounds, OnlyTheLatestSystemSpeaks) {
   const auto on = [](SoundSystem& sounds) {
