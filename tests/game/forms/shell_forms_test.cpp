@@ -1,6 +1,9 @@
 // The shell's old names: one table for each group of calls.
 #include <gtest/gtest.h>
 
+#include "engine/draw/mesh_renderer.h"
+#include "engine/motion/animator.h"
+#include "engine/motion/particles.h"
 #include "game/forms/game_helper.h"
 #include "game/forms/other_games.h"
 #include "game/forms/shell_tools.h"
@@ -63,6 +66,29 @@ TEST(ShellForms, MoveAndFindObjects) {
   GameHelper::MatchWorld(other.transform(), panel.transform());
   EXPECT_EQ(other.transform().position(), panel.transform().position());
   EXPECT_EQ(other.transform().localScale(), glm::vec3(2));
+}
+
+TEST(ShellForms, DressAndHideObjects) {
+  kit::Stage stage;
+  engine::SceneObject& fair = engine::makeObject("Fair");
+  engine::SceneObject& closed = engine::makeObject("Closed", &fair);
+  auto& animator = fair.add<engine::Animator>();
+  auto& wall = closed.add<engine::MeshRenderer>();
+  auto& sparks = fair.add<engine::ParticleSystem>();
+  closed.setActive(false);
+  GameHelper::SetEffectColor(&fair, {1, 0, 0, 1});
+  EXPECT_EQ(sparks.startColor, engine::Color(1, 0, 0, 1));
+  GameHelper::DisableGraphics(&fair);
+  EXPECT_FALSE(animator.enabled() || wall.enabled());
+  GameHelper::DisableGraphics(nullptr);
+
+  auto& far = engine::makeObject("Far").add<engine::Camera>();
+  auto& near = engine::makeObject("Near").add<engine::Camera>();
+  far.mask = 1u << 3, near.mask = 1u << 3 | 1u << 8;
+  engine::Camera* const cameras[] = {&far, &near};
+  EXPECT_EQ(GameHelper::FindCameraForLayer(3, cameras), &far);
+  EXPECT_EQ(GameHelper::FindCameraForLayer(8, cameras), &near);
+  EXPECT_FALSE(GameHelper::FindCameraForLayer(5, cameras));
 }
 
 }  // namespace
