@@ -3,6 +3,7 @@
 
 #include "engine/motion/animator.h"
 #include "game/data/definitions/proto_database.h"
+#include "game/data/records/buff.h"
 #include "game/data/records/project.h"
 #include "game/data/records/quest.h"
 #include "game/play/hud/hud_root.h"
@@ -11,6 +12,7 @@
 #include "game/play/quests/show.h"
 #include "game/shell/model_root.h"
 #include "game/ui/context/ui_context.h"
+#include "game/ui/pickups/purse.h"
 #include "game/ui/screens/screen.h"
 
 namespace game {
@@ -61,6 +63,21 @@ void AdvisorPopViewModel::onEnabled() {
                                   engine::Search::All);
 }
 
+// Then not every coin of the gift has found room. A larger purse from the same quest came after its coins.
+static bool filledThePurse(const ProtoQuest& quest) {
+  bool pays = false;
+  int32_t larger = 0;
+  for (const ProtoQuestReward& reward : quest.Rewards) {
+    pays |= reward.coinAmount > 0;
+    const auto* buff = ModelRoot::Instance().ProtoDB->GetDataByTypeAndId<ProtoBuff>(reward.buffId);
+    if (!buff) continue;
+    for (const ProtoBuffEffectGeneral& effect : buff->GeneralData) {
+      if (effect.Type == BuffType::GOLD_CAP) larger += effect.Amount;
+    }
+  }
+  return pays && RoomInPurse() <= larger;
+}
+
 // ---- a scene -------------------------------------------------------------------------------------------------------
 
 class AdvisorSceneViewModel final : public ScreenModel {
@@ -77,6 +94,7 @@ class AdvisorSceneViewModel final : public ScreenModel {
   std::string Text() const { return key(suffix); }
   std::string ButtonText() const { return key(suffix + "_cta"); }
   bool IsDone() const { return suffix == "outro"; }
+  bool IsTooMuch() const { return quest && IsDone() && filledThePurse(*quest); }
   void OnButtonPressed() { Close(); }
   void CloseDialog() { Close(); }
 
@@ -137,7 +155,7 @@ void ShowAdvisorScene(const ProtoQuest& quest, std::string suffix) {
 }  // namespace game
 
 BINDABLE(AdvisorSceneViewModel, ScreenModel, RewardAnchor, cells, AdvisorImage, AdvisorModel, AdvisorName, Directive,
-         Text, ButtonText, IsDone, OnButtonPressed, CloseDialog);
+         Text, ButtonText, IsDone, IsTooMuch, OnButtonPressed, CloseDialog);
 
 namespace game {
 
