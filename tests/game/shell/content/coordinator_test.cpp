@@ -171,6 +171,11 @@ TEST_F(ContentStarts, ANewReleaseIsFetchedWhileOnePlaysAndTakenByTheNextStart) {
   const auto next = start();
   expectRelease(*next, 2);
   EXPECT_TRUE(next->game.loaded.contains("late.bundle"));  // it is here already, so nobody waits for it
+  for (const std::string& name : base::listFiles(device.path()))
+    if (name.starts_with("late")) base::writeFile(device.file(name), text(2, 250));
+  const auto later = start();
+  expectRelease(*later, 2);
+  EXPECT_FALSE(later->game.loaded.contains("late.bundle")) << "half of it is as good as none";
 }
 
 TEST_F(ContentStarts, ARequiredReleaseIsTakenAtOnceOrNotAtAll) {
