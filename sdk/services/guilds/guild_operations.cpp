@@ -24,6 +24,10 @@ std::vector<Pid> bannedIn(const Value& data) {
   return fromJson<GuildMembersBannedView>(data).value_or(GuildMembersBannedView()).Banned;
 }
 
+Task<Result<Amounts, GuildError>> amounts(const Operation& call) {
+  return read(call, [](const Value& data) { return fromJson<Amounts>(data).value_or(Amounts()); });
+}
+
 Value valuesIn(const Value& data) {
   if (!data.isNull()) data.asMap();  // nothing else will do
   return data;

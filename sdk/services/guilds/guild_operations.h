@@ -106,11 +106,8 @@ auto created(const Operation& call, F reader) {
 
 Members membersIn(const Value& data);
 std::vector<Pid> bannedIn(const Value& data);
-// None at all is an answer, too.
-auto amounts(const Operation& call) {
-  return read(call, [](const Value& data) { return fromJson<Amounts>(data).value_or(Amounts()); });
-}
-Value valuesIn(const Value& data);  // a map or null
+Task<Result<Amounts, GuildError>> amounts(const Operation& call);  // none at all is an answer, too
+Value valuesIn(const Value& data);                                 // a map or null
 void countMembers(GuildAct& act, const Members& members);
 
 Value answerTo(bool accept);
