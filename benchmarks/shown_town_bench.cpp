@@ -15,14 +15,14 @@
 #include "game/view/shown_board.h"
 #include "sdk/tasks/logging/config.h"
 #include "tests/kit/line/line.h"
-#include "tests/kit/town/town.h"
+#include "tests/kit/town/living_town.h"
 
 namespace {
 
 using bench::Figure;
 
 struct ShownTown {
-  kit::Town town{300, 3, true};
+  kit::LivingTown town{300, 3, true};
   game::ModelRoot root;
   game::GameboardCameraSystem camera;  // looks after nobody
   game::InputLimits limits;

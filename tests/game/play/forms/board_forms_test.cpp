@@ -55,6 +55,37 @@ TEST(BoardParts, SpreadLikeAFan) {
   EXPECT_NEAR(alone.transform().position().y, 2, 1e-4f) << "highest after a quarter of its life";
 }
 
+TEST(BoardParts, HandAPressToWhoeverIsNearest) {
+  kit::Stage stage;
+  registerBoardParts();
+  struct Counts final : engine::IClickHandler {
+    int clicks = 0;
+    void OnPointerClicked(engine::PointerEvent&) override { ++clicks; }
+  } near, far;
+  auto& eye = makeObject("Eye").add<engine::Camera>();
+  auto& membrane = makeObject("Membrane").add<CityMembrane>();
+  ASSERT_EQ(CityMembrane::Instance(), &membrane);
+  membrane.tapRadius = 0.3f;
+  const auto place = [](const glm::vec3& at) -> engine::Transform& {
+    SceneObject& object = makeObject("Car");
+    object.transform().setPosition(at);
+    return object.transform();
+  };
+  membrane.AddHandler(far, place({1, 0, 10}));
+  membrane.AddHandler(near, place({0.2f, 0, 10}));
+  engine::PointerEvent event;
+  const auto touch = [&](const glm::vec3& at) {
+    event.position = event.pressPosition = glm::vec2(eye.worldToScreen(at));
+    membrane.OnPointerPressed(event);
+    membrane.OnPointerClicked(event);
+    return std::pair(near.clicks, far.clicks);
+  };
+  EXPECT_EQ(touch({0, 0, 10}), std::pair(1, 0));
+  EXPECT_EQ(touch({100, 0, 10}), std::pair(1, 0)) << "nobody is there";
+  membrane.RemoveHandler(near);
+  EXPECT_EQ(touch({0, 0, 10}), std::pair(1, 1));
+}
+
 TEST(BoardForms, ChangeTheMaterialsOfAModelThatIsStillThere) {
   kit::Stage stage;
   const auto brick = std::make_shared<engine::Material>(), glass = std::make_shared<engine::Material>();
