@@ -6,13 +6,33 @@
 #include "game/play/inspect/inspect_screen.h"
 #include "game/play/inspect/show.h"
 #include "game/view/camera/gameboard_camera_system.h"
+#include "game/view/ground_colors.h"
 #include "game/view/shown_board.h"
 
 namespace game {
 
 namespace {
 constexpr float kFarther = 0.3f, kFarthest = -0.15f;  // of the zoom
+
+// Lawn as far as the joy of parks reaches, soot as far as factories spoil the air.
+GroundColors::Colors moods(const GameboardModel& board, const HappinessSystem& happiness) {
+  constexpr engine::Color32 kSoot{104, 84, 150, 190};
+  constexpr int32_t kWeakest = 70, kStrongest = 170;  // of 255
+  GroundColors::Colors colors;
+  const auto joy = happiness.GetAllCoords();
+  int32_t most = 1;
+  for (const auto& [tile, strength] : joy) most = std::max(most, strength);
+  for (const auto& [tile, strength] : joy) {
+    if (board.Get(TileCoordinates(tile)))
+      colors[tile] = {142, 203, 84, static_cast<uint8_t>(kWeakest + (kStrongest - kWeakest) * strength / most)};
+  }
+  if (const BoardTiles::Tiles* tiles = board.data()) {
+    for (const auto& [tile, standing] : *tiles)
+      if (happiness.IsBlighted(tile)) colors[tile] = kSoot;
+  }
+  return colors;
 }
+}  // namespace
 
 class HappinessInspectController final : public InspectScreen {
  public:
@@ -29,7 +49,10 @@ class HappinessInspectController final : public InspectScreen {
       if (board.happinessTargets.contains(tile) || board.happinessSources.contains(tile))
         root_.ShownBoard->city.SwapMaterials(TileCoordinates(tile), MaterialMapType::BRIGHT);
     }
-    lights_.Begin(GlowOfAllParks(board, *root_.HappinessSystem));
+    ground_.Show(root_.ShownBoard->root, moods(board, *root_.HappinessSystem));
+    std::vector<Glow> lights = GlowOfAllParks(board, *root_.HappinessSystem);
+    std::erase_if(lights, [](const Glow& one) { return one.kind != Glow::Kind::House; });
+    lights_.Begin(std::move(lights));
     GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
     const float zoom = camera.Zoom.Value(), most = AsFloat(root_.ProtoDB->GetSetting("viewAllHappinessTargetZoom"));
     const float target = std::clamp(std::min(zoom + camera.ExtraZoom.Value() - kFarther, most), kFarthest, 1.0f);
@@ -38,6 +61,7 @@ class HappinessInspectController final : public InspectScreen {
 
   void Leave() override {
     lights_.End();
+    ground_.Hide();
     // The eye stays where it is: what it has gone back beyond its own range it comes nearer again.
     root_.GameboardCameraSystem->TakeOverExtraZoom(kWay);
   }
@@ -46,6 +70,7 @@ class HappinessInspectController final : public InspectScreen {
   bool DragCloses() const override { return false; }
 
   GlowLights lights_;
+  GroundColors ground_;
 };
 
 void ShowHappinessInspect() {
