@@ -39,8 +39,8 @@ static glm::vec3 middleOf(game::TileCoordinates tile) {
   return {static_cast<float>(tile.x) + 0.5f, 0, static_cast<float>(tile.y) + 0.5f};
 }
 
-// Where a finger goes for what stands on the tile, from the middle of its ground: for the roof, or for whatever looks out
-// from behind taller houses. Who plans means the ground.
+// Where a finger goes for what stands on the tile, from the middle of its ground: for the roof, or for whatever looks
+// out from behind taller houses. Who plans means the ground.
 static glm::vec3 gripOf(game::TileCoordinates tile, const engine::Camera& eye) {
   const game::ModelRoot* root = game::ModelRoot::Current();
   if (!root || !root->ShownBoard || root->BuildModeModel->IsBuildPanel.Value()) return {};
@@ -79,8 +79,12 @@ std::optional<Player::Place> Player::look(const Step::Word& word) {
   if (std::sscanf(word.text.c_str(), "@%d,%d", &x, &y) == 2) {
     const engine::Camera* eye = engine::Camera::main();
     if (!eye) return std::nullopt;
-    if (!drags_) grip_ = gripOf({x, y}, *eye);
-    return Place{eye->worldToScreen(middleOf(game::TileCoordinates(x, y)) + grip_)};
+    const glm::vec3 middle = middleOf(game::TileCoordinates(x, y));
+    if (drags_) return Place{eye->worldToScreen(middle + grip_)};
+    const glm::vec2 point = eye->worldToScreen(middle + gripOf({x, y}, *eye));
+    const engine::Ray ray = eye->ray(point);
+    if (ray.direction.y < 0) grip_ = ray.from - ray.direction * (ray.from.y / ray.direction.y) - middle;
+    return Place{point};
   }
   if (std::sscanf(word.text.c_str(), "%d%%,%d%%", &x, &y) == 2)
     return Place{screen * glm::vec2(static_cast<float>(x), static_cast<float>(100 - y)) / 100.0f};

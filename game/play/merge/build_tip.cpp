@@ -33,7 +33,8 @@ std::string MergeOutlook::Text() const {
   if (!Hopeless()) return "";
   if (isMaxLevel) return T("Dialogs", "MaxLevel");
   if (noTargets) return T("Dialogs", "NoMergeTargets");
-  const int32_t coins = ModelRoot::Instance().GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Value();
+  const int32_t coins =
+      ModelRoot::Instance().GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Value();
   if (cost - coins > RoomInPurse()) return T("Dialogs", "PurseTooSmall");
   return T("Dialogs", "CannotAffordMerge", {{"num", base::Any(base::format(playersCulture(), "{0:N0}", cost))}});
 }

@@ -84,8 +84,8 @@ void DynamicQuestDialogViewModel::TooltipConfirm() {
   GoTo(*goal);
 }
 
-// The eye goes along with a car that rings, until the player touches something. When none does, it goes with one that is
-// still on its way: it rings when it comes home.
+// The eye goes along with a car that rings, until the player touches something. When none does, it goes with one that
+// is still on its way: it rings when it comes home.
 static void followRingingCar() {
   const QuestStory* city = QuestStory::Instance();
   SceneObject* best = nullptr;
