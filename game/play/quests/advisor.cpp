@@ -3,6 +3,7 @@
 
 #include "engine/motion/animator.h"
 #include "game/data/definitions/proto_database.h"
+#include "game/data/progress/buff_helper.h"
 #include "game/data/records/buff.h"
 #include "game/data/records/project.h"
 #include "game/data/records/quest.h"
@@ -10,9 +11,9 @@
 #include "game/play/hud/hud_tween.h"
 #include "game/play/quests/quest_card.h"
 #include "game/play/quests/show.h"
+#include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/ui/context/ui_context.h"
-#include "game/ui/pickups/purse.h"
 #include "game/ui/screens/screen.h"
 
 namespace game {
@@ -63,19 +64,22 @@ void AdvisorPopViewModel::onEnabled() {
                                   engine::Search::All);
 }
 
-// Then not every coin of the gift has found room. A larger purse from the same quest came after its coins.
-static bool filledThePurse(const ProtoQuest& quest) {
+// A larger purse from the same quest came after its coins.
+bool FilledThePurse(const ProtoQuest& quest) {
+  const ModelRoot& root = ModelRoot::Instance();
+  const PlayerBlob& save = root.LocalPlayerInfo->Blob;
   bool pays = false;
   int32_t larger = 0;
   for (const ProtoQuestReward& reward : quest.Rewards) {
     pays |= reward.coinAmount > 0;
-    const auto* buff = ModelRoot::Instance().ProtoDB->GetDataByTypeAndId<ProtoBuff>(reward.buffId);
+    const auto* buff = root.ProtoDB->GetDataByTypeAndId<ProtoBuff>(reward.buffId);
     if (!buff) continue;
     for (const ProtoBuffEffectGeneral& effect : buff->GeneralData) {
       if (effect.Type == BuffType::GOLD_CAP) larger += effect.Amount;
     }
   }
-  return pays && RoomInPurse() <= larger;
+  const int32_t held = save.Inventory.Items().valueOr(PlayerBlob::Inventory_Gold_ID, 0);
+  return pays && BuffHelper::GetMaxGold(*root.ProtoDB, save) - held <= larger;
 }
 
 // ---- a scene -------------------------------------------------------------------------------------------------------
@@ -94,7 +98,7 @@ class AdvisorSceneViewModel final : public ScreenModel {
   std::string Text() const { return key(suffix); }
   std::string ButtonText() const { return key(suffix + "_cta"); }
   bool IsDone() const { return suffix == "outro"; }
-  bool IsTooMuch() const { return quest && IsDone() && filledThePurse(*quest); }
+  bool IsTooMuch() const { return quest && IsDone() && FilledThePurse(*quest); }
   void OnButtonPressed() { Close(); }
   void CloseDialog() { Close(); }
 

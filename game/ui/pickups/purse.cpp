@@ -1,5 +1,7 @@
 #include "game/ui/pickups/purse.h"
 
+#include <limits>
+
 #include "game/city/board/gameboard_model.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/buff_helper.h"
@@ -9,9 +11,10 @@
 namespace game {
 
 int32_t RoomInPurse() {
-  const ModelRoot& root = ModelRoot::Instance();
-  return BuffHelper::GetMaxGold(*root.ProtoDB, root.LocalPlayerInfo->Blob) -
-         root.GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Value();
+  const ModelRoot* root = ModelRoot::Current();
+  if (!root || !root->GameboardModel || !root->LocalPlayerInfo) return std::numeric_limits<int32_t>::max();
+  return BuffHelper::GetMaxGold(*root->ProtoDB, root->LocalPlayerInfo->Blob) -
+         root->GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Value();
 }
 
 std::string WordsForEarned(const std::string& item) {

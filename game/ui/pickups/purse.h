@@ -6,7 +6,7 @@
 
 namespace game {
 
-int32_t RoomInPurse();  // for so many coins
+int32_t RoomInPurse();  // for so many coins; without a city there is no end to it
 
 // The words that rise where something has been earned: so much of it, or why no coin arrives.
 std::string WordsForEarned(const std::string& item);

@@ -11,6 +11,7 @@
 #include "game/data/records/agents.h"
 #include "game/shell/statistics.h"
 #include "game/ui/context/ui_context.h"
+#include "game/ui/pickups/flyoff.h"
 #include "tests/kit/screens/played_city.h"
 
 namespace game {
@@ -170,6 +171,16 @@ TEST(Critters, ABalloonPaysForEachTapAndTheGliderALittleMore) {
   EXPECT_EQ(balloon.GetGoldForTap(40), 20);
   city.frames(600, 0.1);
   EXPECT_FALSE(city.view.ActiveBalloon()) << "it has flown away";
+}
+
+TEST(Critters, OverAFullPurseABalloonSaysWhyNoCoinArrives) {
+  Animals city;
+  city.root->GameboardModel->AddCurrency("Coin", 1'000'000'000);
+  city.view.SpawnHotAirBalloon(city.kind("hotairballoon_medium"), {0, 0}, true);
+  dynamic_cast<HotAirBalloon&>(*city.view.ActiveBalloon()).OnPointerClicked();
+  const auto* words = engine::World::current().first<FlyoffTextSimple>();
+  ASSERT_TRUE(words);
+  EXPECT_EQ(words->GetLocKey(), "PurseFull_Title");
 }
 
 TEST(Critters, ABalloonOnACardHasTheColoursByWhichOneKnowsIt) {
