@@ -1,0 +1,28 @@
+// The services are started anew while somebody plays: they still know his account, but no token.
+#include <gtest/gtest.h>
+
+#include "base/tasks/clock.h"
+#include "game/shell/model_root.h"
+#include "sdk/bootstrap/sdk.h"
+#include "sdk/services/realtime/package.h"
+#include "tests/kit/start/served.h"
+
+namespace game {
+namespace {
+
+struct ForgottenToken : kit::ServedGame {};
+
+TEST_F(ForgottenToken, IsReplacedBeforeThePlayerNeedsIt) {
+  const ModelRoot& root = logIn();
+  sdk::TesselClientBase& line = *root.ClientPackages->Sdk().Tessel()->Client();
+  game.run([&] { return line.IsAuthenticated(); });
+  backend.loop().call([&] { backend.tokens() = backend::Tokens(); });
+  backend.fault("realtime", "drop");
+  game.run([&] { return !line.IsAuthenticated(); });
+  const base::TimeSpan before = base::steadyNow();
+  game.run([&] { return line.IsAuthenticated(); });
+  EXPECT_LT((base::steadyNow() - before).totalSeconds(), 30) << "it was only found out by the next save";
+}
+
+}  // namespace
+}  // namespace game
