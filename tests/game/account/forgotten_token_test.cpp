@@ -15,13 +15,14 @@ struct ForgottenToken : kit::ServedGame {};
 TEST_F(ForgottenToken, IsReplacedBeforeThePlayerNeedsIt) {
   const ModelRoot& root = logIn();
   sdk::TesselClientBase& line = *root.ClientPackages->Sdk().Tessel()->Client();
-  game.run([&] { return line.IsAuthenticated(); });
+  const base::TimeSpan quiet = base::steadyNow() + base::TimeSpan::exact(15);  // the start has much to ask
+  game.run([&] { return line.IsAuthenticated() && base::steadyNow() > quiet; });
   backend.loop().call([&] { backend.tokens() = backend::Tokens(); });
   backend.fault("realtime", "drop");
   game.run([&] { return !line.IsAuthenticated(); });
   const base::TimeSpan before = base::steadyNow();
   game.run([&] { return line.IsAuthenticated(); });
-  EXPECT_LT((base::steadyNow() - before).totalSeconds(), 30) << "it was only found out by the next save";
+  EXPECT_LT((base::steadyNow() - before).totalSeconds(), 10) << "it was only found out by the next save";
 }
 
 }  // namespace

@@ -122,6 +122,7 @@ TEST(Reminders, CountTheTimeUntilThereIsSomethingToDo) {
   EXPECT_EQ(secondsTo("local_notif_project_ready"), 0) << "he does not know that they exist";
   save.DiscoveredIds.Add("EPYellow");
   EXPECT_GT(secondsTo("local_notif_project_ready"), 0);
+  save.ProjectScheduleProgress.Remove("ScheduleYellow");
 
   // At a neighbour's it is still his own purse that fills.
   save.Inventory.Set("Coin", most - 500);
