@@ -14,8 +14,7 @@ void Agent::plan(const std::string& curves, const Motion& motion) {
   // Ways that were left may still hold a trace of it: the old tiles stay.
   for (const TileCoordinates& tile : route_.data) tileMask_.push_back(tile.index);
   std::ranges::sort(tileMask_);
-  const auto twice = std::ranges::unique(tileMask_);
-  tileMask_.erase(twice.begin(), twice.end());
+  tileMask_.erase(std::unique(tileMask_.begin(), tileMask_.end()), tileMask_.end());
 }
 
 void Agent::schedule() {

@@ -17,7 +17,7 @@ struct Away : District {
     PlayerBlob& blob = device.Blob();
     CityData& mine = *blob.Cities["0"];
     mine.AverageCurrencyPerHour.Set("Cone", 100);
-    mine.LastBankTime.SetValue(base::OffsetDate::utc(base::utcNow()).plus(base::TimeSpan(-away.ticks)));
+    mine.LastBankTime.SetValue(base::OffsetDate::utc(base::utcNow()).plus(base::TimeSpan{-away.ticks}));
     blob.Flags.Set("offlinecollect", asks);
     device.Processor().InitializeLastProcessedChecksum();
   }
