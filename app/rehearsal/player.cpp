@@ -29,6 +29,7 @@
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/screens/to_do_list.h"
+#include "game/view/audio/sound_system.h"
 
 namespace app {
 
@@ -234,6 +235,10 @@ void Player::does(const Step& step) {
     frame();
   } else if (verb == "heard") {
     if (!ear_.heard(step.text(0))) throw base::BadOperation(step.text(0) + " has not sounded");
+  } else if (verb == "sounds") {
+    const game::ModelRoot* root = game::ModelRoot::Current();
+    if (!root || !root->SoundSystem->IsSoundEventPlaying(step.text(0)))
+      throw base::BadOperation(step.text(0) + " cannot be heard");
   } else if (verb == "silent") {
     ear_.expectSilence();
   } else if (verb == "home") {

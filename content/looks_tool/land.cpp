@@ -69,6 +69,13 @@ void shade(Shape& shape, const vec3& a, const vec3& b, const vec3& outA, const v
   corner(a, 1 - strength), corner(b + outB, 1), corner(b, 1 - strength);
 }
 
+// Hills are quiet: each layer has one tone, whichever way its edge looks. Only the shore shows how thick the card is.
+Paint rimOf(const Paint& layer, const Paint& edge) {
+  Paint rim(glm::mix(layer.high, edge.high, 0.15f) * 0.95f);
+  rim.shine = 0.75f;
+  return rim;
+}
+
 }  // namespace
 
 float Land::toWater(const vec2& p) const {
@@ -203,13 +210,13 @@ Shape Land::shape(const std::vector<Paint>& layers, const std::vector<Paint>& wa
               return vec3(out.x, 0, out.y);
             };
             const size_t wall = out.corners.size();
-            out.quad(p0, q0, q1, p1, edge);
+            out.quad(p0, q0, q1, p1, layer > 0 ? rimOf(paintOf(layer), edge) : edge);
             for (size_t corner = wall; corner < out.corners.size(); ++corner) {
               Corner& one = out.corners[corner];
               one.normal = glm::normalize(downhill(vec2(one.at.x, one.at.z)));
             }
             if (layer > 0)
-              shade(out, p0 + vec3(0, 0.004f, 0), q0 + vec3(0, 0.004f, 0), downhill(p.at), downhill(q.at), 0.42f);
+              shade(out, p0 + vec3(0, 0.004f, 0), q0 + vec3(0, 0.004f, 0), downhill(p.at), downhill(q.at), 0.24f);
           }
         }
       }

@@ -65,8 +65,8 @@ void Label::arrange(const Box& box) {
   // One line is aligned in the rectangle as well, though it may reach over it.
   const TextAlign to = side();
   float width = wraps ? room.x : std::max(room.x, shaped().width() * now);
-  if (wraps && to == TextAlign::Centre) {
-    // Centred lines share the words evenly: none is left with a single one.
+  if (wraps && !stops_) {
+    // Lines share the words evenly: none is left with a single one. What is being typed stays where it is.
     const auto high = [&](float of) { return shaped().measure(frame(of, now)).y; };
     const float whole = high(width);
     float narrow = std::max(width * 0.5f, shaped().longestWord() * now);

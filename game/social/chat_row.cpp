@@ -1,5 +1,7 @@
 #include "game/social/chat_row.h"
 
+#include <algorithm>
+
 #include "base/tasks/clock.h"
 #include "base/text/format.h"
 #include "engine/scene/safely.h"
@@ -15,9 +17,10 @@
 #include "game/social/show.h"
 #include "game/social/social_panel.h"
 
-BINDABLE(ChatMessageViewModel, ViewModelBase, BeginsNews, Name, NameToken, Time, Message, IsSelf, GetSide, HasMinigame,
-         CanVisit, GetFigure, GetMinigameId, GetMinigameBuilding, GetMinigameIcon, PlayButtonIcons, GetTeamGameCooldown,
-         IsTeamGameCooldown, GetRank, GetMedal, GetRankOrdinal, GetRankLocKey, GetRep, OnEditPressed, PlayTeamGame);
+BINDABLE(ChatMessageViewModel, ViewModelBase, BeginsNews, Name, NameToken, Time, GetAge, GetAgeKey, Message, IsSelf,
+         GetSide, HasMinigame, CanVisit, GetFigure, GetMinigameId, GetMinigameBuilding, GetMinigameBuildingKey,
+         GetMinigameIcon, PlayButtonIcons, GetTeamGameCooldown, IsTeamGameCooldown, GetRank, GetMedal, GetRankOrdinal,
+         GetRankLocKey, GetRep, OnEditPressed, PlayTeamGame);
 
 namespace game {
 
@@ -78,8 +81,15 @@ sdk::localization::TokenPtr ChatMessageViewModel::NameToken() const {
   return words ? words->Translator().TN(engine::literal(Name())) : nullptr;
 }
 
+// The clocks of phones differ: what the neighbour has said cannot lie ahead.
+int32_t ChatMessageViewModel::GetAge() const {
+  if (!message_) return 0;
+  const int64_t seconds = (base::utcNow() - message_->CreationTime).ticks / base::TimeSpan::kSecond;
+  return static_cast<int32_t>(std::clamp<int64_t>(seconds, 0, INT32_MAX));
+}
+
 std::string ChatMessageViewModel::Time() const {
-  const int64_t age = message_ ? (base::utcNow() - message_->CreationTime).ticks / base::TimeSpan::kSecond : 0;
+  const int64_t age = GetAge();
   const int64_t days = age / 86400, hours = age / 3600 % 24, minutes = age / 60 % 60;
   if (days >= 1) return base::format("({0}d ago)", days);
   if (hours >= 1) return base::format("({0}h ago)", hours);

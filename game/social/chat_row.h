@@ -24,7 +24,9 @@ class ChatMessageViewModel final : public ViewModelBase {
 
   std::string Name() const { return playerName_ ? playerName_->Value() : std::string(); }
   sdk::localization::TokenPtr NameToken() const;
-  std::string Time() const;
+  std::string Time() const;  // as older rows show it
+  int32_t GetAge() const;    // seconds
+  std::string GetAgeKey() const { return GetAge() > 0 ? "TimeLeft" : "Chat_Now"; }
   std::string Message() const { return message_ ? message_->Text : std::string(); }
   bool IsSelf() const;
   Side GetSide() const;  // trouble: nobody speaks, the chat could not be reached
@@ -34,6 +36,7 @@ class ChatMessageViewModel final : public ViewModelBase {
 
   std::string GetMinigameId() const;
   std::string GetMinigameBuilding() const;
+  std::string GetMinigameBuildingKey() const { return GetMinigameId() + "_building"; }
   std::string GetMinigameIcon() const;
   std::vector<std::string> PlayButtonIcons() const;
   int32_t GetTeamGameCooldown() const;

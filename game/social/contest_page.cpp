@@ -1,6 +1,9 @@
 // Who leads the contest, and who has won the last one.
+#include <cmath>
+
 #include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
+#include "engine/ui/layout_groups.h"
 #include "game/neighbours/players/player_name_cache.h"
 #include "game/shell/model_root.h"
 #include "game/social/chat_row.h"
@@ -63,9 +66,26 @@ void ContestPanelViewModel::spawnContents() {
     CommitDetached(root.TransactionProcessor, std::make_shared<SetLastSeenRank>(contest_->contestNum, rank));
 }
 
+// A list that shows whole rows only: those that have room move apart until they fill it.
+static void fillWithWholeRows(const engine::ScrollView& list, float row) {
+  auto* lines = list.content ? list.content->object().get<engine::LineLayout>() : nullptr;
+  if (!lines || row <= 0) return;
+  const float room = list.object().need<engine::Rect>().size().y;
+  const float fit = std::floor((room + lines->spacing) / (row + lines->spacing) + 0.01f);
+  if (fit > 1) lines->spacing = (room - fit * row) / (fit - 1);
+}
+
 engine::Routine ContestPanelViewModel::showRow(engine::Ref<ChatMessageViewModel> row) {
   co_yield engine::AfterDraw{};  // the rows have their places by then
-  if (ScrollView && row) ScrollView->CenterOn(row->object());
+  if (!ScrollView || !row) co_return;
+  fillWithWholeRows(*ScrollView, row->object().need<engine::Rect>().size().y);
+  co_yield engine::AfterDraw{};
+  if (!ScrollView || !row) co_return;
+  ScrollView->CenterOn(row->object());
+  const float pitch =
+      row->object().need<engine::Rect>().size().y + ScrollView->content->object().need<engine::LineLayout>().spacing;
+  const float hidden = ScrollView->content->size().y - ScrollView->object().need<engine::Rect>().size().y;
+  if (hidden > 0) ScrollView->setPosition(1, std::round(ScrollView->position().y * hidden / pitch) * pitch / hidden);
 }
 
 void ContestPanelViewModel::findWinners() {

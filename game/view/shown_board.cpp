@@ -9,6 +9,7 @@
 #include "game/view/ghosted_house.h"
 #include "game/view/global_shader_manager.h"
 #include "game/view/mesh_painter.h"
+#include "game/view/offered_land.h"
 #include "game/view/paint_controller.h"
 #include "game/view/shadow_controller.h"
 
@@ -40,6 +41,7 @@ ShownBoard showBoard(const BoardModels& models, engine::SceneObject* parent) {
   shown.merge.follow(models, shown.city);
   shown.ghosts.follow(models, look);
   shown.glow.follow(models, look);
+  engine::makeObject("Offered", &root).add<OfferedLand>().follow(models.land, look);
   return shown;
 }
 

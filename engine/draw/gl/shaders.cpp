@@ -120,7 +120,7 @@ uniform vec4 _Eye;
 uniform vec4 _LightDir, _LightColor, _AmbientColor, _ShadowColor, _RimColor, _Exposure;
 uniform vec4 _HazeNear, _HazeFar, _HazeRange;
 uniform vec4 _SpotLight, _TintColor, _ClipStorage;
-uniform float _MergeFade, _DissolveAmount, _Time;
+uniform float _MergeFade, _BehindScreen, _DissolveAmount, _Time;
 uniform mat4 _ShadowMatrix;
 uniform vec4 _ShadowTexel;   // size of a texel, strength
 uniform sampler2DShadow _ShadowMap;
@@ -214,9 +214,9 @@ void main() {
   if (vLocal.w > 0.5 && _BalloonColors[0].a > 0.0) paint = pattern();
 #endif
 #ifdef PALES
-  // What does not matter now loses its colour: while a building is in the hand, and beside the ground in the spotlight,
-  // whose sides come as one number, x + 1 / (z + 1).
-  float pale = 1.0 - _MergeFade;
+  // What does not matter now loses its colour: while a building is in the hand, behind whoever speaks, and beside the
+  // ground in the spotlight, whose sides come as one number, x + 1 / (z + 1).
+  float pale = max(1.0 - _MergeFade, 0.8 * _BehindScreen);
   if (_SpotLight.w > 0.0) {
     vec2 sides = vec2(floor(_SpotLight.z), 1.0 / max(fract(_SpotLight.z), 0.001) - 1.0);
     vec2 beside = abs(vWorld.xz - _SpotLight.xy) - 0.5 * sides;

@@ -145,7 +145,7 @@ float CoinWalletViewModel::GetRecalculatingPercent() const {
 }
 
 CoinWalletViewModel::BankRateState CoinWalletViewModel::GetBankRateState() const {
-  if (!ratesShown()) return BankRateState::HIDDEN;
+  if (!ratesShown() || GetBankSpeed() <= 0) return BankRateState::HIDDEN;  // nothing is known yet
   return IsRecalculatingBankSpeed() ? BankRateState::RECALCULATING : BankRateState::NORMAL;
 }
 

@@ -6,13 +6,33 @@
 #include "game/play/inspect/inspect_screen.h"
 #include "game/play/inspect/show.h"
 #include "game/view/camera/gameboard_camera_system.h"
+#include "game/view/ground_colors.h"
 #include "game/view/shown_board.h"
 
 namespace game {
 
 namespace {
 constexpr float kFarther = 0.3f, kFarthest = -0.15f;  // of the zoom
+
+// Lawn as far as the joy of parks reaches, soot as far as factories spoil the air.
+GroundColors::Colors moods(const GameboardModel& board, const HappinessSystem& happiness) {
+  constexpr engine::Color32 kSoot{104, 84, 150, 190};
+  constexpr int32_t kWeakest = 70, kStrongest = 170;  // of 255
+  GroundColors::Colors colors;
+  const auto joy = happiness.GetAllCoords();
+  int32_t most = 1;
+  for (const auto& [tile, strength] : joy) most = std::max(most, strength);
+  for (const auto& [tile, strength] : joy) {
+    if (board.Get(TileCoordinates(tile)))
+      colors[tile] = {142, 203, 84, static_cast<uint8_t>(kWeakest + (kStrongest - kWeakest) * strength / most)};
+  }
+  if (const BoardTiles::Tiles* tiles = board.data()) {
+    for (const auto& [tile, standing] : *tiles)
+      if (happiness.IsBlighted(tile)) colors[tile] = kSoot;
+  }
+  return colors;
 }
+}  // namespace
 
 class HappinessInspectController final : public InspectScreen {
  public:
@@ -29,6 +49,7 @@ class HappinessInspectController final : public InspectScreen {
       if (board.happinessTargets.contains(tile) || board.happinessSources.contains(tile))
         root_.ShownBoard->city.SwapMaterials(TileCoordinates(tile), MaterialMapType::BRIGHT);
     }
+    ground_.Show(root_.ShownBoard->root, moods(board, *root_.HappinessSystem));
     lights_.Begin(faces());
     lookAtHomes();
     GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
@@ -41,8 +62,9 @@ class HappinessInspectController final : public InspectScreen {
   std::vector<Glow> faces() const {
     const GameboardModel& board = *root_.GameboardModel;
     std::vector<Glow> all = GlowOfAllParks(board, *root_.HappinessSystem);
+    std::erase_if(all, [](const Glow& one) { return one.kind != Glow::Kind::House; });
     for (const int32_t home : board.happinessTargets) {
-      const auto isThere = [home](const Glow& one) { return one.kind == Glow::Kind::House && one.at.index == home; };
+      const auto isThere = [home](const Glow& one) { return one.at.index == home; };
       if (root_.HappinessSystem->IsBlighted(home) && std::ranges::none_of(all, isThere))
         all.push_back({Glow::Kind::House, 0, TileCoordinates(home), {}, false, 0});
     }
@@ -61,6 +83,7 @@ class HappinessInspectController final : public InspectScreen {
 
   void Leave() override {
     lights_.End();
+    ground_.Hide();
     // The eye stays where it is: what it has gone back beyond its own range it comes nearer again.
     root_.GameboardCameraSystem->TakeOverExtraZoom(kWay);
   }
@@ -69,6 +92,7 @@ class HappinessInspectController final : public InspectScreen {
   bool DragCloses() const override { return false; }
 
   GlowLights lights_;
+  GroundColors ground_;
 };
 
 void ShowHappinessInspect() {

@@ -13,7 +13,7 @@ namespace game {
 namespace {
 constexpr float kSeconds = 0.15f;                // to come or go
 constexpr float kEach = 0.08f;                   // seconds: several do not come at once
-constexpr float kClose = 0.85f, kApart = 0.98f;  // of its size: it goes when they are so close, and comes back later
+constexpr float kClose = 0.95f, kApart = 1.08f;  // of its size: it goes when they are so close, and comes back later
 std::vector<MakesRoom*> all;                     // as they have come
 
 bool cover(const engine::Box& a, const engine::Box& b, float share) {
@@ -61,6 +61,7 @@ void MakesRoom::settle() {
   for (size_t i = 0; i < all.size(); ++i) {
     MakesRoom& one = *all[i];
     one.others_ = 0;
+    one.tooMany_ = false;
     if (one.gone() || !one.pick().IsWanted()) {
       one.stays_ = nullptr;
     } else {
@@ -79,8 +80,15 @@ void MakesRoom::settle() {
       ++stays->self->others_;
     }
   }
-  int32_t coming = 0;
+  // More at once would hide the town. Whoever is there already may stay.
+  constexpr int32_t kMost = 6;
+  std::ranges::stable_sort(staying, {}, [](const Bubble& one) {
+    const bool isThere = one.self->shown_ && one.self->room_ > 0.5f;
+    return std::tuple(std::get<0>(one.order), std::get<1>(one.order), !isThere);
+  });
+  int32_t inSight = 0, coming = 0;
   for (const Bubble& one : staying) {
+    one.self->tooMany_ = one.self->freeShare() > 0 && ++inSight > kMost;
     if (!one.self->shown_) one.self->waits_ = kEach * static_cast<float>(coming++);
   }
 }
@@ -102,7 +110,7 @@ void MakesRoom::onLateUpdate() {
   if (std::exchange(settled, engine::frameTime().frame) != engine::frameTime().frame) settle();  // once for all
   GuitarPick& own = pick();
   const float step = shown_ ? static_cast<float>(engine::frameTime().delta) / kSeconds : 1;
-  room_ = std::clamp(room_ + (stays_ ? -step : step), 0.0f, 1.0f);
+  room_ = std::clamp(room_ + (stays_ || tooMany_ ? -step : step), 0.0f, 1.0f);
   shown_ = own.IsWanted();
   own.Room = !shown_ || waits_ > 0 ? 0 : room_ * (isOpen() ? 1 : freeShare());
   waits_ -= static_cast<float>(engine::frameTime().delta);

@@ -1,5 +1,5 @@
 // Bubbles that would cover each other make room: the weightier one stays, of two alike the nearer one. Those of its own
-// kind that have gone are counted on its corner, and its tap is theirs, too.
+// kind that have gone are counted on its corner, and its tap is theirs, too. At most six are in sight.
 #pragma once
 
 #include "engine/ui/rect.h"
@@ -30,6 +30,7 @@ class MakesRoom final : public engine::Component {
   bool speaksFor(const MakesRoom& other) const;
 
   const MakesRoom* stays_ = nullptr;  // the one for which this has gone
+  bool tooMany_ = false;              // others have taken the last places
   int32_t others_ = 0;                // for which it speaks
   float room_ = 1;                    // that the others leave it
   float waits_ = 0;                   // seconds until it is its turn to come

@@ -83,8 +83,7 @@ void HeldGround::markAround() {
   constexpr uint8_t kNear = 88, kLess = 16;  // of 255, and for each tile further away
   if (!around_) return;
   const TileCoordinates first = held_.Target();
-  around_->transform().setLocalPosition(
-      {static_cast<float>(first.x), around_->transform().localPosition().y, static_cast<float>(first.y)});
+  around_->transform().setLocalPosition({static_cast<float>(first.x), kOverLawn, static_cast<float>(first.y)});
   around_->ClearPaintVerts(0);
   for (int32_t x = -kFar; x <= kFar; ++x) {
     for (int32_t y = -kFar; y <= kFar; ++y) {

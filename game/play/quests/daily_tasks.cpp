@@ -28,8 +28,6 @@ using engine::SceneObject;
 
 namespace {
 
-constexpr int32_t kCrateCoins = 1000;
-
 const ModelRoot& root() { return ModelRoot::Instance(); }
 PlayerBlob& save() { return root().LocalPlayerInfo->Blob; }
 base::OffsetDate now() { return base::OffsetDate::utc(base::utcNow()); }
@@ -208,6 +206,8 @@ std::string DynamicQuestDialogViewModel::GetTaskLabelKey() const {
   return "";
 }
 
+int32_t DynamicQuestDialogViewModel::GetChestCoins() const { return CompleteDailyTask::kBonus; }
+
 void DynamicQuestDialogViewModel::RefreshDailyTasks() {
   refreshing_ = true;
   if (root().GameboardModel->visiting()) return;
@@ -238,7 +238,8 @@ void DynamicQuestDialogViewModel::collectCrate() {
   RaiseAudio("DailyQuestRewardCollect");
   const auto frozen =
       std::make_shared<base::Hold>(root().GameboardModel->FreezeInventory({PlayerBlob::Inventory_Gold_ID}));
-  const auto run = std::make_shared<DooberWorker>(DooberWorker::Winnings{{PlayerBlob::Inventory_Gold_ID, kCrateCoins}});
+  const auto run =
+      std::make_shared<DooberWorker>(DooberWorker::Winnings{{PlayerBlob::Inventory_Gold_ID, GetChestCoins()}});
   run->Run([from = DooberAnchor](const std::string&) { return from.get(); }, {.least = 1, .after = 0.25f},
            [frozen, screen = Controller] {
              if (const auto open = screen.lock()) open->Close();
@@ -247,7 +248,7 @@ void DynamicQuestDialogViewModel::collectCrate() {
 }
 
 void DynamicQuestDialogViewModel::DailyTaskCollectCrate() {
-  if (dailyState_ == DailyTaskState::READY && !crateAsked_ && !ShowPurseFullFor(kCrateCoins)) collectCrate();
+  if (dailyState_ == DailyTaskState::READY && !crateAsked_ && !ShowPurseFullFor(GetChestCoins())) collectCrate();
 }
 
 void DynamicQuestDialogViewModel::ShowFlyOff(const SceneObject& at, const std::string& key, int32_t amount) const {

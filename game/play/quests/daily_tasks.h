@@ -68,6 +68,7 @@ class DynamicQuestDialogViewModel final : public ScreenModel {
   DailyTaskState GetDailyTaskState() const { return dailyState_; }
   int32_t GetDailyTaskSeconds() const;
   std::string GetTaskLabelKey() const;
+  int32_t GetChestCoins() const;
   int32_t GetCollected() const;
   bool HasOne() const { return GetCollected() >= 1; }
   bool HasTwo() const { return GetCollected() >= 2; }
@@ -166,7 +167,7 @@ BINDABLE(DailyTaskCellViewModel, ViewModelBase, index, flyOffAnchor, GetTargetPr
          IsComplete, GetState, GetTitle, GetDetails, GetTipCTA, GetTitleText, GetIcon, GetRewards, FullTitle,
          FullDetails, Collect, OpenRewardTooltip, Go);
 BINDABLE(DynamicQuestDialogViewModel, ScreenModel, DooberAnchor, flyoffPrefab, RadialAnchor, Radials, GetDailyTaskState,
-         GetDailyTaskSeconds, GetTaskLabelKey, GetCollected, HasOne, HasTwo, HasThree, ChestWaits, RefreshDailyTasks,
-         DailyTaskCollectCrate, GetState, GetCombinedState, GetReward, GetTitleKey, GetBodyKey, GetBanner, OnComplete,
-         OnGoToTeamPlay, ShouldShowTooltip, TipState, TooltipTitle, TooltipIcon, TooltipDescription, TooltipCTA,
-         CanShowTooltipCTA, ShowRewardTooltip, HideToolTip, TooltipConfirm, OnClose);
+         GetDailyTaskSeconds, GetTaskLabelKey, GetChestCoins, GetCollected, HasOne, HasTwo, HasThree, ChestWaits,
+         RefreshDailyTasks, DailyTaskCollectCrate, GetState, GetCombinedState, GetReward, GetTitleKey, GetBodyKey,
+         GetBanner, OnComplete, OnGoToTeamPlay, ShouldShowTooltip, TipState, TooltipTitle, TooltipIcon,
+         TooltipDescription, TooltipCTA, CanShowTooltipCTA, ShowRewardTooltip, HideToolTip, TooltipConfirm, OnClose);

@@ -103,6 +103,7 @@ class ProjectCompleteViewModel final : public ScreenModel {
                                                                                              : nullptr;
   }
   int32_t gift() const { return milestone() ? milestone()->GoldReward : 0; }
+  bool flies_ = false;  // its coins: the moment ends when they have landed
 };
 
 std::string ProjectCompleteViewModel::Title1() const {
@@ -349,7 +350,8 @@ void ProjectCompleteViewModel::Leave() {
     engine::destroyLater(&from, 5);
     std::make_shared<DooberWorker>(DooberWorker::Winnings{{PlayerBlob::Inventory_Gold_ID, gift()}})
         ->Run([place = engine::Ref<engine::SceneObject>(&from)](const std::string&) { return place.get(); },
-              {.least = 1}, [held = std::exchange(frozen, nullptr)] {});
+              {.least = 1}, [held = std::exchange(frozen, nullptr)] { Celebrated().raise(); });
+    flies_ = true;
   }
   if (type != Type::EPDiscovered) return;
   if (UIRootViewModel* hud = UIRootViewModel::Instance()) hud->ShowCityPanel();
@@ -360,7 +362,7 @@ void ProjectCompleteViewModel::Leave() {
 void ProjectCompleteViewModel::Finish() {
   if (type == Type::CityPopulationReward) RaiseAudio("PopulationRewardObtained");
   if (project) complete(*project);
-  if (type == Type::CityPopulationMilestone) Celebrated().raise();
+  if (type == Type::CityPopulationMilestone && !flies_) Celebrated().raise();
 }
 
 // ---- the screen ----------------------------------------------------------------------------------------------------

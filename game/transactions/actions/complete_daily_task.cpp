@@ -9,8 +9,6 @@ namespace game {
 
 namespace {
 
-constexpr int32_t kBonus = 1000;
-
 void payTask(Turn& turn, DailyTaskData& task, int32_t index, std::vector<CurrencyChangeEvent>& events) {
   task.Collected.SetValue(true);
   const auto* reward = turn.db.GetDataByTypeAndId<ProtoDailyTaskReward>(task.RewardId.value_or(""));
@@ -40,7 +38,7 @@ Outcome CompleteDailyTask::Process(Turn& turn) {
     payTask(turn, *task, TaskIndex, result->CurrencyChangeEvents);
   } else if (!blob.DailyTasksRewardCollected.Value()) {
     blob.DailyTasksRewardCollected.SetValue(true);
-    const Credit bonus = credit(turn, kCoin, kBonus, kMilestone);
+    const Credit bonus = credit(turn, kCoin, CompleteDailyTask::kBonus, kMilestone);
     result->CurrencyChangeEvents.emplace_back(kCoin, bonus, "game_grant", "quest", std::nullopt);
   }
   return turn.done(std::move(result));

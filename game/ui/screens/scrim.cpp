@@ -1,5 +1,6 @@
 #include "game/ui/screens/scrim.h"
 
+#include "engine/draw/light.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
 #include "game/data/records/setting.h"
@@ -43,7 +44,11 @@ void DialogScrim::onStarted() {
   Initialize();
   if (const DialogScrimSystem* scrim = system()) {
     following_ += scrim->ScrimState.Changed.on(engine::safely([this] { NotifyPropertyChanged("GetState"); }));
-    following_ += scrim->ScrimRatio.Changed.on(engine::safely([this] { NotifyPropertyChanged("GetRatio"); }));
+    following_ += scrim->ScrimRatio.Changed.on(engine::safely([this] {
+      NotifyPropertyChanged("GetRatio");
+      // The city pales together with it: dark alone would turn lawns brown.
+      engine::globalValues().set(engine::propertyId("_BehindScreen"), GetRatio());
+    }));
   }
   NotifyAllPropertiesChanged();
 }

@@ -14,7 +14,7 @@ namespace game {
 using engine::PointerEvent;
 
 namespace {
-constexpr float kHazeBehind = 10, kHazeWith = 0.96f, kHazeDeep = 32, kHazeMost = 0.9f;
+constexpr float kHazeBehind = 10, kHazeWith = 0.96f, kHazeDeep = 32, kHazeMost = 0.65f;
 constexpr float kDegrees = 57.29578f;
 constexpr float kDiagonal = 45;          // yaw 0 looks along the board's diagonal
 constexpr float kSoftStart = 256;        // squared pixels within which the board lags behind the finger

@@ -183,6 +183,26 @@ TEST_F(Markers, NothingIsLeftOfABubbleUnderTheCounters) {
   EXPECT_EQ(FreeRoom::Nearest({300, 0}, {30, 20}), glm::vec2(70, 0));
 }
 
+TEST_F(Markers, OfManyBubblesSixAreSeenAndTheOthersWaitForTheirPlace) {
+  root->GameboardCameraSystem->Zoom.SetValue(0.5f);
+  std::vector<engine::Ref<GuitarPick>> bubbles;
+  for (int i = 0; i < 9; ++i) {
+    engine::SceneObject& post = engine::makeObject("Post");
+    post.transform().setPosition({4.0f * static_cast<float>(i % 3) - 7, 0, 4.0f * static_cast<float>(i / 3) - 4});
+    bubbles.emplace_back(&GuitarPick::Spawn("WrappedGuitarPick"));
+    bubbles.back()->Follow = bubbles.back()->Owner = engine::Ref<engine::SceneObject>(&post);
+  }
+  const auto seen = [&] {
+    stage.frames(60);
+    return std::ranges::count_if(bubbles, [](const auto& one) { return one->Content->activeSelf(); });
+  };
+  EXPECT_EQ(seen(), 6);
+  const auto first = std::ranges::find_if(bubbles, [](const auto& one) { return one->Content->activeSelf(); });
+  engine::destroy(engine::Ref<engine::SceneObject>(&(*first)->object()));
+  bubbles.erase(first);
+  EXPECT_EQ(seen(), 6);
+}
+
 // Which one that is must not change from one start of the game to the next.
 TEST_F(Markers, OfBubblesAtTheSamePlaceTheOldestStays) {
   engine::SceneObject& post = engine::makeObject("Post");

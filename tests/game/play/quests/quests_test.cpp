@@ -91,8 +91,7 @@ TEST_F(Quests, TheFanfareComesWithTheStampAndOnlyOnce) {
   const auto fanfare = [&] { return city.root->SoundSystem->IsSoundEventPlaying("QuestComplete"); };
   reachGoal();
   ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
-  city.stage.frames(30);
-  EXPECT_TRUE(fanfare());
+  ASSERT_TRUE(until(fanfare));
   ASSERT_TRUE(until([&] { return !fanfare(); }));
   ToDoList::Instance().Controller()->OnBackButton();
   ASSERT_TRUE(until([&] { return card.GetState() == State::COMPLETE; }));

@@ -145,6 +145,7 @@ TEST(Projects, MoveTheirScheduleOn) {
   town.coins(300);
   CompleteProject first("parks", "a", kNoon);
   const auto result = town.run<CompleteProjectResult>(first);
+  ASSERT_TRUE(result);
   ASSERT_EQ(result->CurrencyChangeEvents.size(), 2u);
   EXPECT_EQ(result->CurrencyChangeEvents[1].FreeBefore, 7);
   EXPECT_EQ(town.blob.Inventory["EPGreen"], 0) << "all points are spent";

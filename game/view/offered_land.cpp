@@ -1,0 +1,92 @@
+#include "game/view/offered_land.h"
+
+#include <algorithm>
+
+#include "engine/draw/models_below.h"
+#include "engine/scene/assets.h"
+#include "engine/scene/safely.h"
+#include "engine/scene/world.h"
+#include "game/data/records/city.h"
+#include "game/view/gameboard_view_empty.h"
+#include "game/view/paint_controller.h"
+#include "game/view/tween/tween.h"
+
+namespace game {
+
+using engine::SceneObject;
+
+namespace {
+
+constexpr engine::Color32 kLawn{163, 207, 91, 89};  // 35 %
+constexpr float kThick = 0.07f, kRises = 0.3f;
+
+void addEdges(SceneObject& sheet, const std::vector<TileCoordinates>& tiles, TileCoordinates middle,
+              const SceneObject& rim) {
+  constexpr float kRimHeight = 0.034f;
+  for (const TileCoordinates tile : tiles) {
+    for (size_t side = 0; side < TileCoordinates::CardinalNeighbors.size(); ++side) {
+      if (std::ranges::find(tiles, tile + TileCoordinates::CardinalNeighbors[side]) != tiles.end()) continue;
+      SceneObject& edge = engine::copy(rim, &sheet, engine::Attach::Fresh);
+      edge.transform().setLocalPosition(
+          {static_cast<float>(tile.x - middle.x) + 0.5f, 0, static_cast<float>(tile.y - middle.y) + 0.5f});
+      edge.transform().setLocalEuler({0, 90.0f * static_cast<float>(side), 0});
+      edge.transform().setLocalScale({1, kThick / kRimHeight, 1});
+      throwNoShadow(edge);
+    }
+  }
+}
+
+}  // namespace
+
+void OfferedLand::follow(LandSubdivisionSystem& land, const engine::Ref<BoardLook>& look) {
+  look_ = look;
+  following_ =
+      land.OnSubdivisionInspect.on(engine::safely([this](const std::vector<ProtoTileCoordinate>& tiles, bool entered) {
+        take();
+        std::vector<TileCoordinates> offered;
+        for (const ProtoTileCoordinate& tile : tiles) offered.push_back(tile.ToTileCoordinates());
+        if (entered && !offered.empty()) lay(offered);
+      }));
+}
+
+void OfferedLand::take() {
+  if (sheet_) engine::destroy(sheet_);
+  sheet_ = {};
+}
+
+void OfferedLand::lay(const std::vector<TileCoordinates>& tiles) {
+  const auto marks = engine::load<SceneObject>("board/marks");
+  if (!marks) return;
+  const auto [left, right] = std::ranges::minmax(tiles, {}, &TileCoordinates::x);
+  const auto [near, far] = std::ranges::minmax(tiles, {}, &TileCoordinates::y);
+  const TileCoordinates middle((left.x + right.x) / 2, (near.y + far.y) / 2);
+  SceneObject& sheet = engine::makeObject("Sheet", &object());
+  sheet_ = engine::Ref<SceneObject>(&sheet);
+  sheet.transform().setLocalPosition({static_cast<float>(middle.x), 0, static_cast<float>(middle.y)});
+  SceneObject& top = engine::copy(*marks, &sheet, engine::Attach::Fresh);
+  top.transform().setLocalPosition({0, kThick, 0});
+  if (auto* paint = top.get<PaintController>()) {
+    paint->ClearPaintVerts(0);
+    for (const TileCoordinates tile : tiles)
+      paint->PaintVerts(static_cast<float>(tile.x - middle.x), static_cast<float>(tile.y - middle.y), kLawn);
+    paint->RealizePaintVerts();
+  }
+  if (look_ && look_->Rim) addEdges(sheet, tiles, middle, *look_->Rim);
+  sheet.setLayers(object().layer());
+  sheet.transform().setLocalScale({1, 0.01f, 1});
+  QTween::Instance().ScaleTo(sheet_, glm::vec3(1), kRises, Ease::EaseOutBack);
+}
+
+void ShowLandSigns(const GameboardViewEmpty& board, const LandSubdivisionSystem& land, bool on) {
+  constexpr float kSeconds = 0.25f, kNext = 1.3f, kFolded = 0.001f;  // the next sign is larger than the others
+  for (const ProtoSubdivision* area : land.GetActiveSignSubdivisions()) {
+    if (!area->SignCoordinate) continue;
+    const TileCoordinates tile = area->SignCoordinate->ToTileCoordinates();
+    const float size = !on ? kFolded : land.IsClosestUnlock(tile.index) ? kNext : 1.0f;
+    if (SceneObject* sign = board.SignAt(tile))
+      QTween::Instance().ScaleTo(engine::Ref<SceneObject>(sign), glm::vec3(size), kSeconds,
+                                 on ? Ease::EaseOutBack : Ease::EaseInSine);
+  }
+}
+
+}  // namespace game
