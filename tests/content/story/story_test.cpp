@@ -75,7 +75,9 @@ TEST(Story, CarriesAPlayerThroughThreeWeeks) {
     }
     day = one.EndDay();
     tell(day, one, "Day " + std::to_string(number));
-    if (one.Quest()) EXPECT_LT(stuck(day), 3) << "on day " << number;  // behind the story a town may be complete
+    if (one.Quest()) {  // behind the story a town may be complete
+      EXPECT_LT(stuck(day), 3) << "on day " << number;
+    }
     idle = day.quests.empty() ? idle + 1 : 0;
     ASSERT_TRUE(!one.Quest() || idle < 5) << one.Quest()->id << " keeps him for days";
     if (number > 7 && number <= 14) secondWeek += one.CoinsAnHour();
