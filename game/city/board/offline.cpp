@@ -42,16 +42,17 @@ base::Task<> GameboardModel::bankGoldOffline(std::string cityId) {
 
 base::Task<> GameboardModel::CollectBankAction(std::string cityId, base::OffsetDate timestamp) {
   Banking.raise();
+  const bool seen = offlineEarningsWait_;  // whoever was asked has watched it fly already
   const auto earned = CollectBank::GetBank(protoDB_, *blob_, *city_, timestamp);
   const base::Hold paused =
       PauseGoldAccumulation();  // also when the commit fails: else nothing earned would show again
   const auto committing = session_.Processor->CommitAsync(std::make_shared<CollectBank>(cityId, timestamp));
   const TransactionResultPtr result = co_await base::within(life_, committing);
   offlineEarningsWait_ = false;
-  if (result->IsSuccess())
-    OfflineEarningsBanked.raise(earned);
-  else
+  if (!result->IsSuccess())
     Log::Warn("The city's earnings could not be banked: {0}", result->ToString());
+  else if (!seen)
+    OfflineEarningsBanked.raise(earned);
 }
 
 base::Task<> GameboardModel::consumeVisitActions(std::string cityId) {

@@ -62,7 +62,7 @@ class HappinessInspectController final : public InspectScreen {
   std::vector<Glow> faces() const {
     const GameboardModel& board = *root_.GameboardModel;
     std::vector<Glow> all = GlowOfAllParks(board, *root_.HappinessSystem);
-    std::erase_if(all, [](const Glow& one) { return one.kind != Glow::Kind::House; });
+    std::erase_if(all, [](const Glow& one) { return one.kind != Glow::Kind::House; });  // the ground tells the rest
     for (const int32_t home : board.happinessTargets) {
       const auto isThere = [home](const Glow& one) { return one.at.index == home; };
       if (root_.HappinessSystem->IsBlighted(home) && std::ranges::none_of(all, isThere))

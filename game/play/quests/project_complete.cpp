@@ -165,6 +165,9 @@ std::string ProjectCompleteViewModel::CompletionText() const {
 }
 
 std::string ProjectCompleteViewModel::Words() const {
+  const std::string own = subject + "_found";  // some animals are none
+  if (type == Type::CritterDiscovered && Localization() && Localization()->Translator().Exists("Dialogs", own))
+    return T("Dialogs", own);
   const std::string text = CompletionText();
   return text.empty() ? T(Package(), CompletionKey()) : text;
 }

@@ -145,7 +145,7 @@ static std::string_view diagramOf(const ProtoQuest& quest) {
 void QuestViewModel::Explain() {
   if (!visible_) return;
   if (const std::string_view diagram = diagramOf(*visible_); !diagram.empty()) return ShowDiagram(diagram);
-  Tooltip::Show(object(), {0, -145, 0}, "GenericTooltip", "", GetExplanationKey());
+  Tooltip::Show(object(), {0, -152, 0}, "QuestTooltip", "", GetExplanationKey());  // below its gifts
 }
 
 void QuestViewModel::TellProgress() {

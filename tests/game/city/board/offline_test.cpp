@@ -47,6 +47,8 @@ TEST(Offline, WaitsForThePlayerAndIsPaidOnce) {
   Away city(base::TimeSpan::exact(7200), true);
   std::vector<std::string> asked;
   const auto asking = city.board.OfflineEarningsFound.on([&](const std::string& id) { asked.push_back(id); });
+  const auto telling =
+      city.board.OfflineEarningsBanked.on([](const auto&) { ADD_FAILURE() << "he has seen it when he collected it"; });
   city.Show();
   EXPECT_EQ(asked.size(), 1u);
   city.earn(5);

@@ -91,8 +91,11 @@ TEST(DailyTasks, TheSameMomentDrawsTheSameTasks) {
     EXPECT_EQ(town.blob.DailyTasks[2]->GoalId, "grow");
     EXPECT_EQ(town.blob.DailyTasks[2]->StartAmount, 11);
     const std::string once = town.drawn();
+    int told = 0;
+    const auto shown = town.blob.DailyTaskStartTime.Changed.on([&] { ++told; });
     EXPECT_EQ(town.code(RefreshDailyTasks(time)), Success);
     EXPECT_EQ(town.drawn(), once);
+    EXPECT_EQ(told, 1) << "the rows would go on with the tasks that are gone";
     draws.insert(once);
     for (const auto& task : town.blob.DailyTasks) {
       EXPECT_TRUE(task->GoalId != "merge" || (task->Requirement >= 5 && task->Requirement <= 10));
