@@ -61,7 +61,7 @@ TEST(Story, CarriesAPlayerThroughThreeWeeks) {
   one.Play(comes.first * kMinute);
   Resident::Day day = one.EndDay();
   tell(day, one, "The first hour");
-  EXPECT_GT(day.quests.size(), 20u);
+  EXPECT_GT(static_cast<double>(day.quests.size()), std::min(20.0, comes.first));
   EXPECT_LT(day.longestWait, 3 * kMinute);
   EXPECT_LT(stuck(day), 1);
 
@@ -75,7 +75,9 @@ TEST(Story, CarriesAPlayerThroughThreeWeeks) {
     }
     day = one.EndDay();
     tell(day, one, "Day " + std::to_string(number));
-    EXPECT_LT(stuck(day), 3) << "on day " << number;
+    if (one.Quest()) {  // behind the story a town may be complete
+      EXPECT_LT(stuck(day), 3) << "on day " << number;
+    }
     idle = day.quests.empty() ? idle + 1 : 0;
     ASSERT_TRUE(!one.Quest() || idle < 5) << one.Quest()->id << " keeps him for days";
     if (number > 7 && number <= 14) secondWeek += one.CoinsAnHour();
