@@ -1,5 +1,6 @@
-// The player looks at a hero of his city. Everybody stands still, and a card tells who he is.
+// The player looks at a hero of his city. Everybody stands still, and a card comes flying from him.
 #include "engine/scene/assets.h"
+#include "engine/scene/frame_time.h"
 #include "engine/scene/world.h"
 #include "engine/ui/rect.h"
 #include "game/city/agents/city_sim.h"
@@ -13,7 +14,6 @@
 #include "game/ui/context/ui_context.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/shown_board.h"
-#include "game/view/tween/tween.h"
 
 namespace game {
 
@@ -47,19 +47,24 @@ class CitizenInspectController final : public InspectScreen {
     const glm::vec2 at = hero_->Sample().position;
     LookAt({at.x, kHigh, at.y});
     camera.SetExtraZoom(kNear - camera.Zoom.Value(), kWay * 1.5f, true);
-    comeUp(card);
+    card.start(fly(card_, glm::vec3(at.x, 0, at.y)));
   }
 
-  // From below to its place, wherever he walks meanwhile.
-  static void comeUp(engine::SceneObject& card) {
-    constexpr float kDeep = 640, kAfter = 0.12f, kSeconds = 0.25f;
-    const glm::vec3 rest = card.transform().localPosition();
-    const engine::Ref<engine::SceneObject> moved(&card);
-    const auto show = [moved, rest](float below) {
-      moved->transform().setLocalPosition(rest - glm::vec3(0, below, 0));
-    };
-    show(kDeep);
-    QTween::Instance().Number(moved, kDeep, 0, kSeconds, Ease::EaseOutCubic, show, kAfter);
+  // From his feet to its place, where it comes to rest.
+  static engine::Routine fly(engine::Ref<engine::SceneObject> card, glm::vec3 feet) {
+    const UIContext& context = UIContext::Instance();
+    if (!context.CityCamera || !context.UICamera || !context.InspectCitizenFoot) co_return;
+    const glm::vec3 seen = context.CityCamera->worldToScreen(feet);
+    const glm::vec3 way =
+        context.UICamera->screenToWorld({seen.x, seen.y, 0}) - context.InspectCitizenFoot->transform().position();
+    const glm::vec3 rest = card->transform().localPosition();
+    CameraMove move = CameraMove::easeOut(way, glm::vec2(0), kWay);
+    card->transform().setLocalPosition(rest + glm::vec3(way.x, way.y, 0));
+    while (move.running()) {
+      co_yield engine::NextFrame{};
+      card->transform().setLocalPosition(rest +
+                                         glm::vec3(move.advance(static_cast<float>(engine::frameTime().delta)), 0));
+    }
   }
 
   // He stands where the card has room for him.

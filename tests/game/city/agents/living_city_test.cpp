@@ -52,7 +52,7 @@ TEST(LivingCity, LetsEverybodyComeAndGo) {
     for (const auto& agent : town.sim.Agents()) {
       ++(agent->IsHidden() ? hidden : seen);
       met += agent->IsHidden() && !agent->IsHidden(true);
-      if (!agent->IsHidden()) EXPECT_TRUE(standsFree(town, *agent)) << "somebody is seen within a wall";
+      EXPECT_TRUE(agent->IsHidden() || standsFree(town, *agent)) << "somebody is seen within a wall";
     }
     most = std::max(most, town.sim.Agents().size());
     waiting = std::max(waiting, town.sim.Traffic.Waiting().size());
