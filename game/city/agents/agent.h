@@ -45,8 +45,8 @@ class Agent : public ITrafficEntity, public std::enable_shared_from_this<Agent> 
   const Trip& Plan() const override { return *trip_; }
 
  protected:
-  // How far one sees him: a car by its length, between the kerbs and up to the wall; people on the way to their door, too,
-  // until so far beyond the road.
+  // How far one sees him: a car by its length, between the kerbs and up to the wall; people on the way to their door,
+  // too, until so far beyond the road.
   struct Outdoors {
     float length = 0, toDoor = 0;
   };
