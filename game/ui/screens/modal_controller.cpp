@@ -7,6 +7,7 @@
 #include "engine/ui/opacity_group.h"
 #include "game/data/records/presentation.h"
 #include "game/shell/model_root.h"
+#include "game/ui/context/city_covered.h"
 #include "game/ui/context/dialog_data.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/screens/scrim.h"
@@ -85,7 +86,9 @@ static base::Hold hideSigns() {
 }
 
 void DialogController::Initialize(engine::SceneObject&) {
-  behind_ = Darkens() ? DialogScrimSystem::GetHandle() : hideSigns();
+  auto held = std::make_shared<std::array<base::Hold, 2>>();
+  *held = {Darkens() ? DialogScrimSystem::GetHandle() : hideSigns(), CityCovered().take()};
+  behind_ = base::Hold([held] { *held = {}; });
 }
 
 void DialogController::Exit() {
