@@ -99,6 +99,14 @@ TEST_F(Compliance, AForgottenPlayerLeavesNothingOnTheDevice) {
   EXPECT_TRUE(ModelRoot::Instance().IsFirstLoad);
 }
 
+TEST_F(Compliance, ACityThatIsDeletedInTheBrowserEndsWhileItIsLookedAt) {
+  const ModelRoot& root = logIn();
+  wait(root.TransactionProcessor->SynchronizeAsync());
+  wait(root.ComplianceHelper->OpenPortalUrl());
+  backend.loop().call([&] { backend.forgetPlayer(player()); });
+  game.run([&] { return top() == "GDPRDialog"; });
+}
+
 // Off in this game; switched on, they are told from the first tap on.
 TEST_F(Compliance, TypedEventsFollowThePlayerWhereTheyAreOn) {
   sdk::FeaturesEnabledSwitch::Current().QTrackEnabled = true;
