@@ -4,8 +4,8 @@
 #include <sys/stat.h>
 
 #include "base/io/files.h"
+#include "engine/device/browser.h"
 #include "engine/device/screen.h"
-#include "engine/device/window.h"
 #include "tests/kit/scene/fingers.h"
 #include "tests/kit/scene/recording_bridge.h"
 #include "tests/kit/wait.h"
@@ -52,6 +52,22 @@ TEST(Keys, GoDownInOneFrame) {
   keys.nextFrame();
   EXPECT_FALSE(keys.wentDown(Key::Back) || keys.wentDown(Key::Left));
   EXPECT_EQ(keys.typing().size(), 1u) << "text fields move on by repeated keys";
+}
+
+TEST(Keys, OfAShortcutWriteNothing) {
+  using Kind = InputEvent::Kind;
+  Input keys;
+  const auto written = [&](Key held, Key pressed) {
+    keys.post({.kind = Kind::KeyDown, .key = held});
+    keys.post({.kind = Kind::KeyDown, .key = pressed});
+    keys.post({.kind = Kind::Text, .text = "ф"});
+    keys.post({.kind = Kind::KeyUp, .key = held});
+    keys.nextFrame();
+    return keys.typing().back().kind == Kind::Text;
+  };
+  EXPECT_FALSE(written(Key::Control, Key::A));
+  EXPECT_TRUE(written(Key::Shift, Key::A));
+  EXPECT_TRUE(written(Key::Control, Key::Control)) << "an input method ends a word";
 }
 
 TEST(ScreenSize, FollowsRequestAndTurn) {
