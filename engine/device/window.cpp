@@ -177,6 +177,11 @@ struct Window::Inner {
     SDL_SetWindowFullscreen(window, full ? 0 : SDL_WINDOW_FULLSCREEN_DESKTOP);
   }
 
+  // Where a part of it is being chosen, the cursor stands behind that.
+  static void compose(const char* text, int part, int length) {
+    input().post({.kind = InputEvent::Kind::Compose, .number = part + std::max(length, 0), .text = text});
+  }
+
   void take(const SDL_Event& event);
 };
 
@@ -242,10 +247,10 @@ void Window::Inner::take(const SDL_Event& event) {
       input().post({.kind = Kind::Text, .text = event.text.text});
       break;
     case SDL_TEXTEDITING:
-      input().post({.kind = Kind::Compose, .number = event.edit.start, .text = event.edit.text});
+      compose(event.edit.text, event.edit.start, event.edit.length);
       break;
     case SDL_TEXTEDITING_EXT:  // a longer one
-      input().post({.kind = Kind::Compose, .number = event.editExt.start, .text = event.editExt.text});
+      compose(event.editExt.text, event.editExt.start, event.editExt.length);
       SDL_free(event.editExt.text);
       break;
     default:

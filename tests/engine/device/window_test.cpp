@@ -74,11 +74,12 @@ TEST_F(Windows, ShowAWholeSentenceThatIsBeingComposed) {
   event.type = SDL_TEXTEDITING_EXT;
   event.editExt.text = SDL_strdup(sentence.c_str());
   event.editExt.start = 3;
+  event.editExt.length = 2;
   push(event);
   input().nextFrame();
   ASSERT_EQ(input().typing().size(), 1u);
   EXPECT_EQ(input().typing()[0].text, sentence);
-  EXPECT_EQ(input().typing()[0].number, 3);
+  EXPECT_EQ(input().typing()[0].number, 5) << "behind the part that is being chosen";
 }
 
 TEST_F(Windows, TakeThreeButtonsOfAMouse) {
