@@ -23,6 +23,7 @@ void Input::nextFrame() {
   std::fill(std::begin(mouse_.wentDown), std::end(mouse_.wentDown), false);
   std::fill(std::begin(mouse_.wentUp), std::end(mouse_.wentUp), false);
   mouse_.wheel = 0;
+  mouse_.cancelled = false;
   std::fill(std::begin(wentDown_), std::end(wentDown_), false);
   typing_.clear();
   while (!waiting_.empty() && take(waiting_.front())) waiting_.pop_front();
@@ -74,6 +75,12 @@ bool Input::take(const InputEvent& event) {
       if (mouse_.wentDown[button]) return false;
       mouse_.position = event.position;
       mouse_.wentUp[button] = mouse_.down[button];
+      mouse_.down[button] = false;
+      return true;
+    case Kind::MouseCancel:
+      if (!mouse_.down[button]) return true;
+      if (mouse_.wentDown[button]) return false;
+      mouse_.cancelled = mouse_.wentUp[button] = true;
       mouse_.down[button] = false;
       return true;
     case Kind::Wheel:

@@ -56,6 +56,7 @@ struct InputEvent {
     MouseMove,
     MouseDown,
     MouseUp,
+    MouseCancel,
     Wheel,
     KeyDown,
     KeyUp,
@@ -75,6 +76,7 @@ struct InputEvent {
 struct Mouse {
   glm::vec2 position{0};
   bool down[3] = {}, wentDown[3] = {}, wentUp[3] = {};
+  bool cancelled = false;  // went up unseen: no click
   float wheel = 0;
 };
 

@@ -80,9 +80,10 @@ struct Window::Inner {
 
   void pause(bool now) {
     if (std::exchange(paused, now) == now) return;
-    // Nobody tells when a finger is lifted meanwhile.
+    // Nobody tells when a finger or a button is lifted meanwhile.
     for (const auto& [id, number] : std::exchange(fingers, {}))
       input().post({.kind = InputEvent::Kind::TouchCancel, .number = number});
+    for (const int button : {0, 1, 2}) input().post({.kind = InputEvent::Kind::MouseCancel, .number = button});
     keepSize();
     if (notices.pause) notices.pause(now);
   }

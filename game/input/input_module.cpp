@@ -70,6 +70,7 @@ void InputModule::processMouse() {
   if (mouse.wentDown[0]) {
     for (const auto& [finger, place] : used) system.CreateTouch(finger, place);
   }
+  if (mouse.cancelled) system.CancelPotentialClicks();
   system.PreprocessTouches();
   for (const auto& [finger, place] : used) system.ProcessTouch(finger, place, mouse.wentUp[0]);
   system.ReleaseTouches();

@@ -78,7 +78,7 @@ void EventSystem::simpleRule() {
   const Mouse& mouse = input().mouse();
   if (mouse.wentDown[0]) begin(kMouse, mouse.position);
   if (mouse.down[0] || mouse.wentUp[0]) move(kMouse, mouse.position);
-  if (mouse.wentUp[0]) end(kMouse, true);
+  if (mouse.wentUp[0]) end(kMouse, !mouse.cancelled);
   if (mouse.wheel != 0) {
     std::vector<Hit> found;
     hits(mouse.position, found);

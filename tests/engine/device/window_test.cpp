@@ -106,6 +106,16 @@ TEST_F(Windows, ForgetFingersThatLeaveDuringAPause) {
   EXPECT_EQ(input().touches()[0].finger, 0) << "else each drag would be a pinch from now on";
 }
 
+TEST_F(Windows, ForgetAButtonThatIsLetGoDuringAPause) {
+  mouse(SDL_BUTTON_LEFT);
+  input().nextFrame();
+  state(SDL_WINDOWEVENT_MINIMIZED);
+  state(SDL_WINDOWEVENT_RESTORED);
+  input().nextFrame();
+  EXPECT_FALSE(input().mouse().down[0]) << "else the city would stick to the mouse";
+  EXPECT_TRUE(input().mouse().wentUp[0] && input().mouse().cancelled);
+}
+
 // Some laptops have both.
 TEST_F(Windows, LetThePlayerChangeBetweenScreenAndMouse) {
   finger(SDL_FINGERDOWN, 1);
