@@ -46,47 +46,54 @@ static std::optional<float> meetsFace(const engine::Ray& ray, const glm::vec3& a
   return u >= 0 && v >= 0 && u + v <= 1 && away > 0 ? std::optional(away) : std::nullopt;
 }
 
+static void meetFaces(const engine::Ray& ray, const engine::MeshFilter& shown, std::optional<float>& nearest) {
+  const engine::Mesh& mesh = *shown.mesh();
+  const engine::Transform& place = shown.transform();
+  const glm::vec3 from = place.toLocal(ray.from);
+  const engine::Ray own{from, place.toLocal(ray.from + ray.direction) - from};
+  for (size_t i = 0; i < mesh.parts().size(); ++i) {
+    if (!meetsBox(ray, place, mesh.bounds(static_cast<uint16_t>(i)))) continue;
+    const engine::Mesh::Part& part = mesh.parts()[i];
+    const auto corner = [&](uint32_t at) { return mesh.vertices()[mesh.indices()[at]].position; };
+    for (uint32_t at = part.first; at < part.first + part.count; at += 3) {
+      const auto away = meetsFace(own, corner(at), corner(at + 1), corner(at + 2));
+      if (away && (!nearest || *away < *nearest)) nearest = away;
+    }
+  }
+}
+
 std::optional<float> meetsLandscape(const engine::Ray& ray) {
   std::optional<float> nearest;
   for (const engine::MeshFilter* shown : engine::World::current().all<engine::MeshFilter>()) {
-    const engine::Mesh* mesh = shown->mesh().get();
-    if (!mesh || !mesh->isLandscape()) continue;
-    const engine::Transform& place = shown->transform();
-    const glm::vec3 from = place.toLocal(ray.from);
-    const engine::Ray own{from, place.toLocal(ray.from + ray.direction) - from};
-    for (size_t i = 0; i < mesh->parts().size(); ++i) {
-      if (!meetsBox(ray, place, mesh->bounds(static_cast<uint16_t>(i)))) continue;
-      const engine::Mesh::Part& part = mesh->parts()[i];
-      const auto corner = [&](uint32_t at) { return mesh->vertices()[mesh->indices()[at]].position; };
-      for (uint32_t at = part.first; at < part.first + part.count; at += 3) {
-        const auto away = meetsFace(own, corner(at), corner(at + 1), corner(at + 2));
-        if (away && (!nearest || *away < *nearest)) nearest = away;
-      }
-    }
+    if (shown->mesh() && shown->mesh()->isLandscape()) meetFaces(ray, *shown, nearest);
   }
   return nearest;
 }
 
 std::optional<TileCoordinates> touched(const engine::Ray& ray, const ShownBoard& board, const BoardModels& models) {
+  // What one sees there comes first; a finger beside it still finds the nearest box.
   std::optional<TileCoordinates> found;
-  float nearest = std::numeric_limits<float>::max();
-  const auto look = [&](TileCoordinates tile, const GameboardView::Data& shown) {
-    if (!shown.go || !shown.go->active()) return;
-    const auto at = meets(ray, *shown.go);
-    if (!at || *at >= nearest) return;
-    nearest = *at;
+  std::pair nearest{true, std::numeric_limits<float>::max()};  // missed, how far
+  const auto lookAt = [&](TileCoordinates tile, const engine::SceneObject& object) {
+    const auto box = meets(ray, object);
+    if (!box) return;
+    std::optional<float> face;
+    object.each<engine::MeshFilter>([&](const engine::MeshFilter& shown) {
+      if (shown.mesh()) meetFaces(ray, shown, face);
+    });
+    const std::pair now{!face, face.value_or(*box)};
+    if (now >= nearest) return;
+    nearest = now;
     found = tile;
+  };
+  const auto look = [&](TileCoordinates tile, const GameboardView::Data& shown) {
+    if (shown.go && shown.go->active()) lookAt(tile, *shown.go);
   };
   board.city.each([&](TileCoordinates tile, const GameboardView::Data& shown) {
     const ZoneType zone = shown.data ? shown.data->ZoneType(models.db) : ZoneType::EMPTY;
     if (zone != ZoneType::EMPTY && zone != ZoneType::ROAD) look(tile, shown);
   });
-  board.ghosts.each([&](TileCoordinates tile, const engine::SceneObject& ghost) {
-    const auto at = meets(ray, ghost);
-    if (!at || *at >= nearest) return;
-    nearest = *at;
-    found = tile;
-  });
+  board.ghosts.each(lookAt);
   board.land.each([&](TileCoordinates tile, const GameboardView::Data& shown) {
     if (models.land.IsActiveSign(tile.index)) look(tile, shown);
   });

@@ -21,6 +21,7 @@
 #include "game/transactions/actions/merge_tiles.h"
 #include "game/transactions/actions/modify_city.h"
 #include "game/transactions/actions/unlock_land_subdivision.h"
+#include "game/view/board_touch.h"
 #include "game/view/life/bounce.h"
 #include "game/view/shared_size.h"
 #include "game/view/springs_up.h"
@@ -90,6 +91,30 @@ class ShownCity : public testing::Test {
   std::optional<District> city;
   std::optional<ShownBoard> board;
 };
+
+// A house fills little of its box: what stands behind a corner of it is seen there, and meant.
+TEST_F(ShownCity, IsTouchedWhereOneSeesIt) {
+  show({"..........", "..........", "....##....", "....HH....", ".........."});
+  const auto boxOf = [&](TileCoordinates tile) {
+    std::pair box{glm::vec3(1e9f), glm::vec3(-1e9f)};
+    board->city.GetBuilding(tile)->each<engine::MeshFilter>([&](const engine::MeshFilter& shown) {
+      for (const engine::Vertex& corner : shown.mesh()->vertices()) {
+        const glm::vec3 at = shown.transform().toWorld(corner.position);
+        box = {glm::min(box.first, at), glm::max(box.second, at)};
+      }
+    });
+    return box;
+  };
+  const auto [low, high] = boxOf({4, 3});
+  const auto behind = boxOf({5, 3});
+  const glm::vec3 corner = high - glm::vec3(0.02f, 0.02f, 0.02f), target = (behind.first + behind.second) * 0.5f;
+  const glm::vec3 way = glm::normalize(target - corner);
+  const auto touches = [&](const engine::Ray& ray) {
+    return touched(ray, *board, {city->db, city->board, city->plan, city->land, &city->device.Processor()});
+  };
+  EXPECT_EQ(touches({corner - way * 5.0f, way}), TileCoordinates(5, 3));
+  EXPECT_EQ(touches({(low + high) * 0.5f + glm::vec3(0, 5, 0), {0, -1, 0}}), TileCoordinates(4, 3));
+}
 
 TEST_F(ShownCity, FollowsEveryTile) {
   show({"..........", "..........", "....##....", "....BB..FF", "....BB...."});
