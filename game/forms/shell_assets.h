@@ -1,6 +1,7 @@
 // Assets and bundles by older names: a way to them that finds nothing by path, and what is known of an open bundle.
 #pragma once
 
+#include "engine/device/facts.h"
 #include "engine/scene/world.h"
 #include "game/shell/asset_manager.h"
 #include "game/shell/bindable.h"
@@ -23,6 +24,22 @@ struct JXAssetManager {
     return assets.OpenDelivered(path);
   }
   static void OnGameDidLoad(const IProtoDatabase&) {}
+};
+struct QLocAssetLoader {  // delivered words go before built-in ones
+  static sdk::localization::StreamResult FindResource(const game::JXAssetManager& assets, const std::string& path) {
+    return sdk::localization::FindLocaleResource(assets, path);
+  }
+};
+struct KilnQLocAssetLoader {
+  static sdk::localization::StreamResult FindResource(const game::JXAssetManager& assets, const std::string& path) {
+    return sdk::localization::FindBuiltInResource(assets, path);
+  }
+};
+struct DeviceLocale {
+  static std::string GetDeviceLocaleCode() { return sdk::localization::DeviceLocaleCode(engine::deviceFacts().locale); }
+  static std::string GetCultureIdByLanguage(std::string_view systemLanguage) {
+    return sdk::localization::CultureIdByLanguage(systemLanguage);
+  }
 };
 
 }  // namespace forms

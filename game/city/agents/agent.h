@@ -36,7 +36,7 @@ class Agent : public ITrafficEntity, public std::enable_shared_from_this<Agent> 
 
   void Update(float seconds) {
     Timeline.Update(seconds);
-    time_ += seconds;
+    if (underWay_) time_ += seconds;  // who is sent elsewhere stands until that way is free
   }
 
   // ---- for the traffic ----

@@ -79,6 +79,11 @@ int32_t HappinessSystem::GetHappiness(int32_t tile) const {
   return found == reported_.end() ? 0 : found->second;
 }
 
+const TileSet* HappinessSystem::GetHappinessSet(int32_t tile) const {
+  const auto found = happiness_.find(tile);
+  return found == happiness_.end() ? nullptr : &found->second;
+}
+
 int32_t HappinessSystem::GetParkEffectiveness(TileCoordinates park) const {
   const auto* spell = spells_.find(park.index);
   return spell ? (*spell)->GetEffectiveness() : 0;

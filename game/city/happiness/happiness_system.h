@@ -47,6 +47,7 @@ class HappinessSystem {
   int32_t GetHappiness(int32_t tile) const;
   int32_t GetParkEffectiveness(TileCoordinates park) const;
   bool IsBlighted(int32_t tile) const { return blight_.contains(tile); }
+  const TileSet* GetHappinessSet(int32_t tile) const;  // the tiles of parks that reach it; none: no park does
   base::OrderedMap<int32_t, int32_t> GetCoords(TileCoordinates source) const;
   base::OrderedMap<int32_t, int32_t> GetAllCoords() const;  // of all parks, the strongest on each tile
 

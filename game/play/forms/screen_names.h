@@ -57,7 +57,7 @@ using DooberRuntimeSpawnParameters = DooberParams;
 using DooberTypeParameters = DooberParams;
 
 // ---- who lives in the city ----
-using CitySimBase = CitySim;
+using CitySimBase = game::CitySim;
 using ICityAgent = Agent;
 using IBlipQueue = BlipQueue;
 struct ICityAgentView {  // somebody, and what one sees of him

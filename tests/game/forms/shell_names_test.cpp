@@ -106,6 +106,13 @@ TEST(ShellNames, FindAssetsInTheirBundles) {
   EXPECT_EQ(forms::JXAssetManager::GetLocaleFiles(assets, "fr_FR"),
             std::vector<std::string>{"Localization/Startup/fr_FR"});
   EXPECT_FALSE(forms::JXAssetManager::OpenLocaleStream(assets, "fr_FR/game.bytes"));
+  EXPECT_EQ(forms::QLocAssetLoader::FindResource(assets, "fr").ErrorInfo()->Message,
+            "Could not find locale file at: fr.bytes");
+  EXPECT_EQ(forms::KilnQLocAssetLoader::FindResource(assets, "fr").ErrorInfo()->Message,
+            "Could not find Kiln asset at: fr");
+  const std::string spoken = std::exchange(engine::deviceFacts().locale, "pt-br");
+  EXPECT_EQ(forms::DeviceLocale::GetDeviceLocaleCode(), "pt_BR");
+  engine::deviceFacts().locale = spoken;
   bundle.Clean();
   EXPECT_FALSE(bundle.Contains("server"));
 }

@@ -122,6 +122,22 @@ TEST(LivingCity, TrucksBringPeopleWhoMoveIn) {
   EXPECT_GT(town.board.Population.Value(), before);
 }
 
+TEST(LivingCity, WhoIsSentElsewhereStandsUntilTheWayIsFree) {
+  LivingTown town(80, 1, true);
+  std::shared_ptr<Citizen> hero;
+  const auto coming = town.sim.OnAgentCreated.on([&](Agent& agent) {
+    if (agent.Kind() == AgentKind::Hero) hero = std::static_pointer_cast<Citizen>(agent.shared_from_this());
+  });
+  for (int i = 0; i < 600 && !hero; ++i) town.Live(1);
+  ASSERT_TRUE(hero);
+  hero->Reroute({hero->Route().data, {}, {}});
+  const glm::vec2 place = hero->Sample().position;
+  hero->Update(1);
+  EXPECT_EQ(hero->Sample().position, place);
+  town.Live(1);
+  EXPECT_NE(hero->Sample().position, place);
+}
+
 TEST(LivingCity, ATapTakesTheMoneyOutOfTheCar) {
   LivingTown town(80, 1, true);
   town.LiveUntilRatesAreKnown();

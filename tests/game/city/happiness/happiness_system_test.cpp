@@ -25,6 +25,9 @@ TEST(Happiness, TravelsAlongTheRoadsIntoHomes) {
   EXPECT_EQ(city.board.HappinessTotal.Value(), 3);
   EXPECT_EQ(city.happiness.GetParkEffectiveness({0, 0}), 3);
   EXPECT_EQ(city.happiness.GetParkEffectiveness({1, 0}), 0) << "a street";
+  ASSERT_TRUE(city.happiness.GetHappinessSet(District::at(1, 1)));
+  EXPECT_EQ(city.happiness.GetHappinessSet(District::at(1, 1))->items(), std::vector{District::at(0, 0)});
+  EXPECT_EQ(city.happiness.GetHappinessSet(District::at(4, 1)), nullptr);
   EXPECT_FALSE(city.happiness.IsWorking());
 }
 

@@ -1,0 +1,117 @@
+// What older code asks of the running city: calls that end what they have begun by a second call, ways by both of their
+// ends, and trips that are put together stop by stop.
+#pragma once
+
+#include <glm/vec3.hpp>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "base/data/hold.h"
+#include "game/city/agents/city_sim.h"
+#include "game/city/land/land_subdivision_system.h"
+#include "game/city/planning/build_mode_model.h"
+#include "game/city/routing/road_mask.h"
+
+namespace game::forms {
+
+// Each call of `begin` needs one of `end`; one too many does nothing.
+class Counted {
+ public:
+  void begin(base::Hold hold) { holds_.push_back(std::move(hold)); }
+  void end() {
+    if (!holds_.empty()) holds_.pop_back();
+  }
+
+ private:
+  std::vector<base::Hold> holds_;
+};
+
+class GameboardModel {
+ public:
+  explicit GameboardModel(game::GameboardModel& board) : board_(board) {}
+  void PauseGoldAccumulation() { pauses_.begin(board_.PauseGoldAccumulation()); }
+  void UnpauseGoldAccumulation() { pauses_.end(); }
+  void FreezeInventory() { freezes_.begin(board_.FreezeInventory()); }
+  void ThawInventory() { freezes_.end(); }
+
+  void RestartBuilding(TileCoordinates tile) { board_.OutingWanted.raise(tile); }
+  void ForceRecalculatePopulation() { board_.RecalculatePopulation(); }
+  bool IsValidEmptyTile(TileCoordinates tile, const LandSubdivisionSystem& land) const {
+    return board_.empty.contains(tile.index) && land.IsUnlocked(tile.index);
+  }
+  base::OptText GetGhostTile(int32_t tile) const;  // the building that is offered there
+  bool HasGhostCupcakes() const { return board_.GhostTileList && !board_.GhostTileList().empty(); }
+
+ private:
+  game::GameboardModel& board_;
+  Counted pauses_, freezes_;
+};
+
+struct BuildModeModel {
+  const game::BuildModeModel& plan;
+  TilePtr GetWithoutOffsets(int32_t index) const { return plan.GetInternal(index); }
+  TilePtr Get(int32_t x, int32_t z) const { return plan.Get(TileCoordinates(x, z).index); }
+  bool SnapMatchingBuildingCanAfford() const { return plan.DragSnappingRules().MatchingBuildingCanAfford; }
+  bool SnapMatchingBuildingCannotAfford() const { return plan.DragSnappingRules().MatchingBuildingCannotAfford; }
+  bool SnapNonMatchingBuilding() const { return plan.DragSnappingRules().NonMatchingBuilding; }
+  bool SnapEmptyPlot() const { return plan.DragSnappingRules().EmptyPlot; }
+};
+
+struct RoutingSystem {
+  game::RoutingSystem& ways;
+  const BoardTiles& board;
+  // Null where no way leads, and while the search waits for its turn. Good until a road changes.
+  const RoutingCoord* FindRoute(int32_t start, int32_t stop) const;
+  int32_t GetOriginTile(int32_t tile) const { return GetOriginTile(TileCoordinates(tile)).index; }
+  TileCoordinates GetOriginTile(TileCoordinates tile) const { return board.GetOriginTile(tile); }
+  int32_t GetRoadIndex(int32_t tile) const { return roadMask(board, tile); }
+};
+
+struct CitySimFast {
+  const game::CitySimFast& rates;
+  using JobData = game::CitySimFast::JobData;
+  bool TryGetJobData(int32_t workerSource, JobData& jobData) const;  // false, and an empty record: not known yet
+  bool TryGetDeliveryData(int32_t workerSource, JobData& jobData) const { return TryGetJobData(workerSource, jobData); }
+};
+
+class CitySim {
+ public:
+  explicit CitySim(game::CitySim& sim) : sim_(sim) {}
+  void Pause() { pauses_.begin(sim_.Pause()); }
+  void Unpause() { pauses_.end(); }
+  void SuspendTransactions() { suspended_.begin(sim_.Earnings.SuspendTransactions()); }
+  void ResumeTransactions() { suspended_.end(); }
+
+  void GrantCurrency(int32_t index, const std::string& currencyId, int32_t delta) {
+    sim_.Earnings.Grant({index}, currencyId, static_cast<float>(delta));
+  }
+  void SpawnPopulation(int32_t num, const glm::vec3& position) { sim_.Walkers.Spawn(num, position.x, position.z); }
+  void ReturnPopulation(TileCoordinates coord, const CitizenData* citizen) {
+    if (citizen) sim_.Walkers.Return(coord, citizen->Level);
+  }
+
+ private:
+  game::CitySim& sim_;
+  Counted pauses_, suspended_;
+};
+
+// Gathers the places of a trip and sends somebody there. May be filled anew while an earlier trip is still planned.
+class RouteBuilder {
+ public:
+  void Initialize(game::CitySim& sim, int32_t coord);
+  void AddWaypoint(int32_t index) { waypoints_.push_back(index); }
+  bool HasWaypoints() const { return !waypoints_.empty(); }
+  void FinalizeCar(Car::Purpose state, RoutingType type, float pauseSeconds);
+  void FinalizeCitizen(std::shared_ptr<const CitizenData> citizen, RoutingType type, float pauseSeconds,
+                       int32_t indexHint);
+  void Kill() { life_ = std::make_shared<int>(); }  // who has not set out never will
+
+ private:
+  game::CitySim* sim_ = nullptr;
+  int32_t home_ = 0;
+  std::vector<int32_t> waypoints_;
+  std::shared_ptr<const void> life_ = std::make_shared<int>();
+};
+
+}  // namespace game::forms

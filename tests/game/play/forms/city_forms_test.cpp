@@ -1,0 +1,82 @@
+// Older names around the running city.
+#include "game/play/forms/city_forms.h"
+
+#include <gtest/gtest.h>
+
+#include "game/data/records/agents.h"
+#include "game/data/records/building.h"
+#include "game/data/records/quest.h"
+#include "tests/kit/district/district.h"
+
+namespace game {
+namespace {
+
+using kit::District;
+
+struct Town : District {
+  Town()
+      : District({"H###S", " ", "    ."}, [](ContentMaker& content) {
+          auto& home = content.add<ProtoBuilding>("BuildingHome");
+          home.ZoneData.emplace().Type = ZoneType::HOME;
+          home.NumCars = 1, home.ConstructionData.X = home.ConstructionData.Z = 1;
+          auto& car = content.add<ProtoCar>("CarSedan");
+          car.Acceleration = 2, car.MaxSpeed = 2;
+          content.add<ProtoCityItem>("Cone");
+        }) {
+    Show();
+  }
+  const int32_t home = at(0, 0), shop = at(4, 0);
+};
+
+TEST(CityForms, EndWhatTheyHaveBegun) {
+  Town city;
+  forms::GameboardModel board(city.board);
+  const auto cones = [&] { return city.board.GetInventoryObservable("Cone").Value(); };
+  const int32_t before = cones();
+  for (int i = 0; i < 2; ++i) board.PauseGoldAccumulation();
+  city.board.AddCurrency("Cone", 30);
+  board.UnpauseGoldAccumulation();
+  EXPECT_EQ(cones(), before) << "somebody still waits";
+  for (int i = 0; i < 2; ++i) board.UnpauseGoldAccumulation();  // one too many
+  EXPECT_EQ(cones(), before + 30);
+  board.PauseGoldAccumulation();
+  city.board.AddCurrency("Cone", 30);
+  EXPECT_EQ(cones(), before + 30);
+
+  EXPECT_TRUE(board.IsValidEmptyTile({4, 2}, city.land));
+  EXPECT_FALSE(board.IsValidEmptyTile({0, 0}, city.land));
+  EXPECT_FALSE(board.HasGhostCupcakes());
+  city.board.GhostTileList = [&] {
+    base::OrderedMap<int32_t, std::string> offered;
+    offered.set(District::at(4, 2), "BuildingHome");
+    return offered;
+  };
+  EXPECT_EQ(board.GetGhostTile(District::at(4, 2)), "BuildingHome");
+  EXPECT_EQ(board.GetGhostTile(city.home), std::nullopt);
+}
+
+TEST(CityForms, SendSomebodyFromStopToStop) {
+  Town city;
+  const forms::RoutingSystem ways{city.routing, city.board};
+  EXPECT_EQ(ways.FindRoute(city.home, city.shop), nullptr) << "it is being searched";
+  ASSERT_TRUE(ways.FindRoute(city.home, city.shop));
+  EXPECT_EQ(ways.FindRoute(city.home, city.shop)->distance, 4);
+  EXPECT_EQ(ways.FindRoute(city.home, District::at(4, 2)), nullptr) << "no street leads there";
+
+  int cars = 0;
+  const auto coming = city.sim.OnAgentCreated.on([&](Agent&) { ++cars; });
+  forms::RouteBuilder trips;
+  for (const bool killed : {true, false}) {
+    trips.Initialize(city.sim, city.home);
+    EXPECT_FALSE(trips.HasWaypoints());
+    trips.AddWaypoint(city.shop);
+    city.routing.ClearRoutes();  // so that the trip has to wait for its way
+    trips.FinalizeCar(Car::Purpose::GO_ON_OUTING, RoutingType::ENTER, 0);
+    if (killed) trips.Kill();
+    for (int i = 0; i < 10; ++i) city.sim.Update(0.1f), city.stage.frame(0.1);
+    EXPECT_EQ(cars, killed ? 0 : 1);
+  }
+}
+
+}  // namespace
+}  // namespace game
