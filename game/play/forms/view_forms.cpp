@@ -1,6 +1,8 @@
 #include "game/play/forms/view_forms.h"
 
 #include "game/city/happiness/happiness_system.h"
+#include "game/play/inspect/inspect_screen.h"
+#include "game/play/inspect/turning.h"
 #include "game/shell/model_root.h"
 #include "game/ui/context/ui_context.h"
 
@@ -28,12 +30,21 @@ std::array<MergeCompassViewModel::Bucket, 4> MergeCompassViewModel::BucketTarget
   return buckets;
 }
 
+void CloseInspection(std::string_view screen) {
+  auto* top = dynamic_cast<InspectScreen*>(ToDoList::Instance().Controller());
+  if (top && top->Name() == screen) top->Close();
+}
+
 bool InspectPanelViewModel::ShouldShowFlavor() const {
   return panel.GetContent() == game::InspectPanelViewModel::Content::WORDS && !panel.IsLocked() &&
          !panel.ShouldShowFollowCar() && !panel.ShouldShowFindCar() && !panel.ShouldNotShowFindCar();
 }
 
 bool InspectBuildingViewModel::ShowRotate() const { return !bubble.Root().GameboardModel->visiting(); }
+
+void InspectBuildingViewModel::OnRotateButton() const {
+  if (ShowRotate()) TurnBuilding(bubble.Root(), bubble.Tile());
+}
 
 int32_t InspectBuildingViewModel::GetCurrencyPerHour(const std::string& key, bool all) const {
   const Footprint ground(bubble.Building(), bubble.Data().Rotation);

@@ -33,6 +33,11 @@ struct MergeCompassViewModel {
 
 // ---- on the board ----
 
+void CloseInspection(std::string_view screen);  // if that one is open
+struct InspectCarViewModel {
+  static void OnInspectClose() { CloseInspection("CarInspect"); }
+};
+
 struct InspectPanelViewModel {
   const game::InspectPanelViewModel& panel;
   bool ShouldShowTabbedContent() const { return panel.GetContent() == game::InspectPanelViewModel::Content::PAINT; }
@@ -49,6 +54,8 @@ struct InspectBuildingViewModel {
   int32_t GetPopulation() const { return bubble.Data().Population; }
   bool ShowRotate() const;
   int32_t GetCurrencyPerHour(const std::string& key, bool all) const;  // `all`: on each of its tiles
+  void OnRotateButton() const;
+  static void OnInspectClose() { CloseInspection("BuildingInspect"); }
 };
 
 struct InspectHappinessViewModel {

@@ -306,8 +306,16 @@ TEST(ViewForms, TellOfWhatStandsThereAndWhatIsHeld) {
   EXPECT_FALSE(panel.ShouldShowSubdivision());
   const forms::InspectHappinessViewModel mood{bubble.bubble};
   EXPECT_EQ(mood.GetState() == forms::InspectHappinessViewModel::State::NORMAL_EXTRA_CARS, mood.GetExtraCars() > 0);
-  ToDoList::Instance().Controller()->OnBackButton();
+  const int32_t before = root.GameboardModel->Get(shop)->Rotation;
+  bubble.OnRotateButton();
+  city.stage.frames(30);
+  EXPECT_EQ(root.GameboardModel->Get(shop)->Rotation, before + 1);
+  forms::InspectCarViewModel::OnInspectClose();
   city.stage.frames(60);
+  EXPECT_TRUE(ToDoList::Busy()) << "it is no car that he looks at";
+  bubble.OnInspectClose();
+  city.stage.frames(60);
+  EXPECT_FALSE(ToDoList::Busy());
 
   root.BuildModeModel->TargetBuilding = BuildModeModel::Focus{shop, nullptr};
   ShowMerge();
