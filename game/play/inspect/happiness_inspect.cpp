@@ -39,20 +39,20 @@ class HappinessInspectController final : public InspectScreen {
   explicit HappinessInspectController(ModelRoot& root)
       : InspectScreen(root, "HappinessInspect",
                       {"BuildButton", "StoreButton", "TeamButton", "DynamicQuestButton", "TopBar"}),
-        lights_(root, *this) {}
+        lights_(root, *this) {
+    lights_.OnStreets = false;  // the ground tells it
+  }
 
  private:
   void Open() override {
+    ground_.Show(root_.ShownBoard->root, moods(*root_.GameboardModel, *root_.HappinessSystem));
     if (InspectPanelViewModel* panel = Panel()) panel->ShowHappiness(*this, root_);
     const GameboardModel& board = *root_.GameboardModel;
     for (const auto& [tile, strength] : root_.HappinessSystem->GetAllCoords()) {
       if (board.happinessTargets.contains(tile) || board.happinessSources.contains(tile))
         root_.ShownBoard->city.SwapMaterials(TileCoordinates(tile), MaterialMapType::BRIGHT);
     }
-    ground_.Show(root_.ShownBoard->root, moods(board, *root_.HappinessSystem));
-    std::vector<Glow> lights = GlowOfAllParks(board, *root_.HappinessSystem);
-    std::erase_if(lights, [](const Glow& one) { return one.kind != Glow::Kind::House; });
-    lights_.Begin(std::move(lights));
+    lights_.Begin(GlowOfAllParks(board, *root_.HappinessSystem));
     GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
     const float zoom = camera.Zoom.Value(), most = AsFloat(root_.ProtoDB->GetSetting("viewAllHappinessTargetZoom"));
     const float target = std::clamp(std::min(zoom + camera.ExtraZoom.Value() - kFarther, most), kFarthest, 1.0f);
