@@ -13,6 +13,11 @@ namespace bench {
 // `aim` is the ratio we want to stay at or below; 0: no aim, only watched.
 struct Comparison {
   Comparison(std::string name, std::string peer, double aim, std::function<void()> ours, std::function<void()> theirs);
+  // For what cannot be done over and over at once: measures both by itself, in turns.
+  struct Seconds {
+    double ours, theirs;
+  };
+  Comparison(std::string name, std::string peer, double aim, std::function<Seconds()> both);
 };
 
 // A number that is counted or computed instead of compared.

@@ -3,7 +3,7 @@
 
 #include "benchmarks/bench.h"
 #include "sdk/tasks/logging/config.h"
-#include "tests/kit/town/town.h"
+#include "tests/kit/town/living_town.h"
 
 namespace {
 
@@ -20,8 +20,8 @@ double milliseconds(int runs, const std::function<void()>& work) {
   return best;
 }
 
-std::unique_ptr<kit::Town> town(int buildings) {
-  auto made = std::make_unique<kit::Town>(buildings, 2);
+std::unique_ptr<kit::LivingTown> town(int buildings) {
+  auto made = std::make_unique<kit::LivingTown>(buildings, 2);
   sdk::Config::SetCurrent(std::make_shared<sdk::Config>());
   made->LiveUntilRatesAreKnown();
   made->Live(60);
@@ -49,7 +49,7 @@ double change(int buildings) {
 
 // From a corner over all roads of a board that has nothing else.
 double search(int side) {
-  kit::Town city(0);
+  kit::LivingTown city(0);
   const auto plan = std::make_shared<game::CityData>();
   for (int32_t x = 0; x < side; ++x) {
     for (int32_t y = 0; y < side; ++y) {

@@ -30,6 +30,7 @@ struct Row {
   std::string name, peer, unit;
   double aim;
   std::function<void()> ours, theirs;
+  std::function<Comparison::Seconds()> both;
   std::function<double()> value;
 };
 
@@ -63,21 +64,29 @@ std::string readable(double ns) {
     std::snprintf(text, sizeof text, "%.1f ns", ns);
   else if (ns < 1e6)
     std::snprintf(text, sizeof text, "%.1f us", ns / 1e3);
-  else
+  else if (ns < 1e9)
     std::snprintf(text, sizeof text, "%.2f ms", ns / 1e6);
+  else
+    std::snprintf(text, sizeof text, "%.2f s", ns / 1e9);
   return text;
 }
 
-void compare(const Row& row) {
+Comparison::Seconds inTurns(const Row& row) {
   const int ours = batchOf(row.ours), theirs = batchOf(row.theirs);
   double best = 1e300, peer = 1e300;
   for (int round = 0; round < 15; ++round) {
     best = std::min(best, nanoseconds(row.ours, ours));
     peer = std::min(peer, nanoseconds(row.theirs, theirs));
   }
-  std::printf("%-52s %12s %12s  %-18s %6.2f", row.name.c_str(), readable(best).c_str(), readable(peer).c_str(),
-              row.peer.c_str(), best / peer);
-  if (row.aim > 0) std::printf("  aim %.2f%s", row.aim, best / peer <= row.aim ? "" : "  <-- missed");
+  return {best / 1e9, peer / 1e9};
+}
+
+void compare(const Row& row) {
+  const auto [ours, theirs] = row.both ? row.both() : inTurns(row);
+  const double ratio = ours / theirs;
+  std::printf("%-52s %12s %12s  %-18s %6.2f", row.name.c_str(), readable(ours * 1e9).c_str(),
+              readable(theirs * 1e9).c_str(), row.peer.c_str(), ratio);
+  if (row.aim > 0) std::printf("  aim %.2f%s", row.aim, ratio <= row.aim ? "" : "  <-- missed");
   std::printf("\n");
 }
 
@@ -85,11 +94,15 @@ void compare(const Row& row) {
 
 Comparison::Comparison(std::string name, std::string peer, double aim, std::function<void()> ours,
                        std::function<void()> theirs) {
-  rows().push_back({std::move(name), std::move(peer), "", aim, std::move(ours), std::move(theirs), nullptr});
+  rows().push_back({std::move(name), std::move(peer), "", aim, std::move(ours), std::move(theirs), nullptr, nullptr});
+}
+
+Comparison::Comparison(std::string name, std::string peer, double aim, std::function<Seconds()> both) {
+  rows().push_back({std::move(name), std::move(peer), "", aim, nullptr, nullptr, std::move(both), nullptr});
 }
 
 Figure::Figure(std::string name, std::function<double()> value, double aim, std::string unit) {
-  rows().push_back({std::move(name), "", std::move(unit), aim, nullptr, nullptr, std::move(value)});
+  rows().push_back({std::move(name), "", std::move(unit), aim, nullptr, nullptr, nullptr, std::move(value)});
 }
 
 void afterThisKind(std::function<void()> free) { freeing() = std::move(free); }

@@ -1,4 +1,8 @@
 // What an action of the player costs on a grown city.
+#include <algorithm>
+#include <chrono>
+#include <thread>
+
 #include "base/data/hash.h"
 #include "benchmarks/bench.h"
 #include "tests/kit/device/device.h"
@@ -57,9 +61,16 @@ void build(PlayerBlob& blob) {
   blob.Cities.Set("0", city);
 }
 
+// As files are usually replaced: each save is a new one, and drops the one before.
+struct NewFiles final : SaveFiles {
+  void Write(const std::string& path, std::string_view bytes) override { base::writeFile(path, bytes); }
+  void Rename(const std::string& from, const std::string& to) override { base::moveFile(from, to); }
+};
+
 struct Player {
-  explicit Player(size_t pending) {
+  explicit Player(size_t pending, std::shared_ptr<SaveFiles> files = std::make_shared<SaveFiles>()) {
     wire::registerSubtypes<BenchPaint>();
+    device.Files = std::move(files);
     device.Start();
     build(device.Blob());
     device.Processor().InitializeLastProcessedChecksum();
@@ -96,6 +107,24 @@ const bench::Comparison offline(
       fresh().device.Processor().Batcher.Clear();
       fresh().act();
     });
+
+// A player rests between two taps, and the disk begins to write.
+bench::Comparison::Seconds taps() {
+  static Player player(0), peer(0, std::make_shared<NewFiles>());
+  std::vector<double> ours, theirs;
+  for (int tap = 0; tap < 40; ++tap) {
+    for (auto [who, took] : {std::pair(&player, &ours), std::pair(&peer, &theirs)}) {
+      std::this_thread::sleep_for(std::chrono::milliseconds(30));
+      who->device.Processor().Batcher.Clear();
+      const auto from = std::chrono::steady_clock::now();
+      who->act();
+      took->push_back(std::chrono::duration<double>(std::chrono::steady_clock::now() - from).count());
+    }
+  }
+  const auto median = [](std::vector<double>& all) { return std::ranges::sort(all), all[all.size() / 2]; };
+  return {median(ours), median(theirs)};
+}
+const bench::Comparison files("action: a tap, until it is in the files", "new files each time", 0.3, taps);
 
 // Where the time of an action goes: each part beside the whole.
 void wholeAction() {

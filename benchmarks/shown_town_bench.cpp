@@ -8,22 +8,25 @@
 #include "engine/draw/light.h"
 #include "engine/draw/visible.h"
 #include "game/entry/types.h"
+#include "game/play/board/gameboard_input_system.h"
 #include "game/play/city/city_life.h"
 #include "game/shell/model_root.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/shown_board.h"
 #include "sdk/tasks/logging/config.h"
 #include "tests/kit/line/line.h"
-#include "tests/kit/town/town.h"
+#include "tests/kit/town/living_town.h"
 
 namespace {
 
 using bench::Figure;
 
 struct ShownTown {
-  kit::Town town{300, 3, true};
+  kit::LivingTown town{300, 3, true};
   game::ModelRoot root;
   game::GameboardCameraSystem camera;  // looks after nobody
+  game::InputLimits limits;
+  game::GameboardInputSystem fingers{town.db, town.board, *town.city.BuildModeModel, limits};  // and nobody touches it
   engine::Frame frame;
 
   ShownTown() {
@@ -35,6 +38,7 @@ struct ShownTown {
     root.CitySim = &town.sim;
     root.GameboardModel = &town.board;
     root.GameboardCameraSystem = &camera;
+    root.GameboardInputSystem = &fingers;
     auto& board =
         game::showBoard({town.db, town.board, *town.city.BuildModeModel, *town.city.LandSubdivisionSystem}).root;
     engine::makeObject("Life", &board).add<game::CityLife>().follow(root);

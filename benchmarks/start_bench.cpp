@@ -1,19 +1,77 @@
-// From the first scene to the playable city, with everything packaged and nothing drawn. The logo's own time does not
-// count: the game's clock is moved by hand.
+// From the first scene to the playable city, with everything packaged and nothing drawn.
 #include <chrono>
+#include <thread>
 
+#include "backend/services/table.h"
 #include "benchmarks/bench.h"
+#include "benchmarks/phone_line.h"
+#include "engine/device/preferences.h"
+#include "game/account/client_packages.h"
+#include "sdk/tasks/logging/config.h"
+#include "tests/kit/line/line.h"
 #include "tests/kit/start/start.h"
 
 namespace {
 
-double seconds() {
+using bench::PhoneLine;
+
+// The logo's own time does not count: the game's clock is moved by hand.
+double work() {
   kit::Start device;
   const auto began = std::chrono::steady_clock::now();
   device.play();
   return std::chrono::duration<double>(std::chrono::steady_clock::now() - began).count();
 }
 
-const bench::Figure start("start: to the playable city, everything packaged", seconds, 1, "s");
+const bench::Figure alone("start: to the playable city, everything packaged", work, 1, "s");
+
+// Somebody comes back to his city, and time passes by itself, the logo's included.
+class Phone {
+ public:
+  Phone() {
+    engine::openPreferences(game_.player.file("preferences.json"));
+    const game::ModelRoot& root = game_.play();
+    game_.run([&] { return root.ClientPackages->LoggedIn.Value(); });
+  }
+  ~Phone() {
+    game_.end();
+    engine::openPreferences({});
+  }
+
+  double start(PhoneLine::Habits habits) {
+    game_.end();
+    const PhoneLine line(services_.port(), habits);
+    game_.places.servicesPort = line.port();
+    const auto began = std::chrono::steady_clock::now();
+    game_.begin();
+    for (double last = 0;;) {
+      std::this_thread::sleep_for(std::chrono::milliseconds(2));
+      sdk::Config::SetCurrent(std::make_shared<sdk::Config>());  // the definitions want a log
+      const double now = std::chrono::duration<double>(std::chrono::steady_clock::now() - began).count();
+      game_.stage.frame(now - std::exchange(last, now));
+      const auto* game = game::GameComponent::Instance();
+      if (game && game->DLCStartupComplete.Value()) return now;
+    }
+  }
+
+ private:
+  const std::string content_{base::folderOf(base::folderOf(kit::shippedDefinitions()))};
+  backend::Backend services_{
+      {.definitions = kit::shippedDefinitions(), .content = base::joinPath(content_, "packaged")},
+      backend::allServices()};
+  kit::Start game_{services_.port()};
+};
+
+const bench::Comparison onTheWay("start: on a phone's line", "all asked in turn", 0.7, [] {
+  Phone phone;
+  bench::Comparison::Seconds best{1e9, 1e9};
+  for (int round = 0; round < 3; ++round) {
+    best.ours = std::min(best.ours, phone.start({}));
+    best.theirs = std::min(best.theirs, phone.start({.inTurn = true}));
+  }
+  return best;
+});
+const bench::Figure silence(
+    "start: behind services that are silent", [] { return Phone().start({.silent = true}); }, 11, "s");
 
 }  // namespace

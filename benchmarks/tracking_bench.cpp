@@ -5,6 +5,7 @@
 
 #include "backend/services/table.h"
 #include "base/io/files.h"
+#include "base/io/quiet.h"
 #include "benchmarks/bench.h"
 #include "sdk/services/track/package.h"
 #include "sdk/tasks/logging/config.h"
@@ -109,7 +110,8 @@ double longestFrame() {
       device->service().AfterSent.on([&](const std::vector<EventPtr>& events, bool) { sent += events.size(); });
   device->line.login("mine", Pid(20000000001));
   device->online = true;
-  while (sent < files * inFile) {
+  while (sent == 0 || !device->service().IsIdle()) {  // most are dropped: nobody tells so much
+    base::awaitQuiet();
     now = now.plus(base::TimeSpan::seconds(1.0 / 60));
     TimeUtil::SetOverrideDateTimeUtc(now);
     timed([&] { device->line.step(); });

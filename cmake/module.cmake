@@ -70,7 +70,7 @@ function(city_precompiled target)
   target_precompile_headers(${target} REUSE_FROM city_std)
 endfunction()
 
-file(WRITE "${CMAKE_BINARY_DIR}/std.cpp" "")
+file(CONFIGURE OUTPUT "${CMAKE_BINARY_DIR}/std.cpp" CONTENT "")  # written only when it is missing
 add_library(city_std STATIC "${CMAKE_BINARY_DIR}/std.cpp")
 target_precompile_headers(city_std PRIVATE
   <algorithm> <array> <atomic> <chrono> <coroutine> <cstdint> <deque> <exception> <functional> <map> <memory> <mutex>

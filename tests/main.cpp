@@ -54,6 +54,11 @@ class Watch : public testing::EmptyTestEventListener {
     set(std::string(test.test_suite_name()) + "." + test.name());
   }
   void OnTestEnd(const testing::TestInfo&) override { set({}); }
+  // Whoever was asked for thousands of rounds says SUCCEED() after each.
+  void OnTestPartResult(const testing::TestPartResult&) override {
+    const std::lock_guard guard(lock_);
+    since_ = std::chrono::steady_clock::now();
+  }
   void set(std::string name) {
     const std::lock_guard guard(lock_);
     name_ = std::move(name);

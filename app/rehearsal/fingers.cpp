@@ -14,11 +14,13 @@
 #include "engine/ui/rect.h"
 #include "engine/ui/widgets/button.h"
 #include "game/city/agents/city_sim.h"
+#include "game/city/land/land_subdivision_system.h"
 #include "game/city/planning/build_mode_model.h"
+#include "game/data/definitions/proto_database.h"
 #include "game/input/locks.h"
 #include "game/play/markers/guitar_pick.h"
 #include "game/shell/model_root.h"
-#include "game/view/shown_board.h"
+#include "game/view/board_touch.h"
 
 namespace app {
 
@@ -33,13 +35,35 @@ static glm::vec2 middleOf(const engine::Rect& rect) {
   return engine::cameraOf(rect.object())->worldToScreen(middle);
 }
 
-// A finger goes for the roof: the ground below may lie behind another house. Who plans means the ground.
-static float heightAt(game::TileCoordinates tile) {
+static glm::vec3 middleOf(game::TileCoordinates tile) {
+  return {static_cast<float>(tile.x) + 0.5f, 0, static_cast<float>(tile.y) + 0.5f};
+}
+
+// Where a finger goes for what stands on the tile, from the middle of its ground: for the roof, or for whatever looks
+// out from behind taller houses. Who plans means the ground.
+static glm::vec3 gripOf(game::TileCoordinates tile, const engine::Camera& eye) {
   const game::ModelRoot* root = game::ModelRoot::Current();
-  if (!root || !root->ShownBoard || root->BuildModeModel->IsBuildPanel.Value()) return 0;
-  const SceneObject* building = root->ShownBoard->city.GetBuilding(root->GameboardModel->GetOriginTile(tile));
+  if (!root || !root->ShownBoard || root->BuildModeModel->IsBuildPanel.Value()) return {};
+  const game::TileCoordinates origin = root->GameboardModel->GetOriginTile(tile);
+  const SceneObject* building = root->ShownBoard->city.GetBuilding(origin);
   const SceneObject* roof = building ? building->find("CoinAnchor") : nullptr;
-  return roof ? 0.75f * roof->transform().position().y : 0;
+  const bool sign = root->LandSubdivisionSystem->IsActiveSign(tile.index);
+  if (!roof && !sign) return {};
+  constexpr float kSign = 0.7f, kHeights[] = {0.75f, 1, 0.5f, 0.25f}, kAside[] = {0, -0.3f, 0.3f};
+  const float high = roof ? roof->transform().position().y : kSign;
+  const game::BoardModels models{*root->ProtoDB, *root->GameboardModel, *root->BuildModeModel,
+                                 *root->LandSubdivisionSystem};
+  for (const float height : kHeights) {
+    for (const float x : kAside) {
+      for (const float z : kAside) {
+        const glm::vec3 grip(x, height * high, z);
+        const glm::vec2 point = eye.worldToScreen(middleOf(tile) + grip);
+        const auto thing = game::touched(eye.ray(point), *root->ShownBoard, models);
+        if (thing && (*thing == origin || *thing == tile)) return grip;
+      }
+    }
+  }
+  return {0, kHeights[0] * high, 0};
 }
 
 std::optional<Player::Place> Player::look(const Step::Word& word) {
@@ -55,8 +79,12 @@ std::optional<Player::Place> Player::look(const Step::Word& word) {
   if (std::sscanf(word.text.c_str(), "@%d,%d", &x, &y) == 2) {
     const engine::Camera* eye = engine::Camera::main();
     if (!eye) return std::nullopt;
-    if (!drags_) high_ = heightAt({x, y});
-    return Place{eye->worldToScreen({static_cast<float>(x) + 0.5f, high_, static_cast<float>(y) + 0.5f})};
+    const glm::vec3 middle = middleOf(game::TileCoordinates(x, y));
+    if (drags_) return Place{eye->worldToScreen(middle + grip_)};
+    const glm::vec2 point = eye->worldToScreen(middle + gripOf({x, y}, *eye));
+    const engine::Ray ray = eye->ray(point);
+    if (ray.direction.y < 0) grip_ = ray.from - ray.direction * (ray.from.y / ray.direction.y) - middle;
+    return Place{point};
   }
   if (std::sscanf(word.text.c_str(), "%d%%,%d%%", &x, &y) == 2)
     return Place{screen * glm::vec2(static_cast<float>(x), static_cast<float>(100 - y)) / 100.0f};

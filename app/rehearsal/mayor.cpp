@@ -79,6 +79,7 @@ std::string Mayor::Quest() {
 bool Mayor::HasComeTo(const std::string& quest) {
   const auto quests = db().GetDataByType<ProtoQuest>();
   const std::string now = Quest();
+  if (quest == kEnd) return now.empty();
   const ProtoQuest* one = quests.find(quest);
   if (!one) throw base::BadFormat("there is no quest " + quest);
   while (one && one->id != now) one = quests.find(one->nextQuestId);
@@ -114,16 +115,14 @@ bool Mayor::does(const std::string& steps) {
   return true;
 }
 
-void Mayor::Act() {
+bool Mayor::Act() {
   leaveScreens();
-  if (fetch() || openLand() || placeGift() || openBook(true) || followQuest()) return;
-  for (const ZoneType zone : kZones) {
-    if (build(zone)) return;
-  }
-  for (const ZoneType zone : kZones) {
-    if (merge(zone)) return;
-  }
+  if (fetch() || openLand() || placeGift() || openBook(true) || followQuest()) return true;
+  const auto grows = [this](ZoneType zone) { return build(zone); };
+  const auto betters = [this](ZoneType zone) { return merge(zone); };
+  if (std::ranges::any_of(kZones, grows) || std::ranges::any_of(kZones, betters)) return true;
   does("wait 21s");
+  return false;
 }
 
 void Mayor::leaveScreens() {

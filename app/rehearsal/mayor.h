@@ -22,8 +22,9 @@ class Mayor {
   explicit Mayor(std::function<void(const Step&)> hand) : hand_(std::move(hand)) {}
 
   static std::string Quest();                       // that he is asked for now; empty behind the last
+  static constexpr const char* kEnd = "end";        // of the story
   static bool HasComeTo(const std::string& quest);  // or beyond
-  void Act();                                       // one deed, or he waits a moment
+  bool Act();                                       // one deed; without one he waits a moment
   void ComeBack() { tried_.clear(); }               // after a while: what did not work then may work now
 
  private:

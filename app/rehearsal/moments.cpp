@@ -63,8 +63,9 @@ static void endContest() {
   ShowContestResults();
 }
 
-// The purse, the books and the story of the fourth week, over the town of now.
-static void passWeeks() {
+// The purse, the books and the story of the fourth week, over the town of now: pages of each book are still to be
+// turned.
+static void passWeeks(const char* lastQuest, int pagesLeft) {
   const ModelRoot& root = ModelRoot::Instance();
   PlayerBlob& save = root.LocalPlayerInfo->Blob;
   const auto quests = root.ProtoDB->GetDataByType<ProtoQuest>();
@@ -74,12 +75,12 @@ static void passWeeks() {
     }
   }
   for (const ProtoProjectSchedule& book : root.ProtoDB->GetDataByType<ProtoProjectSchedule>()) {
-    save.ProjectScheduleProgress.Set(book.id, static_cast<int32_t>(book.ProjectChoices.size()) - 1);
+    save.ProjectScheduleProgress.Set(book.id, static_cast<int32_t>(book.ProjectChoices.size()) - pagesLeft);
     save.DiscoveredIds.Add(book.ItemId);
     save.Inventory.Set(book.ItemId, 212'345);
   }
-  save.Inventory.Set(PlayerBlob::Inventory_Gold_ID, 4'612'345);
-  save.CompletedQuest.SetValue("Quest058");
+  save.CompletedQuest.SetValue(base::OptText(lastQuest));
+  save.Inventory.Set(PlayerBlob::Inventory_Gold_ID, BuffHelper::GetMaxGold(*root.ProtoDB, save) - 12'345);
   accept();
 }
 
@@ -108,7 +109,8 @@ void showMoment(const std::string& name) {
   static const std::map<std::string, std::function<void()>> moments{
       {"Billions", growRich},
       {"LastCoins", growPoor},
-      {"FourthWeek", passWeeks},
+      {"FourthWeek", [] { passWeeks("Quest058", 1); }},
+      {"StoryTold", [] { passWeeks("Quest060", 0); }},
       {"FullPurse", fillPurse},
       {"Poor", [] { ShowOutOfCurrency(1'234'567'890); }},
       {"Roads", [] { ShowDiagram("ROAD_BUILDING"); }},

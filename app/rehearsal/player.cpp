@@ -155,22 +155,26 @@ void Player::agree() {
   throw base::BadOperation("the services hold another city");
 }
 
-// Plays on until the story has come so far. When nothing comes of it for a while, he goes home and looks again later.
+// Plays on until the story has come so far. When nothing comes of it for a while, or there is nothing to do, he goes
+// home and looks again later.
 void Player::follow(const std::string& quest, double seconds) {
-  constexpr double kBored = 15 * 60, kAway = 3 * 3600;
+  constexpr double kBored = 15 * 60, kIdle = 3 * 60, kAway = 8 * 3600;
   Mayor mayor([this](const Step& step) { does(step); });
   const auto now = [this] { return clock_->steady(); };
   const auto ends = now() + base::TimeSpan::exact(seconds);
-  auto since = now();
+  auto since = now(), busy = now();
   for (std::string told; !Mayor::HasComeTo(quest);) {
     if (now() > ends) throw base::BadOperation("he has only come to " + told);
-    if (told != Mayor::Quest()) told = Mayor::Quest(), since = now();
-    if (now() > since + base::TimeSpan::exact(kBored)) {
+    if (told != Mayor::Quest()) {
+      told = Mayor::Quest(), since = now();
+      std::cout << told << " on day " << life_.clock / base::TimeSpan::kDay << std::endl;
+    }
+    if (now() > since + base::TimeSpan::exact(kBored) || now() > busy + base::TimeSpan::exact(kIdle)) {
       leaveFor(kAway);
       mayor.ComeBack();
-      since = now();
+      since = busy = now();
     }
-    mayor.Act();
+    if (mayor.Act()) busy = now();
   }
 }
 

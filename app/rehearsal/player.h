@@ -87,7 +87,7 @@ class Player {
 
   bool hearing_ = false;
   bool drags_ = false;   // what the finger has taken by the roof is led by the roof
-  float high_ = 0;       // over the ground, where it touches
+  glm::vec3 grip_{0};    // the ground that it covers then, from the middle of the tile
   glm::vec2 finger_{0};  // of the steps down, to and up
   Life& life_;
   const std::string pictures_;

@@ -1,31 +1,23 @@
 #include "backend/front/web_socket.h"
 
-#include <boost/beast/core/buffers_to_string.hpp>
-#include <boost/beast/core/flat_buffer.hpp>
-#include <boost/beast/websocket.hpp>
-
 #include "backend/front/queued_peer.h"
 
 namespace backend {
 
-namespace asio = boost::asio;
-namespace beast = boost::beast;
-using Code = boost::system::error_code;
-using HttpRequest = beast::http::request<beast::http::string_body>;
+using boost::asio::ip::tcp;
+using Stream = base::WebSocketStream;
 
 namespace {
 
+constexpr size_t kMostMessage = 64 << 10;
+
 class Talker : public QueuedPeer, public std::enable_shared_from_this<Talker> {
  public:
-  Talker(asio::ip::tcp::socket socket, std::shared_ptr<const TcpHandlers> handlers)
-      : stream_(std::move(socket)), handlers_(std::move(handlers)) {
-    stream_.set_option(beast::websocket::stream_base::timeout::suggested(beast::role_type::server));
-    stream_.read_message_max(64 << 10);
-    stream_.text(true);
-  }
+  Talker(tcp::socket socket, std::shared_ptr<const TcpHandlers> handlers)
+      : stream_(std::move(socket), kMostMessage), handlers_(std::move(handlers)) {}
 
-  void begin(const std::shared_ptr<HttpRequest>& request) {
-    stream_.async_accept(*request, [self = shared_from_this(), request](Code code) {
+  void begin(const std::shared_ptr<const Stream::Request>& request) {
+    stream_.accept(request, [self = shared_from_this()](const Stream::Code& code) {
       if (code) return;
       self->open_ = true;
       self->handlers_->connected(self);
@@ -40,36 +32,31 @@ class Talker : public QueuedPeer, public std::enable_shared_from_this<Talker> {
 
  private:
   void read() {
-    stream_.async_read(in_, [self = shared_from_this()](Code code, size_t) {
+    stream_.read([self = shared_from_this()](const Stream::Code& code, const std::string& line, bool) {
       if (code) return self->end();
-      const std::string line = beast::buffers_to_string(self->in_.data()) + "\n";
-      self->in_.clear();
-      if (self->open_) self->handlers_->received(self, line);
+      if (self->open_) self->handlers_->received(self, line + "\n");
       self->read();
     });
   }
   void write(const std::string& bytes) override {
-    stream_.async_write(asio::buffer(bytes), [self = shared_from_this()](Code code, size_t) { self->written(!!code); });
+    stream_.write(bytes, false, [self = shared_from_this()](const Stream::Code& code) { self->written(!!code); });
   }
   void end() override {
     if (!std::exchange(open_, false)) return;
-    Code ignored;
-    stream_.next_layer().shutdown(asio::ip::tcp::socket::shutdown_both, ignored);
-    stream_.next_layer().close(ignored);
+    stream_.cut();
     handlers_->gone(shared_from_this());
   }
 
-  beast::websocket::stream<asio::ip::tcp::socket> stream_;
+  Stream stream_;
   const std::shared_ptr<const TcpHandlers> handlers_;
-  beast::flat_buffer in_;
   bool open_ = false;
 };
 
 }  // namespace
 
-void talkOverWebSocket(asio::ip::tcp::socket socket, HttpRequest request, std::shared_ptr<const TcpHandlers> handlers) {
+void talkOverWebSocket(tcp::socket socket, Stream::Request request, std::shared_ptr<const TcpHandlers> handlers) {
   std::make_shared<Talker>(std::move(socket), std::move(handlers))
-      ->begin(std::make_shared<HttpRequest>(std::move(request)));
+      ->begin(std::make_shared<const Stream::Request>(std::move(request)));
 }
 
 }  // namespace backend

@@ -1,17 +1,13 @@
 // A web socket instead of a plain connection, for whoever hears the same lines there: one message is one line.
 #pragma once
 
-#include <boost/asio/ip/tcp.hpp>
-#include <boost/beast/http/message.hpp>
-#include <boost/beast/http/string_body.hpp>
-
 #include "backend/front/peer.h"
+#include "base/io/web_socket_stream.h"
 
 namespace backend {
 
 // `request` asked for the change.
-void talkOverWebSocket(boost::asio::ip::tcp::socket socket,
-                       boost::beast::http::request<boost::beast::http::string_body> request,
+void talkOverWebSocket(boost::asio::ip::tcp::socket socket, base::WebSocketStream::Request request,
                        std::shared_ptr<const TcpHandlers> handlers);
 
 }  // namespace backend

@@ -12,14 +12,18 @@ namespace base {
 void Stream::write(std::string_view) { throw BadOperation("This stream can only be read."); }
 void Stream::cut(int64_t) { throw BadOperation("This stream can only be read."); }
 
+// In few pieces: what grows in small ones is copied again and again.
 std::string readAll(Stream& stream, size_t limit) {
+  constexpr size_t kPiece = 256 << 10;
   std::string bytes;
   const int64_t left = stream.length() - stream.position();
-  if (left > 0 && static_cast<size_t>(left) <= limit) bytes.reserve(static_cast<size_t>(left) + 1);
-  for (size_t piece = 64 << 10;;) {
+  const bool known = left > 0 && static_cast<size_t>(left) <= limit;
+  bytes.reserve(known ? static_cast<size_t>(left) + 1 : 64 << 10);  // by the byte more one sees the end
+  for (;;) {
     const size_t at = bytes.size();
-    bytes.resize(at + piece);
-    const size_t count = stream.read(bytes.data() + at, piece);
+    if (at == bytes.capacity()) bytes.reserve(2 * at);
+    bytes.resize(std::min(bytes.capacity(), at + kPiece));
+    const size_t count = stream.read(bytes.data() + at, bytes.size() - at);
     bytes.resize(at + count);
     if (bytes.size() > limit) throw BadFormat("More than " + std::to_string(limit) + " bytes.");
     if (count == 0) return bytes;

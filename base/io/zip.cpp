@@ -5,6 +5,8 @@
 #include <cerrno>
 #include <cstring>
 
+#include "base/io/files.h"
+
 namespace base {
 namespace {
 
@@ -211,6 +213,9 @@ void ZipWriter::finish(Stream& target) {
       if (source) zip_source_free(source);
       fail(name);
     }
+    const std::string_view kind = extension(name);  // pictures and sounds are packed already
+    if (kind == ".png" || kind == ".ogg")
+      zip_set_file_compression(zip, static_cast<zip_uint64_t>(index), ZIP_CM_STORE, 0);
     zip_file_set_dostime(zip, static_cast<zip_uint64_t>(index), 0, 0x21, 0);  // the same content gives the same archive
   }
   if (zip_close(zip) != 0) fail("the index");

@@ -1,4 +1,4 @@
-// tools/picture NAME OUT.png [--size 1080x1920] [--frames 1] [--fingers FILE] [--yaw 60] [--pitch 30]
+// tools/picture NAME OUT.png|OUT.jpg [--size 1080x1920] [--frames 1] [--fingers FILE] [--yaw 60] [--pitch 30]
 //   [--view 42] [--bare 1]   of a stage: degrees from top to bottom; all of it as white card
 // Draws a stage, every look whose name matches, or stickers (stickers/coin), into a picture. No display is needed.
 #include <fnmatch.h>
@@ -58,6 +58,12 @@ Wish read(int count, char** words) {
   return wish;
 }
 
+void write(const std::string& path, const engine::Image& image) {
+  constexpr int kQuality = 92;  // no difference to be seen; a third of the bytes, and read in a fraction of the time
+  if (base::extension(path) != ".jpg") return engine::writePng(path, image);
+  base::writeFile(path, engine::encodeJpeg(image, kQuality));
+}
+
 // All stickers that match, in rows on the paper of the board.
 int drawStickers(const Wish& wish, const std::string& pattern, const content::LookBook& book) {
   content::StickerBook stickers(book);
@@ -83,7 +89,7 @@ int drawStickers(const Wish& wish, const std::string& pattern, const content::Lo
       }
     }
   }
-  engine::writePng(wish.out, sheet);
+  write(wish.out, sheet);
   std::cout << wish.out << ": " << names.size() << " stickers\n";
   return 0;
 }
@@ -121,7 +127,7 @@ int draw(const Wish& wish, const std::string& builtIn) {
     const float aspect = static_cast<float>(wish.width) / static_cast<float>(wish.height);
     cost = device.draw(stage.frame(aspect, static_cast<float>(i) / 60), wish.width, wish.height);
   }
-  engine::writePng(wish.out, device.picture());
+  write(wish.out, device.picture());
   std::cout << wish.out << ": " << cost.calls << " draw calls, " << cost.triangles << " triangles and "
             << cost.shadowTriangles << " for shadows\n";
   return 0;

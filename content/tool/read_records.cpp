@@ -7,6 +7,7 @@
 #include "game/data/records/field_facts.h"
 #include "game/data/records/setting.h"
 #include "game/data/records/tile_coordinates.h"
+#include "game/data/wire/plain.h"
 
 namespace content {
 
@@ -103,36 +104,26 @@ class RecordReader {
   }
 
   void value(const Codec& codec, const game::FieldFacts& facts, void* to, const Value& source) {
-    switch (codec.form) {
-      case Form::Boolean:
-        *static_cast<bool*>(to) = source.asBool();
-        break;
-      case Form::Int32:
-        *static_cast<int32_t*>(to) = whole(codec, facts, source);
-        break;
-      case Form::Int64:
-        *static_cast<int64_t*>(to) = source.asInt();
-        break;
-      case Form::Single:
-        *static_cast<float*>(to) = static_cast<float>(source.asDouble());
-        break;
-      case Form::Double:
-        *static_cast<double*>(to) = source.asDouble();
-        break;
-      case Form::Text:
-        *static_cast<std::string*>(to) = source.asText();
-        break;
-      case Form::MaybeText:
-        if (source.isNull())
-          static_cast<base::OptText*>(to)->reset();
-        else
-          *static_cast<base::OptText*>(to) = std::string(source.asText());
-        break;
-      case Form::Bytes: {
+    const bool plain = game::wire::onPlain(codec, to, [&]<class T>(T& typed) {
+      if constexpr (std::is_same_v<T, bool>) {
+        typed = source.asBool();
+      } else if constexpr (std::is_same_v<T, int32_t>) {
+        typed = whole(codec, facts, source);
+      } else if constexpr (std::is_integral_v<T>) {
+        typed = source.asInt();
+      } else if constexpr (std::is_floating_point_v<T>) {
+        typed = static_cast<T>(source.asDouble());
+      } else if constexpr (std::is_same_v<T, std::vector<uint8_t>>) {
         const std::string bytes = base::fromBase64(std::string(source.asText()));
-        static_cast<std::vector<uint8_t>*>(to)->assign(bytes.begin(), bytes.end());
-        break;
+        typed.assign(bytes.begin(), bytes.end());
+      } else if (std::is_same_v<T, base::OptText> && source.isNull()) {
+        typed = T();
+      } else {
+        typed = std::string(source.asText());
       }
+    });
+    if (plain) return;
+    switch (codec.form) {
       case Form::Message:
         message(*codec.message, to, source);
         break;

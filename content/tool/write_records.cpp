@@ -2,6 +2,7 @@
 #include "content/tool/expression_text.h"
 #include "content/tool/records.h"
 #include "game/data/records/field_facts.h"
+#include "game/data/wire/plain.h"
 
 namespace content {
 
@@ -15,37 +16,35 @@ namespace {
 
 void writeFields(const Message& message, const void* object, base::ValueMap& to);
 
+// By its name, where it has one; flags as a list of theirs.
+Value writeNumber(const Codec& codec, const game::FieldFacts& facts, int32_t number) {
+  if (const base::EnumName* name = base::findName(codec.type->names, number)) return name->name;
+  base::ValueList bits;
+  int32_t left = number;
+  for (const base::EnumName& bit : facts.flags) {
+    if (!(left & bit.value)) continue;
+    left &= ~static_cast<int32_t>(bit.value);
+    bits.push_back(bit.name);
+  }
+  return left || facts.flags.empty() ? Value(number) : Value(std::move(bits));
+}
+
 Value writeValue(const Codec& codec, const game::FieldFacts& facts, const void* value) {
+  Value written;
+  const bool plain = game::wire::onPlain(codec, value, [&]<class T>(const T& typed) {
+    if constexpr (std::is_same_v<T, int32_t>) {
+      written = writeNumber(codec, facts, typed);
+    } else if constexpr (std::is_same_v<T, float>) {
+      // The shortest text of the float, not all digits of the double that it would become.
+      written = std::strtod(base::toExactText(typed).c_str(), nullptr);
+    } else if constexpr (std::is_same_v<T, std::vector<uint8_t>>) {
+      written = base::base64({reinterpret_cast<const char*>(typed.data()), typed.size()});
+    } else {
+      written = typed;
+    }
+  });
+  if (plain) return written;
   switch (codec.form) {
-    case Form::Boolean:
-      return *static_cast<const bool*>(value);
-    case Form::Int32: {
-      const int32_t number = *static_cast<const int32_t*>(value);
-      if (const base::EnumName* name = base::findName(codec.type->names, number)) return name->name;
-      base::ValueList bits;
-      int32_t left = number;
-      for (const base::EnumName& bit : facts.flags) {
-        if (!(left & bit.value)) continue;
-        left &= ~static_cast<int32_t>(bit.value);
-        bits.push_back(bit.name);
-      }
-      return left || facts.flags.empty() ? Value(number) : Value(std::move(bits));
-    }
-    case Form::Int64:
-      return *static_cast<const int64_t*>(value);
-    // The shortest text of the float, not all digits of the double that it would become.
-    case Form::Single:
-      return std::strtod(base::toExactText(*static_cast<const float*>(value)).c_str(), nullptr);
-    case Form::Double:
-      return *static_cast<const double*>(value);
-    case Form::Text:
-      return *static_cast<const std::string*>(value);
-    case Form::MaybeText:
-      return *static_cast<const base::OptText*>(value);
-    case Form::Bytes: {
-      const auto& bytes = *static_cast<const std::vector<uint8_t>*>(value);
-      return base::base64({reinterpret_cast<const char*>(bytes.data()), bytes.size()});
-    }
     case Form::Surrogate:
       return writeExpression(*static_cast<const game::ProtoExpression*>(value));
     case Form::Message: {

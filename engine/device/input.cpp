@@ -33,6 +33,11 @@ void Input::useMouse() const {
   if (touches_.empty()) deviceFacts().touchScreen = false;
 }
 
+// On keyboards without Latin letters Ctrl+A gives a letter on top, which would take the place of all that it selects.
+static bool isShortcut(const InputEvent& before) {
+  return before.kind == Kind::KeyDown && before.key != Key::Control && before.control && !before.alt;
+}
+
 bool Input::take(const InputEvent& event) {
   const auto touch =
       std::find_if(touches_.begin(), touches_.end(), [&](const Touch& t) { return t.finger == event.number; });
@@ -87,6 +92,8 @@ bool Input::take(const InputEvent& event) {
       down_[static_cast<size_t>(event.key)] = false;
       return true;
     case Kind::Text:
+      if (typing_.empty() || !isShortcut(typing_.back())) typing_.push_back(event);
+      return true;
     case Kind::Compose:
       typing_.push_back(event);
       return true;

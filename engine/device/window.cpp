@@ -25,6 +25,7 @@ namespace engine {
 
 static constexpr std::string_view kSizeKey = "window";
 static constexpr glm::ivec2 kUsual{540, 960}, kSmallest{240, 320};  // the interface is whole down to that
+static constexpr int kTitle = 48;
 
 glm::ivec2 fitting(glm::ivec2 size, glm::ivec2 room) {
   const float share = std::min({1.0f, static_cast<float>(room.x) / static_cast<float>(size.x),
@@ -32,13 +33,20 @@ glm::ivec2 fitting(glm::ivec2 size, glm::ivec2 room) {
   return share < 1 ? glm::ivec2(glm::vec2(size) * share) : size;
 }
 
-// What a window may fill, clear of task bars and with room for its own title.
-static glm::ivec2 roomOn(int display) {
-  constexpr int kTitle = 48;
-  SDL_Rect usable;
-  if (SDL_GetDisplayUsableBounds(display, &usable) != 0) return glm::ivec2(1 << 20);
-  return {usable.w, std::max(1, usable.h - kTitle)};
-}
+// What a window with its title may fill, clear of task bars.
+struct Room {
+  glm::ivec2 corner{0}, size{0};
+  friend bool operator==(const Room&, const Room&) = default;
+
+  static Room on(int display) {
+    SDL_Rect usable;
+    if (SDL_GetDisplayUsableBounds(display, &usable) != 0) return {{0, 0}, kUsual + glm::ivec2(0, kTitle)};
+    return {{usable.x, usable.y}, {usable.w, usable.h}};
+  }
+  glm::ivec2 within() const { return {size.x, std::max(1, size.y - kTitle)}; }
+  // Of the title, so that the whole stands in the middle.
+  glm::ivec2 cornerOf(glm::ivec2 window) const { return corner + (within() - window) / 2; }
+};
 
 // Of the window when the player last left; 0 when that is not known.
 static glm::ivec2 sizeLeft() {
@@ -71,6 +79,9 @@ struct Window::Inner {
   std::unordered_map<SDL_FingerID, int> fingers;
   std::optional<glm::vec4> typing;
   glm::vec4 insets{0};
+  glm::ivec2 given{0};  // the last size that was not the player's choice
+  Room room;
+  int roomOf = -1, polls = 0;
 
   void pause(bool now) {
     if (std::exchange(paused, now) == now) return;
@@ -129,28 +140,51 @@ struct Window::Inner {
     return SDL_GetWindowFlags(window) & (SDL_WINDOW_MAXIMIZED | SDL_WINDOW_FULLSCREEN | SDL_WINDOW_MINIMIZED);
   }
 
-  // A screen was taken away or has come: the window stays whole and can be grasped.
+  // A screen was taken away, has come, or has another size: the window stays whole and can be grasped.
   void keepInSight() {
     measure();
-    glm::ivec2 size;
+    if (offscreen || fillsScreen()) return;
+    glm::ivec2 corner, size;
+    SDL_GetWindowPosition(window, &corner.x, &corner.y);
     SDL_GetWindowSize(window, &size.x, &size.y);
-    const glm::ivec2 wanted = fitting(size, roomOn(display()));
-    if (offscreen || fillsScreen() || wanted == size) return;
-    SDL_SetWindowSize(window, wanted.x, wanted.y);
-    SDL_SetWindowPosition(window, SDL_WINDOWPOS_CENTERED_DISPLAY(display()), SDL_WINDOWPOS_CENTERED_DISPLAY(display()));
+    const Room free = Room::on(display());
+    const glm::ivec2 wanted = fitting(size, free.within()), end = corner + size, edge = free.corner + free.size;
+    if (wanted == size && corner.x >= free.corner.x && corner.y >= free.corner.y && end.x <= edge.x && end.y <= edge.y)
+      return;
+    if (wanted != size) SDL_SetWindowSize(window, wanted.x, wanted.y);
+    given = wanted != size ? wanted : given;
+    int title = 0;  // from here on places are those of the picture below it
+    SDL_GetWindowBordersSize(window, &title, nullptr, nullptr, nullptr);
+    const glm::ivec2 place = free.cornerOf(wanted) + glm::ivec2(0, title);
+    SDL_SetWindowPosition(window, place.x, place.y);
+  }
+
+  // Not every system tells when a screen gets another size.
+  void watchRoom() {
+    constexpr int kPolls = 60;
+    if (offscreen || ++polls % kPolls) return;
+    const Room now = Room::on(display());
+    const bool moved = std::exchange(roomOf, display()) != display();  // by the player
+    if (std::exchange(room, now) != now && !moved) keepInSight();
   }
 
   void keepSize() const {
     if (offscreen || !window || fillsScreen()) return;
     glm::ivec2 size;
     SDL_GetWindowSize(window, &size.x, &size.y);
-    if (fitting(size, roomOn(display())) != size) return;  // it has just left the full screen
+    if (size == given || fitting(size, Room::on(display()).within()) != size)
+      return;  // it has just left the full screen
     if (size != sizeLeft()) preferences().set(kSizeKey, std::to_string(size.x) + "x" + std::to_string(size.y));
   }
 
   void turnFullScreen() const {
     const bool full = SDL_GetWindowFlags(window) & SDL_WINDOW_FULLSCREEN;
     SDL_SetWindowFullscreen(window, full ? 0 : SDL_WINDOW_FULLSCREEN_DESKTOP);
+  }
+
+  // Where a part of it is being chosen, the cursor stands behind that.
+  static void compose(const char* text, int part, int length) {
+    input().post({.kind = InputEvent::Kind::Compose, .number = part + std::max(length, 0), .text = text});
   }
 
   void take(const SDL_Event& event);
@@ -300,7 +334,11 @@ void Window::Inner::take(const SDL_Event& event) {
       input().post({.kind = Kind::Text, .text = event.text.text});
       break;
     case SDL_TEXTEDITING:
-      input().post({.kind = Kind::Compose, .number = event.edit.start, .text = event.edit.text});
+      compose(event.edit.text, event.edit.start, event.edit.length);
+      break;
+    case SDL_TEXTEDITING_EXT:  // a longer one
+      compose(event.editExt.text, event.editExt.start, event.editExt.length);
+      SDL_free(event.editExt.text);
       break;
     default:
       break;
@@ -323,6 +361,7 @@ Window::Window(const Options& options, Notices notices) : inner_(std::make_uniqu
   SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");  // the game treats fingers and the mouse apart
   SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "0");
   SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
+  SDL_SetHint(SDL_HINT_IME_SUPPORT_EXTENDED_TEXT, "1");  // or whole sentences would come in pieces
   const std::string noDisplay = options.title + " needs a screen: start it from your desktop.";
   const auto fail = [](const char* what) { throw base::BadOperation(std::string(what) + ": " + SDL_GetError()); };
   // The name by which task bars know the window; otherwise it would be that of the program's file.
@@ -341,9 +380,11 @@ Window::Window(const Options& options, Notices notices) : inner_(std::make_uniqu
   SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 0);
   glm::ivec2 size = options.size.x > 0 ? options.size : options.offscreen ? kUsual : sizeLeft();
   if (size.x <= 0) size = kUsual;
-  if (!options.offscreen) size = fitting(size, roomOn(0));
-  inner_->window = SDL_CreateWindow(options.title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, size.x,
-                                    size.y, SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI);
+  const Room room = Room::on(0);
+  if (!options.offscreen) inner_->given = size = fitting(size, room.within());
+  const glm::ivec2 corner = room.cornerOf(size);
+  inner_->window = SDL_CreateWindow(options.title.c_str(), corner.x, corner.y, size.x, size.y,
+                                    SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI);
   if (!inner_->window) fail("The window cannot be opened");
   if (!options.offscreen) SDL_SetWindowMinimumSize(inner_->window, kSmallest.x, kSmallest.y);
   inner_->context = SDL_GL_CreateContext(inner_->window);
@@ -367,6 +408,7 @@ Window::~Window() {
 void Window::poll() {
   SDL_Event event;
   while (SDL_PollEvent(&event)) inner_->take(event);
+  inner_->watchRoom();
 }
 
 void Window::wait(double seconds) {

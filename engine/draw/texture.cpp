@@ -33,8 +33,10 @@ Image decodeImage(std::string_view bytes) {
   stbi_uc* data = stbi_load_from_memory(reinterpret_cast<const stbi_uc*>(bytes.data()), static_cast<int>(bytes.size()),
                                         &width, &height, &channels, 4);
   if (!data) throw base::BadFormat(std::string("no readable picture: ") + stbi_failure_reason());
-  Image image(width, height);
-  std::memcpy(image.rgba.data(), data, image.rgba.size());
+  Image image;
+  image.width = width;
+  image.height = height;
+  image.rgba.assign(data, data + static_cast<size_t>(width) * height * 4);
   stbi_image_free(data);
   return image;
 }
@@ -65,8 +67,9 @@ Texture::Texture(int width, int height, PixelFormat format)
   endRow_ = height;
 }
 
-Texture::Texture(const Image& image) : Texture(image.width, image.height) {
-  std::memcpy(pixels_.data(), image.rgba.data(), pixels_.size());
+Texture::Texture(const Image& image)
+    : width_(image.width), height_(image.height), format_(PixelFormat::Rgba), pixels_(image.rgba) {
+  endRow_ = height_;
 }
 
 std::shared_ptr<Texture> Texture::target(int width, int height) {

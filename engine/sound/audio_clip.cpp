@@ -23,9 +23,12 @@ const std::vector<int16_t>& AudioClip::samples() const {
 base::Task<> AudioClip::prepare() {
   if (loaded() || isLong()) co_return;
   const Ref<AudioClip> self(this);
-  const auto unpacking = base::Pool::run([bytes = bytes_, format = format_] { return unpacked(bytes, format); });
-  std::vector<int16_t> samples = co_await unpacking;
-  if (self && !self->loaded()) self->samples_ = std::move(samples);
+  // By hand: a task keeps its result for whoever else may ask, so taking it would copy megabytes between two frames.
+  const auto samples = std::make_shared<std::vector<int16_t>>();
+  const auto unpacking =
+      base::Pool::run([samples, bytes = bytes_, format = format_] { *samples = unpacked(bytes, format); });
+  co_await unpacking;
+  if (self && !self->loaded()) self->samples_ = std::move(*samples);
 }
 
 }  // namespace engine

@@ -191,6 +191,14 @@ ClientPackages::ClientPackages(int port, sdk::PreferencesBase& preferences, cons
     Log::Info("session is expired: {0}", Pid.Value());
     LoggedIn.SetValue(false);
   });
+  // Services that have begun anew know no token; the open line is the first to hear of it.
+  if (const auto& line = sdk_->Tessel()) {
+    session_ += line->Client()->EstablishingSessionFailed.on([this](const sdk::TesselError& error) {
+      if (error.Code != sdk::tessel::ErrorCode::SessionUnauhtorizedInvalidAuthenticationToken) return;
+      sdk_->Tessel()->Client()->ForgetToken();
+      LoggedIn.SetValue(false);
+    });
+  }
   session_ += client_->AccountDeleted.on([this] {  // the next login finds out what is left of it
     Log::Warn("The services do not know the account any more: {0}", Pid.Value());
     LoggedIn.SetValue(false);

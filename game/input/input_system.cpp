@@ -141,11 +141,10 @@ void InputSystem::ProcessTouch(int input, glm::vec2 position, bool released) {
   } else {
     tell(Limits, touch->dragHandler, &engine::IDragMoveHandler::OnDragMoved, event, &AnyDrag);
   }
-  const glm::vec2 moved = position - event.pressPosition;
-  if (glm::dot(moved, moved) > kClickThreshold) {
-    letGoOfButton(*touch, false);
-  } else {
+  if (engine::rests(event)) {
     tell(Limits, touch->buttonHandler, &engine::IHoldHandler::OnPointerHeld, event);
+  } else {
+    letGoOfButton(*touch, false);
   }
   touch->released = released;
 }

@@ -23,7 +23,6 @@ class BypassForcedInputFlows : public engine::Component {};
 class InputSystem {
  public:
   using Object = engine::Ref<engine::SceneObject>;
-  static constexpr float kClickThreshold = 256;  // squared pixels that a press may move and still become a click
 
   struct TouchData;
 

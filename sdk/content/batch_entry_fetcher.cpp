@@ -34,13 +34,17 @@ void BatchEntryFetcher::runPipeline(StreamCopyArgs args) {
   bool valid = false;
   std::exception_ptr error;
   try {
-    const PipelinePtr pipeline = config_.PipelineFactory->CreatePipeline(entry_);
+    PipelinePtr pipeline = config_.PipelineFactory->CreatePipeline(entry_);
     const std::function<void()> copied = [&] { publish(*pipeline); };
     args.PieceCopied = &copied;
     int64_t resumePosition = 0;
     if (!pipeline->CheckLocalFilesAndPrepareToResume(resumePosition, args)) {
       transfer(*pipeline, resumePosition, args);
-      if (!pipeline->HasValidHash() || !verifyAgain(*pipeline, args)) pipeline->Reset();  // never take it for whole
+      if (pipeline->HasValidHash() && pipeline->CanCheckLocalFiles()) {
+        pipeline.reset();  // closes the file
+        pipeline = readBack(args);
+      }
+      if (!pipeline->HasValidHash()) pipeline->Reset();  // never take it for whole
     }
     valid = pipeline->HasValidHash();
     publish(*pipeline);
@@ -101,17 +105,22 @@ void BatchEntryFetcher::transfer(Pipeline& pipeline, int64_t resumePosition, con
   Trace(config_.Logger, "Done.");
 }
 
-// What was written is read back from the device.
-bool BatchEntryFetcher::verifyAgain(const Pipeline& pipeline, const StreamCopyArgs& args) {
-  if (!pipeline.CanCheckLocalFiles()) return true;
-  const PipelinePtr fresh = config_.PipelineFactory->CreatePipeline(entry_);
+// What was written counts only as it is read from the device.
+PipelinePtr BatchEntryFetcher::readBack(const StreamCopyArgs& args) {
+  PipelinePtr written = config_.PipelineFactory->CreatePipeline(entry_);
   Trace(config_.Logger, "Reverifying written data for: {0}", entry_.File.Path);
   StreamCopyArgs quiet = args;
   quiet.PieceCopied = nullptr;
-  const bool whole = fresh->CheckLocalFiles(quiet, true);
+  bool whole = false;
+  try {
+    whole = written->CheckLocalFiles(quiet, true);
+  } catch (const base::IoError&) {
+    written->Reset();  // the next try would believe its size
+    throw;
+  }
   Trace(config_.Logger, "Written data {0}: {1}", whole ? "verified successfully for" : "failed verification for",
         entry_.File.Path);
-  return whole;
+  return written;
 }
 
 void BatchEntryFetcher::publish(const Pipeline& pipeline) {

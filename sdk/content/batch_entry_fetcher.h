@@ -32,7 +32,7 @@ class BatchEntryFetcher {
   void runPipeline(StreamCopyArgs args);
   void transfer(Pipeline& pipeline, int64_t resumePosition, const StreamCopyArgs& args);
   FileRef source() const;
-  bool verifyAgain(const Pipeline& pipeline, const StreamCopyArgs& args);
+  PipelinePtr readBack(const StreamCopyArgs& args);
   void publish(const Pipeline& pipeline);
   [[noreturn]] void fail(const std::exception_ptr& error);
   void tidyUp();

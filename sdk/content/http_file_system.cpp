@@ -16,11 +16,9 @@ auto told(const LoggerPtr& logger, const std::string& operation, F&& request) {
   }
 }
 
-std::unique_ptr<base::HttpAnswer> ask(const LoggerPtr& logger, const std::string& operation, const char* method,
-                                      const std::string& url, int64_t from, const base::HttpWaits& waits) {
-  auto answer = told(logger, operation, [&] { return std::make_unique<base::HttpAnswer>(method, url, from, waits); });
-  Trace(logger, "{0}: Got response: HttpStatusCode.{1}", operation, base::httpStatusText(answer->status()));
-  return answer;
+HttpAnswerPtr ask(const LoggerPtr& logger, const std::string& operation, const char* method, const std::string& url,
+                  int64_t from, const base::HttpWaits& waits) {
+  return toldAnswer([&] { return std::make_unique<base::HttpAnswer>(method, url, from, waits); }, logger, operation);
 }
 
 class HttpFileStream final : public base::HttpStream {
@@ -38,6 +36,13 @@ class HttpFileStream final : public base::HttpStream {
 };
 
 }  // namespace
+
+HttpAnswerPtr toldAnswer(const std::function<HttpAnswerPtr()>& request, const LoggerPtr& logger,
+                         const std::string& operation) {
+  HttpAnswerPtr answer = told(logger, operation, request);
+  Trace(logger, "{0}: Got response: HttpStatusCode.{1}", operation, base::httpStatusText(answer->status()));
+  return answer;
+}
 
 HttpFileSystem::HttpFileSystem(LoggerPtr logger, std::string remoteUriRoot, int32_t timeoutForRequestsInMilliseconds,
                                int32_t timeoutForReadWriteInMilliseconds)

@@ -11,6 +11,11 @@
 
 namespace sdk::content {
 
+// The answer to a request, with a line in the log for how it went.
+using HttpAnswerPtr = std::unique_ptr<base::HttpAnswer>;
+HttpAnswerPtr toldAnswer(const std::function<HttpAnswerPtr()>& request, const LoggerPtr& logger,
+                         const std::string& operation);
+
 // Lets the hosts of a list in, though no authority vouches for them. The game has none.
 class SslCertificateValidator {
  public:

@@ -22,6 +22,8 @@ struct Row {
   std::string_view key;
   M T::*member;
 };
+template <class T, class M>
+Row(std::string_view, M T::*) -> Row<T, M>;  // not every compiler finds that out by itself
 
 constexpr std::tuple kManifest{Row{Keys::BuildTime, &Manifest::BuildTime}, Row{Keys::AppVersion, &Manifest::AppVersion},
                                Row{Keys::Hash, &Manifest::Hash}, Row{Keys::Meta, &Manifest::Meta}};

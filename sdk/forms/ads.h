@@ -10,6 +10,11 @@ using NativeHandle = ads::Handle;
 template <class T>
 using WeakReferenceMap = ads::Listening<T>;
 using ContentLoadedEventArgs = std::vector<ads::CustomContent>;
+struct CustomContentLoader : ads::CustomContentLoader {
+  static ContentLoadedEventArgs CreateCustomContent(const std::string& payload) {
+    return ads::contentsIn(base::split(payload, "|")).value_or(ContentLoadedEventArgs());
+  }
+};
 using ClickEventArgs = ads::CustomContentLoader::Click;
 
 struct NativeInterface {

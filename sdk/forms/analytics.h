@@ -39,7 +39,49 @@ using DiscardedRecordedEventArgs = analytics::RecordedEvent;
 using CodeFlowEventArgs = analytics::CodeFlow;
 using MissingCodeFlowEventArgs = analytics::CodeFlow;
 
+// What is one word or less at its event: a handler may take it as its record.
+struct HooksBaseEventArgs {};
+using AppStartedEventArgs = HooksBaseEventArgs;
+using AppShutdownEventArgs = HooksBaseEventArgs;
+using AppPausedEventArgs = HooksBaseEventArgs;
+using AppResumedEventArgs = HooksBaseEventArgs;
+using StopInteractiveEventArgs = HooksBaseEventArgs;
+using HeartBeatEventArgs = HooksBaseEventArgs;
+using FtueCompletedEventArgs = HooksBaseEventArgs;
+#define ANALYTICS_RECORD(Record, Type, Member)         \
+  struct Record : HooksBaseEventArgs {                 \
+    Record(Type member) : Member(std::move(member)) {} \
+    Type Member;                                       \
+  }
+ANALYTICS_RECORD(UserAuthenticatedEventArgs, sdk::Snid, Snid);
+ANALYTICS_RECORD(UserRegisteredEventArgs, sdk::Snid, Snid);
+ANALYTICS_RECORD(RenewSessionEventArgs, bool, IsOffline);
+ANALYTICS_RECORD(SetGameLanguageEventArgs, std::string, InGameLanguage);
+ANALYTICS_RECORD(StartInteractiveEventArgs, std::string, UserData);
+ANALYTICS_RECORD(CrashEventArgs, std::string, CrashInfo);
+ANALYTICS_RECORD(LevelUpEventArgs, std::string, Level);
+ANALYTICS_RECORD(TutorialCompletedEventArgs, std::string, TutorialName);
+ANALYTICS_RECORD(PushNotificationClickedEventArgs, std::string, SendKey);
+#undef ANALYTICS_RECORD
+struct TrackFrameTimeEventArgs : HooksBaseEventArgs {
+  analytics::GamePhase GamePhase;
+  std::string UserData;
+  double FrameTimeInMs;
+};
+
+// One question for all that may be left untold.
 using SamplerBaseEventArgs = analytics::Question;
+using GameLanguageSamplerEventArgs = analytics::Question;
+using LevelUpSamplerEventArgs = analytics::Question;
+using FtueCompletedSamplerEventArgs = analytics::Question;
+using TutorialCompletedSamplerEventArgs = analytics::Question;
+using CountSamplerEventArgs = analytics::Question;
+using GameActionSamplerEventArgs = analytics::Question;
+using LocalNotificationSamplerEventArgs = analytics::Question;
+using PushNotificationSamplerEventArgs = analytics::Question;
+using GameEconomyActionSamplerEventArgs = analytics::Question;
+using TrackFrameTimeSamplerEventArgs = analytics::Question;
+using RecordedEventSamplerEventArgs = analytics::Question;
 
 struct TrackSoxServiceBase {  // for whoever tells figures of money to the books; nobody does
   virtual ~TrackSoxServiceBase() = default;

@@ -1,13 +1,19 @@
 // Loose reads from the JSON of a manifest, and names of the content framework that stand for something general.
 #pragma once
 
-#include "base/io/http_stream.h"
-#include "sdk/content/loggers.h"
+#include "sdk/content/http_file_system.h"
 #include "sdk/core/convert.h"
 
 namespace sdk::content {
 
 using SeekFailedException = base::SeekFailed;
+
+struct HttpResponseHelper {
+  static HttpAnswerPtr GetResponseLoggingWrapper(const std::function<HttpAnswerPtr()>& request, const LoggerPtr& logger,
+                                                 const std::string& operationName) {
+    return toldAnswer(request, logger, operationName);
+  }
+};
 
 struct BatchSystemConfig {
   LoggerPtr Logger;

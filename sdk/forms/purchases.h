@@ -12,13 +12,10 @@ namespace sdk::forms {
 // ---- one class today ----
 using InAppPurchaserBase = payments::InAppPurchaser;
 using InAppPurchaseServiceResult = payments::PaymentsAnswer;
-using CatalogServiceBase = payments::CatalogService;
 using IPassthroughDataRepository = payments::RequestRepository;
 using PassthroughDataKeySchema = payments::RequestKeys;
 using PassthroughDataLoadResult = payments::HeldRequests;
 using IOServiceBase = payments::TextStorage;
-using FileIOService = payments::FileStorage;
-using PreferencesIOService = payments::PreferencesStorage;
 using StoreCommon = payments::NativeStore;
 using AppleStoreAdapter = payments::IAppleStoreAdapter;
 using WebStoreCardInfoKeySchema = payments::WebStoreCardInfo::Keys;
@@ -45,6 +42,10 @@ using PurchaseCompleteEventArgs = payments::PurchaseEventArgs;
 using PurchaseFailedEventArgs = payments::PurchaseEventArgs;
 using PurchaseCanceledEventArgs = payments::PurchaseEventArgs;
 using PurchasePendingApprovalEventArgs = payments::PurchaseEventArgs;
+struct PurchaseRestoredEventArgs {
+  PurchaseRestoredEventArgs(bool restored) : Restored(restored) {}
+  bool Restored;
+};
 struct CatalogEventArgs {
   payments::Items OldPurchasableItems, NewPurchasableItems;
 };
@@ -67,6 +68,11 @@ struct PurchaseGoogleCallbackResponse : payments::GooglePlayAnswer {
                            BillingResponseResultError = 6, BillingResponseResultItemAlreadyOwned = 7,
                            BillingResponseResultItemNotOwned = 8;
   using payments::GooglePlayAnswer::GooglePlayAnswer;
+  payments::PurchasableItemPtr PurchasableItem;
+  void SetPurchaseRequestData(const payments::PurchaseRequest& request) {  // what the answer does not tell itself
+    if (ProductId.empty()) ProductId = request.ProductId;
+    if (!PurchasableItem) PurchasableItem = request.PurchasableItem;
+  }
   static PurchaseGoogleCallbackResponse Parse(const std::string& response) {
     return PurchaseGoogleCallbackResponse(payments::parsed(response));
   }
@@ -114,6 +120,46 @@ struct CatalogProduct : payments::CatalogProduct {
   base::Value AsDictionary() const { return toJson<payments::CatalogProduct>(*this); }
   const std::string& Id() const { return ProductCode; }
 };
+
+class CatalogService : public payments::CatalogService {
+ public:
+  CatalogService(std::shared_ptr<WebClientBase> web, const payments::InAppPurchaseSettingsPtr& settings)
+      : payments::CatalogService(std::move(web), settings), sharedKey_(settings->ClientSharedKey) {}
+  payments::CatalogResult ParseProducts(const base::OptText& response) const {
+    return payments::parseCatalog(response, sharedKey_);
+  }
+
+ private:
+  const std::string sharedKey_;
+};
+using CatalogServiceBase = CatalogService;
+
+// Texts by a name and an ending: "requests", "json".
+template <class Storage>
+class IOServiceOf : public Storage {
+ public:
+  using Storage::Delete;
+  using Storage::Exists;
+  using Storage::Storage;
+  static constexpr bool IsSupported() { return true; }
+  static std::string GenerateStorageId(const std::string& id, const std::string& extension) {
+    const bool plain = std::is_same_v<Storage, payments::PreferencesStorage> || id.empty() || extension.empty();
+    return plain ? id : id + "." + extension;
+  }
+  bool SaveString(const std::string& id, const std::string& text, const std::string& extension) {
+    return this->Save(GenerateStorageId(id, extension), text);
+  }
+  bool Exists(const std::string& id, const std::string& extension) { return Exists(GenerateStorageId(id, extension)); }
+  void Delete(const std::string& id, const std::string& extension) { Delete(GenerateStorageId(id, extension)); }
+  Result<std::string, std::string> LoadString(const std::string& id, const std::string& extension) {
+    using Loaded = Result<std::string, std::string>;
+    const std::string key = GenerateStorageId(id, extension);
+    base::OptText text = this->Load(key);
+    return text ? Loaded::Success(std::move(*text)) : Loaded::Error("Failed to load " + key);
+  }
+};
+using FileIOService = IOServiceOf<payments::FileStorage>;
+using PreferencesIOService = IOServiceOf<payments::PreferencesStorage>;
 
 // The kept catalogue, or why there is none.
 enum class CatalogSerializerError : int32_t { Unknown = -1, NoCacheFound = -2 };

@@ -6,6 +6,7 @@
 #include "sdk/services/authentication/captcha.h"
 #include "sdk/services/authentication/flow_failures.h"
 #include "sdk/services/conversation/wire_names.h"
+#include "sdk/services/player_id/player_id_client.h"
 
 namespace sdk::conversation {
 
@@ -51,6 +52,15 @@ using LogPackageBase = RemoteLog;
 using TesselPackageBase = TesselPackage;
 using TrackPackageBase = track::Package;
 using LocalizationPackageBase = localization::LocalizationPackage;
+using ILocalizationPackage = localization::LocalizationPackage;
+using ILocaleSelector = localization::LocaleSelectorBase;
+using ITranslator = localization::TranslatorBase;
+using ILocalizer = localization::FastLocalizer;
+using NativeCaptchaViewControllerBase = CaptchaChallengeFlowHandler;
+using NativeCaptchaResult = CaptchaResult;
+using TesselServerError = TesselError;
+using MapQidsResult = Result<QidsService::Mappings, MapQidsError>;
+using GetPidsForPrimaryQidsResult = Result<PlayerIdService::Mappings, TransportError>;
 using GuildsNotifierCommon = GuildsNotifierBase;
 using QTrackBase = track::AreaBase;
 using AnalyticsPackageBase = analytics::Service;

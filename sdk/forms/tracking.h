@@ -29,6 +29,28 @@ using FloodWindowItem = track::FloodWindow;
 using TrackCallDroppedCause = track::DropCause;
 using TrackEventDroppedCause = track::DropCause;
 using TrackEventDroppedEventArgs = track::Service::Dropped;
+using TrackCallDroppedEventArgs = track::Service::Dropped;
+struct TrackEventEventArgs {
+  TrackEventEventArgs(track::EventPtr event) : TrackEvent(std::move(event)) {}
+  track::EventPtr TrackEvent;
+};
+using TrackCallEventArgs = TrackEventEventArgs;
+struct TrackBatchEventArgs {  // what was sent together
+  std::vector<track::EventPtr> TrackEvents;
+  bool IsHighPriority = false;
+};
+struct CancelableTrackBatchEventArgs {  // what is about to be
+  std::vector<CancelableJob<track::EventPtr>>& TrackEvents;
+  bool IsHighPriority = false;
+};
+struct OnBatchFlushEventArgs {
+  bool Success = false, IsHighPriority = false;
+};
+struct AppLoadIdInitializedEventArgs {
+  AppLoadIdInitializedEventArgs(int64_t id) : AppLoadId(id) {}
+  int64_t AppLoadId;
+};
+using AppLoadIdRefreshedEventArgs = AppLoadIdInitializedEventArgs;
 using LogEventsError = track::SendError;
 using LogEventsResult = track::SendResult;
 

@@ -84,22 +84,13 @@ class ServiceUtils {
   static Task<ResultOf<S, TContent, TError>> ExtractResponse(Task<ServiceClientResult<TContent>> call,
                                                              ServiceErrorTable<TError> table, TError unknownError,
                                                              TError internalError, S success) {
-    using R = ResultOf<S, TContent, TError>;
-    co_await AtEnd(call);
-    if (!call.done()) co_return interrupted<R>(call, internalError, "ExtractResponse");
-    const auto& result = call.value();
-    if (result.IsSuccessful()) co_return extracted<R>(result, unknownError, success);
-    co_return headerFailure<R>(result, table, unknownError, internalError);
+    return extracted(call, judgedByHeaders<TContent>(std::move(table), unknownError, internalError), unknownError,
+                     std::move(success));
   }
   template <class TContent, class TError, class S>
   static Task<ResultOf<S, TContent, TError>> ExtractResponse(Task<ServiceClientResult<TContent>> call,
                                                              TError unknownError, TError internalError, S success) {
-    using R = ResultOf<S, TContent, TError>;
-    co_await AtEnd(call);
-    if (!call.done()) co_return interrupted<R>(call, internalError, "ExtractResponse");
-    const auto& result = call.value();
-    if (result.IsSuccessful()) co_return extracted<R>(result, unknownError, success);
-    co_return R::Error(internalError, "ExtractResponse antecedent was not successful.", result.ErrorInfo());
+    return extracted(call, judgedAlone<TContent>(internalError), unknownError, std::move(success));
   }
 
   // {"status":0} is success, anything else carries {"error":{"code":12,"message":"…"}}.
@@ -113,10 +104,10 @@ class ServiceUtils {
                                                         TError internalError) {
     using R = Result<TError>;
     co_await AtEnd(call);
-    if (!call.done()) co_return interrupted<R>(call, internalError, "CheckIfResponseSuccessful");
+    if (!call.done()) co_return R::Error(interrupted(call, internalError, "CheckIfResponseSuccessful"));
     const auto& result = call.value();
     const bool clean = result.Response && result.IsSuccessful() && !detail::HeaderErrors(*result.Response).any();
-    co_return clean ? R::Success() : headerFailure<R>(result, table, unknownError, internalError);
+    co_return clean ? R::Success() : R::Error(headerFailure(result, table, unknownError, internalError));
   }
 
   // The service's own error object in an answer; throws where there is none.
@@ -175,30 +166,71 @@ class ServiceUtils {
   }
 
  private:
-  template <class R, class T, class TError>
-  static R interrupted(const Task<T>& call, TError internalError, const std::string& who) {
-    if (call.end() == base::End::Cancelled) return R::Error(internalError, who + " antecedent was canceled.");
-    return R::Error(internalError, who + " antecedent was faulted.", nullptr, call.errors().front());
+  // Why an ended call brought no value, or nothing. Made once for each kind of errors, not for each kind of answer:
+  // a service has up to sixty of those.
+  template <class TError>
+  using Fault = typename Result<TError>::Info;
+  template <class TContent, class TError>
+  using Judge = std::function<Fault<TError>(const Task<ServiceClientResult<TContent>>&)>;
+
+  template <class TContent, class TError>
+  static Judge<TContent, TError> judgedByHeaders(ServiceErrorTable<TError> table, TError unknownError,
+                                                 TError internalError) {
+    return [table = std::move(table), unknownError, internalError](const auto& call) -> Fault<TError> {
+      if (!call.done()) return interrupted(call, internalError, "ExtractResponse");
+      if (call.value().IsSuccessful()) return nullptr;
+      return headerFailure(call.value(), table, unknownError, internalError);
+    };
+  }
+  template <class TContent, class TError>
+  static Judge<TContent, TError> judgedAlone(TError internalError) {
+    return [internalError](const auto& call) -> Fault<TError> {
+      if (!call.done()) return interrupted(call, internalError, "ExtractResponse");
+      if (call.value().IsSuccessful()) return nullptr;
+      return fault(internalError, "ExtractResponse antecedent was not successful.", call.value().ErrorInfo());
+    };
   }
 
-  template <class R, class TContent, class TError, class S>
-  static R extracted(const ServiceClientResult<TContent>& result, TError unknownError, const S& success) {
-    try {
-      return R::Success(success(result.ResponseValue));
-    } catch (...) {
-      return R::Error(unknownError, "An exception occured while parsing the response.", nullptr,
-                      std::current_exception());
-    }
+  template <class TError>
+  static Fault<TError> fault(TError code, base::OptText message, ErrorInfo<>::Inner inner = nullptr,
+                             std::exception_ptr exception = nullptr) {
+    return std::make_shared<const ErrorInfo<TError>>(code, std::move(message), std::move(inner), std::move(exception));
   }
-
-  template <class R, class TContent, class TError>
-  static R headerFailure(const ServiceClientResult<TContent>& result, const ServiceErrorTable<TError>& table,
-                         TError unknownError, TError internalError) {
-    if (!result.Response) return R::Error(internalError, "No response.", result.ErrorInfo());
+  template <class T, class TError>
+  static Fault<TError> interrupted(const Task<T>& call, TError internalError, const std::string& who) {
+    if (call.end() == base::End::Cancelled) return fault(internalError, who + " antecedent was canceled.");
+    return fault(internalError, who + " antecedent was faulted.", nullptr, call.errors().front());
+  }
+  template <class TContent, class TError>
+  static Fault<TError> headerFailure(const ServiceClientResult<TContent>& result,
+                                     const ServiceErrorTable<TError>& table, TError unknownError,
+                                     TError internalError) {
+    if (!result.Response) return fault(internalError, "No response.", result.ErrorInfo());
     const detail::HeaderErrors headers(*result.Response);
-    if (const TError* known = headers.in(table)) return R::Error(*known, headers.message);
-    if (headers.any()) return R::Error(unknownError, "Error unrecognized: " + headers.combined, result.ErrorInfo());
-    return R::Error(internalError, "Error occured, but no error headers were provided.", result.ErrorInfo());
+    if (const TError* known = headers.in(table)) return fault(*known, headers.message);
+    if (headers.any()) return fault(unknownError, "Error unrecognized: " + headers.combined, result.ErrorInfo());
+    return fault(internalError, "Error occured, but no error headers were provided.", result.ErrorInfo());
+  }
+
+  template <class TContent, class TError, class S>
+  static auto extracted(const Task<ServiceClientResult<TContent>>& call, Judge<TContent, TError> judge,
+                        TError unknownError, S success) {
+    using R = ResultOf<S, TContent, TError>;
+    TaskSource<R> source;
+    const Task<R> answer = source.task();
+    call.onEnd([call, source = std::move(source), judge = std::move(judge), unknownError,
+                success = std::move(success)]() mutable {
+      Fault<TError> failed = judge(call);
+      std::optional<R> result;
+      try {
+        if (!failed) result = R::Success(success(call.value().ResponseValue));
+      } catch (...) {
+        failed =
+            fault(unknownError, "An exception occured while parsing the response.", nullptr, std::current_exception());
+      }
+      source.tryDone(failed ? R::Error(std::move(failed)) : std::move(*result));
+    });
+    return answer;
   }
 };
 
@@ -256,7 +288,7 @@ Task<Result<TError>> ServiceUtils::CheckIfResponseSuccessful(Task<JsonResult> ca
                                                              TError internalError) {
   using R = Result<TError>;
   co_await AtEnd(call);
-  if (!call.done()) co_return interrupted<R>(call, internalError, "CheckIfResponseSuccessful");
+  if (!call.done()) co_return R::Error(interrupted(call, internalError, "CheckIfResponseSuccessful"));
   const JsonResult& result = call.value();
   if (!result.IsSuccessful()) co_return R::Error(internalError, std::nullopt, result.ErrorInfo());
   auto status = CollectionsUtil::GetNullableInt(result.ResponseValue, "status");

@@ -235,9 +235,13 @@ class ServiceOperation : public ServiceRequest {
  private:
   using Errors = ServiceErrors<TError>;
 
+  typename Result<TError>::Info why() const {
+    return std::make_shared<const ErrorInfo<TError>>(Errors::refused, refusal_.value_or(Checks.ErrorMessage()));
+  }
+
   template <class R>
   Task<R> refused() const {
-    return base::finished(R::Error(Errors::refused, refusal_.value_or(Checks.ErrorMessage())));
+    return base::finished(R::Error(why()));
   }
   static PlainPart partOf(const PlainPart& part) { return part; }
   template <class T>

@@ -1,6 +1,7 @@
 #include "engine/ui/pointer/event_system.h"
 
 #include <algorithm>
+#include <glm/geometric.hpp>
 
 #include "base/data/per_run.h"
 #include "engine/device/input.h"
@@ -131,26 +132,24 @@ void EventSystem::letGo(Press& press, bool click) {
     eachWithRole<IReleaseHandler>(*button, [&](IReleaseHandler& role) { role.OnPointerReleased(press.event); });
 }
 
-// How far a click may move, in pixels of the picture: as far as a finger rolls.
-static float clickSlip() {
+bool rests(const PointerEvent& press) {
   constexpr float kMillimetres = 1.5f, kInch = 25.4f, kShare = 0.03f;
   const glm::vec2 size = screenSize();
   const float shorter = std::min(size.x, size.y);
   const float scale = size.x / static_cast<float>(std::max(1, screen().native().x));  // the picture may be coarser
   const float slip = screen().dpi() > 0 ? kMillimetres / kInch * screen().dpi() * scale : kShare * shorter;
-  return std::max(slip, 16.0f);
+  const glm::vec2 moved = press.position - press.pressPosition;
+  return glm::length(moved) <= std::max(slip, 16.0f);
 }
 
 void EventSystem::move(int finger, const glm::vec2& position) {
-  const float slip = clickSlip();
   for (size_t i = 0; i < presses_.size(); ++i) {
     if (presses_[i].finger != finger) continue;
     Press press = presses_[i];
     press.seen = true;
     press.event.delta = position - press.event.position;
     press.event.position = position;
-    const glm::vec2 moved = position - press.event.pressPosition;
-    if (glm::dot(moved, moved) > slip * slip) letGo(press, false);
+    if (!rests(press.event)) letGo(press, false);
     presses_[i] = press;
     if (!press.dragged) return;
     return eachWithRole<IDragMoveHandler>(*press.dragged,

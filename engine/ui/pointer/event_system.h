@@ -44,6 +44,9 @@ class EventSystem {
   std::vector<Press> presses_;
 };
 
+// A press that has moved no further than a finger rolls is still a click.
+bool rests(const PointerEvent& press);
+
 // Every component of the object that has the role, in their order.
 template <class Role, class F>
 void eachWithRole(SceneObject& object, F&& call);

@@ -9,7 +9,7 @@ namespace engine {
 
 namespace {
 constexpr int kSide = 2048, kLargest = 4096;  // room for a thousand letters with many strokes, and for four thousand
-constexpr int kDrawnAtOnce = 256;
+constexpr int kDrawnAtOnce = 64;              // takes 3 ms
 }  // namespace
 
 Letters& Letters::all() {

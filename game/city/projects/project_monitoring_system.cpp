@@ -122,7 +122,8 @@ bool ProjectMonitoringSystem::advance(ProjectState& state, const ProtoProjectSch
   const ProjectScheduleState before = state.State;
   if (!IsUnlocked(one)) return std::exchange(state.State, LOCKED) != LOCKED;
   if (IsComplete(one)) return std::exchange(state.State, ALL_COMPLETE) != ALL_COMPLETE;
-  const int32_t most = one.ProjectChoices[static_cast<size_t>(progress(one.id))].Points, held = count(one.ItemId);
+  const int32_t step = progress(one.id);
+  const int32_t most = one.ProjectChoices[static_cast<size_t>(step)].Points, held = count(one.ItemId);
   const ProjectScheduleState now = before == LOCKED && !initialLoad ? JUST_UNLOCKED
                                    : held >= most                   ? COMPLETE
                                    : HasNew(one)                    ? NEW
@@ -131,7 +132,9 @@ bool ProjectMonitoringSystem::advance(ProjectState& state, const ProtoProjectSch
   state.State = now, state.Max = most, state.Current = held;
   if (now == NEW || now == COMPLETE)
     state.MeetsGoldRequirement = count(PlayerBlob::Inventory_Gold_ID) >= state.MinGoldRequirement;
-  if (now == COMPLETE && !initialLoad) tellReady(one);
+  // While the server's save takes the place of ours, a player seems to begin anew for a moment.
+  const int32_t told = std::exchange(state.ToldReady, std::max(state.ToldReady, now == COMPLETE ? step : step - 1));
+  if (now == COMPLETE && step > told && !initialLoad) tellReady(one);
   return true;
 }
 

@@ -17,6 +17,7 @@ class ProjectMonitoringSystem {
     std::string ItemId;
     int32_t MinGoldRequirement = 0;  // coins for the cheapest one on offer
     bool MeetsGoldRequirement = false;
+    int32_t ToldReady = -1;  // the last step of which it has been told that all points are there
   };
 
   ProjectMonitoringSystem(const CitySession& session, GameboardModel& board);

@@ -3,6 +3,7 @@
 #include "base/error/error.h"
 #include "base/text/number.h"
 #include "game/data/records/experiment.h"
+#include "game/data/wire/plain.h"
 
 namespace game {
 
@@ -156,35 +157,17 @@ void store(const Place& place, const Any& value) {
     *static_cast<int32_t*>(place.value) = static_cast<int32_t>(enumNumber(value));
     return;
   }
-  switch (codec.form) {
-    case Form::Boolean:
-      *static_cast<bool*>(place.value) = converted<bool>(value, codec);
-      break;
-    case Form::Int32:
-      *static_cast<int32_t*>(place.value) = converted<int32_t>(value, codec);
-      break;
-    case Form::Int64:
-      *static_cast<int64_t*>(place.value) = converted<int64_t>(value, codec);
-      break;
-    case Form::Single:
-      *static_cast<float*>(place.value) = converted<float>(value, codec);
-      break;
-    case Form::Double:
-      *static_cast<double*>(place.value) = converted<double>(value, codec);
-      break;
-    case Form::Text:
-    case Form::MaybeText: {
-      if (value.as<std::vector<uint8_t>>()) refuse(value, codec);
-      std::string text = value ? value.text() : std::string();
-      if (codec.form == Form::Text)
-        *static_cast<std::string*>(place.value) = std::move(text);
-      else
-        *static_cast<base::OptText*>(place.value) = std::move(text);
-      break;
-    }
-    default:
+  const bool plain = wire::onPlain(codec, place.value, [&]<class T>(T& to) {
+    if constexpr (std::is_arithmetic_v<T>) {
+      to = converted<T>(value, codec);
+    } else if constexpr (std::is_same_v<T, std::vector<uint8_t>>) {
       refuse(value, codec);
-  }
+    } else {
+      if (value.as<std::vector<uint8_t>>()) refuse(value, codec);
+      to = value ? value.text() : std::string();
+    }
+  });
+  if (!plain) refuse(value, codec);
 }
 
 // A text that may be absent is a text, or no value.

@@ -1,6 +1,7 @@
 #include "base/data/any.h"
 #include "base/error/error.h"
 #include "base/text/text.h"
+#include "game/data/wire/plain.h"
 #include "game/data/wire/surrogate.h"
 #include "game/data/wire/walk.h"
 
@@ -54,33 +55,22 @@ void readElement(const Field& field, void* list, ProtoReader& in) {
   if (field.marks & kSubtypesOnly) requireSubtype(*codec.element, added);
 }
 
+struct Take {
+  ProtoReader& in;
+  void operator()(bool& value) const { value = in.ReadBoolean(); }
+  void operator()(int32_t& value) const { value = in.ReadInt32(); }
+  void operator()(int64_t& value) const { value = in.ReadInt64(); }
+  void operator()(float& value) const { value = in.ReadSingle(); }
+  void operator()(double& value) const { value = in.ReadDouble(); }
+  void operator()(std::string& text) const { in.ReadString(text); }
+  void operator()(base::OptText& text) const { in.ReadString(text.emplace()); }
+  void operator()(std::vector<uint8_t>& bytes) const { bytes = in.ReadBytes(); }
+};
+
 // `fresh`: the value is as its constructor left it, so a message need not start anew.
 void readValue(const Codec& codec, void* value, bool fresh, ProtoReader& in) {
+  if (onPlain(codec, value, Take{in})) return;
   switch (codec.form) {
-    case Form::Boolean:
-      *static_cast<bool*>(value) = in.ReadBoolean();
-      break;
-    case Form::Int32:
-      *static_cast<int32_t*>(value) = in.ReadInt32();
-      break;
-    case Form::Int64:
-      *static_cast<int64_t*>(value) = in.ReadInt64();
-      break;
-    case Form::Single:
-      *static_cast<float*>(value) = in.ReadSingle();
-      break;
-    case Form::Double:
-      *static_cast<double*>(value) = in.ReadDouble();
-      break;
-    case Form::Text:
-      in.ReadString(*static_cast<std::string*>(value));
-      break;
-    case Form::MaybeText:
-      in.ReadString(static_cast<base::OptText*>(value)->emplace());
-      break;
-    case Form::Bytes:
-      *static_cast<std::vector<uint8_t>*>(value) = in.ReadBytes();
-      break;
     case Form::Surrogate: {
       const auto token = in.StartSubItem();
       codec.surrogate->read(value, in);

@@ -1,5 +1,6 @@
 #include "base/error/error.h"
 #include "base/text/text.h"
+#include "game/data/wire/plain.h"
 #include "game/data/wire/surrogate.h"
 #include "game/data/wire/walk.h"
 
@@ -11,59 +12,29 @@ using Form = Codec::Form;
 
 // A single value that equals its type's zero is left out; classes and surrogates are always there.
 bool isZero(const Codec& codec, const void* value) {
-  switch (codec.form) {
-    case Form::Boolean:
-      return !*static_cast<const bool*>(value);
-    case Form::Int32:
-      return *static_cast<const int32_t*>(value) == 0;
-    case Form::Int64:
-      return *static_cast<const int64_t*>(value) == 0;
-    case Form::Single:
-      return *static_cast<const float*>(value) == 0;
-    case Form::Double:
-      return *static_cast<const double*>(value) == 0;
-    case Form::Text:
-      return static_cast<const std::string*>(value)->empty();
-    case Form::MaybeText:
-      return !*static_cast<const base::OptText*>(value);
-    case Form::Bytes:
-      return static_cast<const std::vector<uint8_t>*>(value)->empty();
-    case Form::Held:
-      return !codec.holder->get(const_cast<void*>(value));
-    default:
-      return false;
-  }
+  bool zero = codec.form == Form::Held && !codec.holder->get(const_cast<void*>(value));
+  onPlain(codec, value, [&zero]<class T>(const T& plain) { zero = plain == T(); });
+  return zero;
 }
 
+struct Put {
+  ProtoWriter& out;
+  void operator()(bool value) const { out.WriteBoolean(value); }
+  void operator()(int32_t value) const { out.WriteInt32(value); }
+  void operator()(int64_t value) const { out.WriteInt64(value); }
+  void operator()(float value) const { out.WriteSingle(value); }
+  void operator()(double value) const { out.WriteDouble(value); }
+  void operator()(const std::string& text) const { out.WriteString(text); }
+  void operator()(const base::OptText& text) const {
+    if (!text) throw base::NoObject("An absent text cannot be written as an element.");
+    out.WriteString(*text);
+  }
+  void operator()(const std::vector<uint8_t>& bytes) const { out.WriteBytes(bytes); }
+};
+
 void writeValue(const Codec& codec, const void* value, ProtoWriter& out) {
+  if (onPlain(codec, value, Put{out})) return;
   switch (codec.form) {
-    case Form::Boolean:
-      out.WriteBoolean(*static_cast<const bool*>(value));
-      break;
-    case Form::Int32:
-      out.WriteInt32(*static_cast<const int32_t*>(value));
-      break;
-    case Form::Int64:
-      out.WriteInt64(*static_cast<const int64_t*>(value));
-      break;
-    case Form::Single:
-      out.WriteSingle(*static_cast<const float*>(value));
-      break;
-    case Form::Double:
-      out.WriteDouble(*static_cast<const double*>(value));
-      break;
-    case Form::Text:
-      out.WriteString(*static_cast<const std::string*>(value));
-      break;
-    case Form::MaybeText: {
-      const auto& text = *static_cast<const base::OptText*>(value);
-      if (!text) throw base::NoObject("An absent text cannot be written as an element.");
-      out.WriteString(*text);
-      break;
-    }
-    case Form::Bytes:
-      out.WriteBytes(*static_cast<const std::vector<uint8_t>*>(value));
-      break;
     case Form::Surrogate: {
       const auto token = out.StartSubItem();
       codec.surrogate->write(value, out);

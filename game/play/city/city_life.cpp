@@ -18,6 +18,7 @@
 #include "game/play/merge/merge_handle.h"
 #include "game/shell/model_root.h"
 #include "game/ui/pickups/flyoff.h"
+#include "game/ui/pickups/purse.h"
 #include "game/ui/pickups/reward_run.h"
 #include "game/view/animation/reactions.h"
 #include "game/view/camera/gameboard_camera_system.h"
@@ -206,7 +207,7 @@ void CityLife::answer(Agent& agent, SceneObject& shown) {
   DooberWorker::Winnings won;
   for (const auto& [item, amount] : result.collected) {
     won.set(item->id, won.valueOr(item->id, 0) + amount);
-    const auto tell = [car = engine::Ref<SceneObject>(&shown), key = "CarTapFlyoff_" + item->id, amount = amount] {
+    const auto tell = [car = engine::Ref<SceneObject>(&shown), key = WordsForEarned(item->id), amount = amount] {
       if (car) SpawnFlyoff<FlyoffTextSimple>("ui/flyoff", *car).Initialize(key, amount);
     };
     BlipQueue::Of(shown).AddBlip(*item, amount, tell);  // one after the other

@@ -17,6 +17,7 @@
 #include "game/shell/sound.h"
 #include "game/shell/statistics.h"
 #include "game/ui/pickups/flyoff.h"
+#include "game/ui/pickups/purse.h"
 #include "game/view/animation/reactions.h"
 
 namespace game {
@@ -174,7 +175,7 @@ void HotAirBalloon::pay(int32_t gold) {
               .genus = std::to_string(root.GameboardModel->CityScore.Value()),
               .value = gold});
   root.CitySim->Earnings.Grant(CityEarnings::CollectReason::BALLOON_TAP, "Coin", gold);
-  SpawnFlyoff<FlyoffTextSimple>("ui/flyoff", object()).Initialize("CarTapFlyoff_Coin", gold);
+  SpawnFlyoff<FlyoffTextSimple>("ui/flyoff", object()).Initialize(WordsForEarned("Coin"), gold);
   root.CitySim->Earnings.CollectAccumulatedGold();
 }
 

@@ -7,6 +7,7 @@
 #include "game/city/planning/build_mode_model.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/building.h"
+#include "game/input/input_system.h"
 #include "game/play/merge/show.h"
 #include "game/shell/model_root.h"
 #include "game/view/animation/movers.h"
@@ -64,6 +65,41 @@ bool TapUpgradeXp::HandleTap(TileCoordinates coord) {
   return true;
 }
 
+static engine::Ref<CityMembrane>& membrane() {
+  static engine::Ref<CityMembrane> instance;
+  return instance;
+}
+CityMembrane* CityMembrane::Instance() { return membrane().get(); }
+void CityMembrane::onCreated() { membrane() = this; }
+
+void CityMembrane::AddHandler(engine::IClickHandler& handler, engine::Transform& transform) {
+  const auto known = std::ranges::find(handlers_, &handler, [](const auto& one) { return one.first; });
+  auto& entry = known == handlers_.end() ? handlers_.emplace_back() : *known;
+  entry = {&handler, &transform.object()};
+}
+
+void CityMembrane::RemoveHandler(engine::IClickHandler& handler) {
+  if (selected_ == &handler) selected_ = nullptr;
+  std::erase_if(handlers_, [&handler](const auto& one) { return one.first == &handler; });
+}
+
+void CityMembrane::OnPointerPressed(engine::PointerEvent& event) {
+  selected_ = nullptr;
+  const engine::Camera* eye = engine::Camera::main();
+  float least = eye ? tapRadius * eye->pixels().x : 0;
+  std::erase_if(handlers_, [](const auto& one) { return !one.second; });
+  for (const auto& [handler, object] : handlers_) {
+    const float away =
+        glm::distance(glm::vec2(eye->worldToScreen(object->transform().position())), event.pressPosition);
+    if (away < least && InputSystem::Instance().CheckEnabledUI(object.get())) least = away, selected_ = handler;
+  }
+  if (!selected_) InputSystem::Instance().ReleaseTouch(&event, false);  // somebody else may want it
+}
+
+void CityMembrane::OnPointerClicked(engine::PointerEvent& event) {
+  if (selected_) selected_->OnPointerClicked(event);
+}
+
 // ---- how they move
 
 void BlipBend::SetBend(int32_t bendIndex, int32_t delayIndex, int32_t count, float largestBend, float largestDelay) {
@@ -102,10 +138,18 @@ void FTUECupcakeMonitor::onCreated() {
   });
 }
 
+static engine::Ref<RenderTargetCamera>& targetCamera() {
+  static engine::Ref<RenderTargetCamera> instance;
+  return instance;
+}
+RenderTargetCamera* RenderTargetCamera::Instance() { return targetCamera().get(); }
+void RenderTargetCamera::onCreated() { targetCamera() = this; }
+
 void registerBoardParts() {
   engine::registerComponents<RoadViewModel, RoadArrowsViewModel, WildernessViewModel, TapUnlockSubdivision,
                              TapShowSubdivisionPurchaseDialog, TapUpgradeXp, BlipBend, GameboardCameraFacingBillboard,
-                             FTUECupcakeMonitor, KeepSceneAlive, RenderTextureCameraSettings>();
+                             FTUECupcakeMonitor, KeepSceneAlive, RenderTextureCameraSettings, CityMembrane,
+                             RenderTargetCamera>();
 }
 
 }  // namespace game

@@ -1,6 +1,7 @@
 // Components that older templates of the board put on their pieces.
 #pragma once
 
+#include "engine/ui/pointer/roles.h"
 #include "game/play/merge/road_arrows.h"
 #include "game/ui/binding/view_model.h"
 #include "game/view/building_tap.h"
@@ -66,6 +67,22 @@ class TapUpgradeXp final : public engine::Component, public IBuildingAction {
   bool HandleTap(TileCoordinates coord) override;  // false: too few animals have come yet
 };
 
+// Takes presses on the board for small things that move: the nearest one that has told where it is gets them.
+class CityMembrane final : public engine::Component, public engine::IPressHandler, public engine::IClickHandler {
+ public:
+  static CityMembrane* Instance();
+  float tapRadius = 1;  // in widths of the screen
+  void AddHandler(engine::IClickHandler& handler, engine::Transform& transform);
+  void RemoveHandler(engine::IClickHandler& handler);
+  void onCreated() override;
+  void OnPointerPressed(engine::PointerEvent& event) override;
+  void OnPointerClicked(engine::PointerEvent& event) override;
+
+ private:
+  std::vector<std::pair<engine::IClickHandler*, engine::Ref<engine::SceneObject>>> handlers_;
+  engine::IClickHandler* selected_ = nullptr;
+};
+
 // ---- how they move ----
 
 // One piece of a fan of them: it goes aside, and each ends a little later than the one before.
@@ -99,6 +116,11 @@ class FTUECupcakeMonitor final : public engine::Component {
 // ---- marks ----
 
 class KeepSceneAlive final : public engine::Component {};
+class RenderTargetCamera final : public engine::Component {  // it may draw the city with fewer pixels
+ public:
+  static RenderTargetCamera* Instance();
+  void onCreated() override;
+};
 class RenderTextureCameraSettings final : public engine::Component {
  public:
   float RenderTextureParticleSimSeconds = 0;
@@ -124,8 +146,10 @@ BINDABLE(WildernessViewModel, ViewModelBase, GetCityProximity);
 AUTHORED(TapUnlockSubdivision);
 AUTHORED(TapShowSubdivisionPurchaseDialog);
 AUTHORED(TapUpgradeXp);
+AUTHORED(CityMembrane, tapRadius);
 AUTHORED(BlipBend);
 AUTHORED(GameboardCameraFacingBillboard);
 AUTHORED(FTUECupcakeMonitor);
 AUTHORED(KeepSceneAlive);
+AUTHORED(RenderTargetCamera);
 AUTHORED(RenderTextureCameraSettings, RenderTextureParticleSimSeconds);

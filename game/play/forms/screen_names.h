@@ -4,9 +4,11 @@
 
 #include "game/city/agents/city_sim.h"
 #include "game/city/projects/project_monitoring_system.h"
+#include "game/play/critters/gameboard_view_critters.h"
 #include "game/play/hud/show.h"
 #include "game/play/inspect/building_bubble.h"
 #include "game/play/merge/storage_cell.h"
+#include "game/play/quests/project_books.h"
 #include "game/ui/pickups/doober.h"
 #include "game/view/animation/reactions.h"
 #include "game/view/life/blips.h"
@@ -29,6 +31,21 @@ using StorageHandleViewModel = StorageCellViewModel;
 struct PopulationInfoDialogController {
   static void Show() { ShowPopulationInfo(); }
 };
+struct EnhancementDialogTooltipController {
+  static constexpr const char* ID = "EnhancementDialogTooltip";
+  static void Show(const ProtoProjectSchedule& schedule) { ShowProjectPointsTooltip(schedule); }
+  static base::Event<bool>& TooltipVisible() { return ProjectPointsTooltipVisible(); }
+};
+struct ICollectController {  // what the buttons of a window full of coins ask for
+  virtual ~ICollectController() = default;
+  virtual void CollectClose() = 0;
+  virtual void CollectNormal() = 0;
+  virtual void CollectBonus() = 0;
+};
+struct ZoneTypePrefabPair {  // which colour cell a building of this kind is painted with
+  game::ZoneType ZoneType = game::ZoneType::EMPTY;
+  engine::Ref<engine::SceneObject> ColorCellPrefab;
+};
 
 // ---- how rewards fly: from where, how many, and as what ----
 using IDooberTargetingParameters = DooberParams;
@@ -43,6 +60,14 @@ using DooberTypeParameters = DooberParams;
 using CitySimBase = CitySim;
 using ICityAgent = Agent;
 using IBlipQueue = BlipQueue;
+struct ICityAgentView {  // somebody, and what one sees of him
+  std::shared_ptr<Agent> Model;
+  engine::Ref<engine::SceneObject> SceneObject;
+  BlipQueue& Blips() const { return BlipQueue::Of(*SceneObject); }
+};
+using RouteWaypoint = Route::Waypoint;
+using RouteStop = Route::Stop;
+using IdOffsetPair = ParkSpot;
 struct Animations {
   static engine::Routine ScaleAndFlashReact(engine::Ref<engine::SceneObject> object, float duration, float scaleMult) {
     return game::ScaleAndFlashReact(std::move(object), duration, scaleMult);

@@ -8,7 +8,6 @@
 #include "engine/ui/rect.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/data/definitions/proto_database.h"
-#include "game/data/progress/buff_helper.h"
 #include "game/data/progress/daily_task_helper.h"
 #include "game/play/hud/collect_score.h"
 #include "game/play/hud/hud_root.h"
@@ -21,6 +20,7 @@
 #include "game/transactions/processor/detached.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/motion/kit.h"
+#include "game/ui/pickups/purse.h"
 #include "game/ui/pickups/reward_run.h"
 #include "game/ui/screens/screen.h"
 #include "sdk/tasks/task.h"
@@ -112,9 +112,7 @@ class CollectViewModel final : public ScreenModel {
   void keepWhatFits(DooberWorker::Winnings& winnings) {
     int32_t* coins = winnings.find(PlayerBlob::Inventory_Gold_ID);
     if (!coins) return;
-    const ModelRoot& root = ModelRoot::Instance();
-    const int32_t room = BuffHelper::GetMaxGold(*root.ProtoDB, root.LocalPlayerInfo->Blob) -
-                         root.GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Value();
+    const int32_t room = RoomInPurse();
     SetProperty(tooMuch_, *coins > room, "IsTooMuch");
     *coins = std::clamp(room, 0, *coins);
   }

@@ -347,7 +347,7 @@ void InspectRowViewModel::Explain() {
   };
   const auto more = [&] {
     if (rates.MoreCars() > 0)
-      words.lines.push_back(T("Dialogs", "InspectMoreCars", {{"num", base::Any(rates.MoreCars())}}));
+      words.lines.push_back(T("Dialogs", "InspectMoreCars", {{"num", base::Any(number(rates.MoreCars()))}}));
   };
   switch (row_) {
     case InspectRow::EARNED:
@@ -359,7 +359,7 @@ void InspectRowViewModel::Explain() {
     case InspectRow::ARRIVING: {
       const int32_t guests = Hourly(rates.guests);
       words.lines.push_back(T("Dialogs", "InspectArrivals",
-                              {{"num", base::Any(guests)},
+                              {{"num", base::Any(number(guests))},
                                {"guests", base::Any(TK("Dialogs", of()->GetGuest(), guests))},
                                {"building", building()}}));
       words.car = InspectBuildingViewModel::kUsualCar;
@@ -367,7 +367,7 @@ void InspectRowViewModel::Explain() {
     }
     case InspectRow::LEAVING:
       words.lines.push_back(T("Dialogs", "InspectOutings",
-                              {{"num", base::Any(Hourly(rates.wished))},
+                              {{"num", base::Any(number(Hourly(rates.wished)))},
                                {"cars", base::Any(TK("Dialogs", of()->GetCar() + "_name", Hourly(rates.wished)))}}));
       more();
       words.car = of()->GetCar();

@@ -38,7 +38,6 @@ engine::Routine GlowLights::run(GlowLights* self, std::vector<Glow> lights, floa
 }
 
 void GlowLights::light(const Glow& one) {
-  if (one.kind != Glow::Kind::House && !OnStreets) return;
   RoadGlow& roads = root_.ShownBoard->glow;
   if (one.kind == Glow::Kind::Road) return roads.SetRoadGlow(one.at, one.level);
   if (one.kind == Glow::Kind::Arm) return roads.SpawnRoadGlowTerminator(one.at, one.towards, one.fromSource, one.level);

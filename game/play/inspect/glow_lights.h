@@ -14,7 +14,6 @@ class GlowLights {
   GlowLights(ModelRoot& root, const GameController& screen) : root_(root), screen_(screen) {}
   ~GlowLights() { End(); }
 
-  bool OnStreets = true;                                 // else only the faces at the doors
   void Begin(std::vector<Glow> lights, float wait = 0);  // from the start, whatever shone before
   void End();
 

@@ -39,24 +39,46 @@ class HappinessInspectController final : public InspectScreen {
   explicit HappinessInspectController(ModelRoot& root)
       : InspectScreen(root, "HappinessInspect",
                       {"BuildButton", "StoreButton", "TeamButton", "DynamicQuestButton", "TopBar"}),
-        lights_(root, *this) {
-    lights_.OnStreets = false;  // the ground tells it
-  }
+        lights_(root, *this) {}
 
  private:
   void Open() override {
-    ground_.Show(root_.ShownBoard->root, moods(*root_.GameboardModel, *root_.HappinessSystem));
     if (InspectPanelViewModel* panel = Panel()) panel->ShowHappiness(*this, root_);
     const GameboardModel& board = *root_.GameboardModel;
     for (const auto& [tile, strength] : root_.HappinessSystem->GetAllCoords()) {
       if (board.happinessTargets.contains(tile) || board.happinessSources.contains(tile))
         root_.ShownBoard->city.SwapMaterials(TileCoordinates(tile), MaterialMapType::BRIGHT);
     }
-    lights_.Begin(GlowOfAllParks(board, *root_.HappinessSystem));
+    ground_.Show(root_.ShownBoard->root, moods(board, *root_.HappinessSystem));
+    lights_.Begin(faces());
+    lookAtHomes();
     GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
     const float zoom = camera.Zoom.Value(), most = AsFloat(root_.ProtoDB->GetSetting("viewAllHappinessTargetZoom"));
     const float target = std::clamp(std::min(zoom + camera.ExtraZoom.Value() - kFarther, most), kFarthest, 1.0f);
     camera.SetExtraZoom(target - zoom, kWay, false);
+  }
+
+  // Over the happy homes, as joy reaches them, and at once over those that a factory spoils.
+  std::vector<Glow> faces() const {
+    const GameboardModel& board = *root_.GameboardModel;
+    std::vector<Glow> all = GlowOfAllParks(board, *root_.HappinessSystem);
+    std::erase_if(all, [](const Glow& one) { return one.kind != Glow::Kind::House; });  // the ground tells the rest
+    for (const int32_t home : board.happinessTargets) {
+      const auto isThere = [home](const Glow& one) { return one.at.index == home; };
+      if (root_.HappinessSystem->IsBlighted(home) && std::ranges::none_of(all, isThere))
+        all.push_back({Glow::Kind::House, 0, TileCoordinates(home), {}, false, 0});
+    }
+    return all;
+  }
+
+  void lookAtHomes() {
+    glm::vec2 middle(0);
+    float homes = 0;
+    for (const int32_t home : root_.GameboardModel->happinessTargets) {
+      const TileCoordinates at(home);
+      middle += (glm::vec2(at.x, at.y) + 0.5f - middle) / ++homes;
+    }
+    if (homes > 0) root_.GameboardCameraSystem->LookAtMe(middle, kWay);
   }
 
   void Leave() override {

@@ -15,6 +15,7 @@
 #include "game/shell/sound.h"
 #include "game/shell/statistics.h"
 #include "game/ui/pickups/flyoff.h"
+#include "game/ui/pickups/purse.h"
 #include "game/ui/pickups/reward_run.h"
 #include "game/view/life/blips.h"
 
@@ -98,7 +99,9 @@ void BuildingCollectDataController::letThemFly() {
     if (!tapped_ && building && item) BlipQueue::Of(*building).AddBlip(*item, amount);
   }
   const int32_t coins = flying.valueOr(PlayerBlob::Inventory_Gold_ID, 0);
-  if (tells_ && coins > 0) SpawnFlyoff<FlyoffTextSimple>("ui/flyoff", object()).Initialize("CarTapFlyoff_Coin", coins);
+  if (tells_ && coins > 0)
+    SpawnFlyoff<FlyoffTextSimple>("ui/flyoff", object())
+        .Initialize(WordsForEarned(PlayerBlob::Inventory_Gold_ID), coins);
 
   // What waits from now on gets a marker of its own, also while these are still on their way.
   constexpr float kLongest = 8;

@@ -1,5 +1,6 @@
 #include "game/play/merge/build_tip.h"
 
+#include "base/text/format.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
 #include "game/city/planning/build_mode_model.h"
@@ -11,6 +12,7 @@
 #include "game/play/merge/planning_view_model.h"
 #include "game/shell/model_root.h"
 #include "game/shell/words.h"
+#include "game/ui/pickups/purse.h"
 
 namespace game {
 
@@ -31,7 +33,10 @@ std::string MergeOutlook::Text() const {
   if (!Hopeless()) return "";
   if (isMaxLevel) return T("Dialogs", "MaxLevel");
   if (noTargets) return T("Dialogs", "NoMergeTargets");
-  return T("Dialogs", "CannotAffordMerge", {{"num", base::Any(cost)}});
+  const int32_t coins =
+      ModelRoot::Instance().GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Value();
+  if (cost - coins > RoomInPurse()) return T("Dialogs", "PurseTooSmall");
+  return T("Dialogs", "CannotAffordMerge", {{"num", base::Any(base::format(playersCulture(), "{0:N0}", cost))}});
 }
 
 void BuildTipViewModel::onStarted() {

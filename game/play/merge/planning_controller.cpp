@@ -18,8 +18,7 @@ namespace game {
 void BringBoardAlong(const ModelRoot& root, engine::PointerEvent& finger) {
   constexpr float kEdge = 0.1f;  // of the screen
   // Who lifts a house that stands there has not yet asked for another place.
-  const glm::vec2 moved = finger.position - finger.pressPosition;
-  if (glm::dot(moved, moved) <= InputSystem::kClickThreshold) return;
+  if (engine::rests(finger)) return;
   const glm::vec2 screen(engine::screenSize()), away = glm::min(finger.position, screen - finger.position) / screen;
   if (std::min(away.x, away.y) < kEdge && root.GameboardCameraSystem->EdgeDrag)
     root.GameboardCameraSystem->EdgeDrag(finger);

@@ -3,12 +3,15 @@
 
 #include "engine/motion/animator.h"
 #include "game/data/definitions/proto_database.h"
+#include "game/data/progress/buff_helper.h"
+#include "game/data/records/buff.h"
 #include "game/data/records/project.h"
 #include "game/data/records/quest.h"
 #include "game/play/hud/hud_root.h"
 #include "game/play/hud/hud_tween.h"
 #include "game/play/quests/quest_card.h"
 #include "game/play/quests/show.h"
+#include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/screens/screen.h"
@@ -61,6 +64,24 @@ void AdvisorPopViewModel::onEnabled() {
                                   engine::Search::All);
 }
 
+// A larger purse from the same quest came after its coins.
+bool FilledThePurse(const ProtoQuest& quest) {
+  const ModelRoot& root = ModelRoot::Instance();
+  const PlayerBlob& save = root.LocalPlayerInfo->Blob;
+  bool pays = false;
+  int32_t larger = 0;
+  for (const ProtoQuestReward& reward : quest.Rewards) {
+    pays |= reward.coinAmount > 0;
+    const auto* buff = root.ProtoDB->GetDataByTypeAndId<ProtoBuff>(reward.buffId);
+    if (!buff) continue;
+    for (const ProtoBuffEffectGeneral& effect : buff->GeneralData) {
+      if (effect.Type == BuffType::GOLD_CAP) larger += effect.Amount;
+    }
+  }
+  const int32_t held = save.Inventory.Items().valueOr(PlayerBlob::Inventory_Gold_ID, 0);
+  return pays && BuffHelper::GetMaxGold(*root.ProtoDB, save) - held <= larger;
+}
+
 // ---- a scene -------------------------------------------------------------------------------------------------------
 
 class AdvisorSceneViewModel final : public ScreenModel {
@@ -77,6 +98,7 @@ class AdvisorSceneViewModel final : public ScreenModel {
   std::string Text() const { return key(suffix); }
   std::string ButtonText() const { return key(suffix + "_cta"); }
   bool IsDone() const { return suffix == "outro"; }
+  bool IsTooMuch() const { return quest && IsDone() && FilledThePurse(*quest); }
   void OnButtonPressed() { Close(); }
   void CloseDialog() { Close(); }
 
@@ -137,7 +159,7 @@ void ShowAdvisorScene(const ProtoQuest& quest, std::string suffix) {
 }  // namespace game
 
 BINDABLE(AdvisorSceneViewModel, ScreenModel, RewardAnchor, cells, AdvisorImage, AdvisorModel, AdvisorName, Directive,
-         Text, ButtonText, IsDone, OnButtonPressed, CloseDialog);
+         Text, ButtonText, IsDone, IsTooMuch, OnButtonPressed, CloseDialog);
 
 namespace game {
 

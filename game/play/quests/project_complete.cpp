@@ -160,7 +160,8 @@ std::string ProjectCompleteViewModel::CompletionText() const {
   if (type != Type::CityPopulationMilestone) return "";
   const std::string title = milestone() ? T("Dialogs", milestone()->CityTitleLocKey()) : "";
   return T("Dialogs", "Announcement_Population_Increase_Description",
-           {{"cityTitle", base::Any(title)}, {"num", base::Any(PopulationMilestoneAmount())}});
+           {{"cityTitle", base::Any(title)},
+            {"num", base::Any(base::format(playersCulture(), "{0:N0}", PopulationMilestoneAmount()))}});
 }
 
 std::string ProjectCompleteViewModel::Words() const {

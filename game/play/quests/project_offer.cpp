@@ -1,6 +1,7 @@
 // A project on a page of the books: what it brings, what it costs, and how it is begun.
 #include "base/data/hash.h"
 #include "base/tasks/clock.h"
+#include "base/text/text.h"
 #include "engine/scene/safely.h"
 #include "engine/scene/world.h"
 #include "engine/ui/layout_groups.h"
@@ -9,6 +10,7 @@
 #include "game/city/projects/project_monitoring_system.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/daily_task_helper.h"
+#include "game/data/records/setting.h"
 #include "game/play/quests/project_books.h"
 #include "game/play/quests/show.h"
 #include "game/shell/local_player_info.h"
@@ -266,21 +268,11 @@ class EnhancementDialogTooltipViewModel final : public ScreenModel {
   void CloseDialog() { Close(); }
 
  private:
+  // Three buildings whose guests bring such points; the content names them.
   std::string example(size_t at) const {
-    struct Row {
-      const char *item, *buildings[3];
-    };
-    constexpr Row kRows[] = {{"EPYellow", {"BuildingShop_0", "BuildingOffice_0", "BuildingPostOffice"}},
-                             {"EPGreen", {"BuildingPark_0", "BuildingStadiumSoccer", "BuildingWaterTower"}},
-                             {"EPViolet", {"BuildingSchoolyard", "BuildingLibrary", "BuildingOffice_0"}},
-                             {"EPPink", {"BuildingFireStation", "BuildingHospital", "BuildingPoliceStation"}},
-                             {"EPWhite", {"BuildingOffice_0", "BuildingWindTurbine", "BuildingPostOffice"}}};
-    for (const Row& row : kRows) {
-      if (schedule && schedule->ItemId == row.item &&
-          root().ProtoDB->GetDataByTypeAndId<ProtoBuilding>(row.buildings[at]))
-        return row.buildings[at];
-    }
-    return "";
+    const ProtoSetting* named = schedule ? root().ProtoDB->GetSetting(schedule->ItemId + "_examples") : nullptr;
+    const std::vector<std::string> ids = named ? base::split(named->stringValue, ",") : std::vector<std::string>();
+    return at < ids.size() && root().ProtoDB->GetDataByTypeAndId<ProtoBuilding>(ids[at]) ? ids[at] : "";
   }
 };
 

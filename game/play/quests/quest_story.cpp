@@ -13,6 +13,7 @@
 #include "game/data/records/loot.h"
 #include "game/data/records/project.h"
 #include "game/play/hud/hud_tween.h"
+#include "game/play/quests/advisor.h"
 #include "game/play/quests/quest_hints.h"
 #include "game/play/quests/quest_steps.h"
 #include "game/play/quests/show.h"
@@ -361,6 +362,12 @@ void QuestStory::flyRewards(const ProtoQuest& quest) {
   const auto anchor = card ? card->DooberAnchor : engine::Ref<engine::SceneObject>();
   int32_t coins = 0;
   for (const ProtoQuestReward& reward : quest.Rewards) coins += reward.coinAmount;
+  if (FilledThePurse(quest)) {  // only what has found room flies, or the counter would seem to pay the rest back
+    const char* coin = PlayerBlob::Inventory_Gold_ID;
+    const int32_t arrived = root_.LocalPlayerInfo->Blob.Inventory.Items().valueOr(coin, 0) -
+                            root_.GameboardModel->GetInventoryObservable(coin).Value();
+    coins = std::clamp(arrived, 0, coins);
+  }
   if (coins > 0) {
     const auto run = std::make_shared<DooberWorker>(DooberWorker::Winnings{{PlayerBlob::Inventory_Gold_ID, coins}});
     run->Run([anchor](const std::string&) { return anchor.get(); }, {.least = 2}, [frozen] {});

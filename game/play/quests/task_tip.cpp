@@ -84,17 +84,20 @@ void DynamicQuestDialogViewModel::TooltipConfirm() {
   GoTo(*goal);
 }
 
-// The eye goes along with a car that rings, until the player touches something.
+// The eye goes along with a car that rings, until the player touches something. When none does, it goes with one that
+// is still on its way: it rings when it comes home.
 static void followRingingCar() {
   const QuestStory* city = QuestStory::Instance();
+  SceneObject* best = nullptr;
   for (const CitySim::AgentPtr& agent : root().CitySim->Agents()) {
     const auto* car = dynamic_cast<const Car*>(&*agent);
-    const bool rings = car && !car->IsHidden() && car->VisualState() == Car::State::MONEY;
-    SceneObject* shown = rings && city && city->ViewOfAgent ? city->ViewOfAgent(*car) : nullptr;
-    if (!shown) continue;
-    root().GameboardCameraSystem->followTransform = engine::Ref<SceneObject>(shown);
-    return;
+    const bool rings = car && car->VisualState() == Car::State::MONEY;
+    if (!car || car->IsHidden() || car->Kind() == AgentKind::MovingTruck || (best && !rings)) continue;
+    SceneObject* shown = city && city->ViewOfAgent ? city->ViewOfAgent(*car) : nullptr;
+    if (shown) best = shown;
+    if (shown && rings) break;
   }
+  if (best) root().GameboardCameraSystem->followTransform = engine::Ref<SceneObject>(best);
 }
 
 bool DynamicQuestDialogViewModel::GoTo(const ProtoDailyTaskGoal& goal) {

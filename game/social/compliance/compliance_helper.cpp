@@ -1,5 +1,6 @@
 #include "game/social/compliance/compliance_helper.h"
 
+#include "base/tasks/clock.h"
 #include "base/text/format.h"
 #include "engine/device/window.h"
 #include "engine/scene/safely.h"
@@ -72,7 +73,26 @@ base::Task<> ComplianceHelper::OpenPortalUrl() {
       base::format(needs_.ProtoDB.SettingAsText("CompliancePortalURL").value_or(""), needs_.AppId,
                    needs_.LocalPlayer.Pid.Value().ToString(), *pin, std::string(playersCulture().language()));
   if (page.find("://") == std::string::npos) page = needs_.Client->Settings()->QorvaneServiceUrl + page;
-  if (!engine::openAddress(page)) ShowDataProtectionError();
+  if (!engine::openAddress(page)) {
+    ShowDataProtectionError();
+    co_return;
+  }
+  watchPage();
+}
+
+// He may have his account deleted there, and shall not play on in a city that is gone.
+base::Task<> ComplianceHelper::watchPage() {
+  constexpr double kPause = 5;
+  constexpr int kRounds = 120;  // later the usual pull finds out
+  const int watch = ++watches_;
+  for (int round = 0; round < kRounds && !IsMarked(); ++round) {
+    const auto pause = base::delay(kPause);
+    co_await base::within(life_, pause);
+    if (watch != watches_) co_return;  // the page was opened once more
+    if (!needs_.IsOnline()) continue;
+    const auto pulling = needs_.Processor.PullAsync();
+    co_await base::within(life_, pulling);
+  }
 }
 
 base::Task<base::OptText> ComplianceHelper::getUserPin() {

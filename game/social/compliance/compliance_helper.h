@@ -44,9 +44,11 @@ class ComplianceHelper {
  private:
   void deleteAllUserData();
   base::Task<base::OptText> getUserPin();
+  base::Task<> watchPage();
 
   const Needs needs_;
   bool fetchingPin_ = false;
+  int watches_ = 0;
   base::Subscription marked_;
   base::Life life_;
 };

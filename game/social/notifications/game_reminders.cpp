@@ -93,6 +93,7 @@ struct Planner {
       const int32_t step = save.ProjectScheduleProgress.Items().valueOr(schedule.id, 0);
       const auto* advisor = root.ProtoDB->GetDataByTypeAndId<ProtoAdvisor>(schedule.Advisor);
       if (!advisor || step < 0 || static_cast<size_t>(step) >= schedule.ProjectChoices.size()) continue;
+      if (!save.DiscoveredIds.Contains(schedule.ItemId)) continue;  // he has never heard of it
       const double delay = timeFor(schedule.ItemId, schedule.ProjectChoices[static_cast<size_t>(step)].Points);
       if (delay <= 0 || (caller && delay >= soonest)) continue;
       soonest = delay;

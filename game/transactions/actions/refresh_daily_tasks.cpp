@@ -125,8 +125,11 @@ Outcome RefreshDailyTasks::Process(Turn& turn) {
 
   // The day began at two in the morning, eight hours behind UTC.
   const base::DateFields today = Timestamp.fields();
-  blob.DailyTaskStartTime.SetValue(
-      base::OffsetDate::of(base::Date::of(today.year, today.month, today.day, 2).ticks, -8 * 60));
+  const auto start = base::OffsetDate::of(base::Date::of(today.year, today.month, today.day, 2).ticks, -8 * 60);
+  const bool again = blob.DailyTaskStartTime.Value() == start;
+  blob.DailyTaskStartTime.SetValue(start);
+  // Whoever shows the tasks learns by their date that others have taken their place.
+  if (again) blob.DailyTaskStartTime.Changed.raise();
   blob.DailyTasksRewardCollected.SetValue(false);
   return turn.done();
 }

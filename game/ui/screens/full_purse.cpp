@@ -1,12 +1,12 @@
 // A purse that is full takes nothing. Whoever gives something asks here first: then it waits, and the player learns
 // why.
 #include "base/text/format.h"
-#include "game/city/board/gameboard_model.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/buff_helper.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/words.h"
+#include "game/ui/pickups/purse.h"
 #include "game/ui/screens/show.h"
 #include "game/ui/screens/simple_dialog.h"
 
@@ -15,9 +15,8 @@ namespace game {
 bool ShowPurseFullFor(int32_t coins) {
   const ModelRoot& root = ModelRoot::Instance();
   const int32_t most = BuffHelper::GetMaxGold(*root.ProtoDB, root.LocalPlayerInfo->Blob);
-  const int32_t room = most - root.GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Value();
   // What is larger than the whole purse must not wait for ever.
-  if (room >= std::min(coins, most / 2)) return false;
+  if (RoomInPurse() >= std::min(coins, most / 2)) return false;
   ShowDialog({.TextBundle = "Dialogs",
               .TitleKey = "PurseFull_Title",
               .BodyKey = "PurseFull_Body",

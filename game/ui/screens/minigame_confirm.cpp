@@ -2,6 +2,7 @@
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/presentation.h"
 #include "game/shell/model_root.h"
+#include "game/ui/pickups/purse.h"
 #include "game/ui/screens/screen.h"
 #include "game/ui/screens/show.h"
 
@@ -29,7 +30,7 @@ void ShowMinigameConfirm(const std::string& minigame, std::function<void()> play
     const auto* data = ModelRoot::Instance().ProtoDB->GetDataByTypeAndId<ProtoMinigame>(minigame);
     if (!data) return;
     model.TitleKey = minigame + "_ConfirmDialog_Title";
-    model.TextKey = minigame + "_ConfirmDialog_Text";
+    model.TextKey = RoomInPurse() > 0 ? minigame + "_ConfirmDialog_Text" : "ConfirmDialog_PurseFull";
     model.ButtonKey = "Play";
     model.Icon = data->Icon;
     model.play = play;

@@ -1,6 +1,7 @@
 // The player lacks coins for a project: how many, and how fast they come.
 #include "game/city/board/gameboard_model.h"
 #include "game/shell/model_root.h"
+#include "game/ui/pickups/purse.h"
 #include "game/ui/screens/screen.h"
 #include "game/ui/screens/show.h"
 
@@ -13,12 +14,14 @@ class OutOfCurrencyViewModel final : public ScreenModel {
     const ModelRoot* root = ModelRoot::Current();
     return root && root->GameboardModel ? root->GameboardModel->GetAverageCurrencyPerHourObservable("Coin").Value() : 0;
   }
+  // However long he waits: first he needs a larger purse.
+  bool IsBeyondPurse() const { return missing > RoomInPurse(); }
   int32_t missing = 0;
 };
 
 }  // namespace game
 
-BINDABLE(OutOfCurrencyViewModel, ScreenModel, GetAmount, GetPerHour);
+BINDABLE(OutOfCurrencyViewModel, ScreenModel, GetAmount, GetPerHour, IsBeyondPurse);
 
 namespace game {
 

@@ -266,17 +266,25 @@ void SoundSystem::releaseQueue() {
 
 // ---- the rest ------------------------------------------------------------------------------------------------------
 
+// A song of several pieces goes round as a list of its own.
+bool SoundSystem::goesRound(const SoundGroup::Voice& voice) const {
+  return voice.playing() && (voice.source->loop || playlist_ == std::vector{voice.sound->id});
+}
+
 void SoundSystem::StopAllLoopingSounds(Group group) {
-  for (SoundGroup::Voice& voice : of(group).Voices()) {
-    if (voice.playing() && voice.source->loop) SoundGroup::Stop(voice);
+  std::vector<std::string> ids;
+  for (const SoundGroup::Voice& voice : of(group).Voices()) {
+    if (goesRound(voice)) ids.push_back(voice.sound->id);
   }
+  StopLoopingSounds(group, ids);
 }
 
 void SoundSystem::StopLoopingSounds(Group group, const std::vector<std::string>& ids) {
   for (SoundGroup::Voice& voice : of(group).Voices()) {
-    if (voice.playing() && voice.source->loop && std::ranges::find(ids, voice.sound->id) != ids.end())
-      SoundGroup::Stop(voice);
+    if (goesRound(voice) && std::ranges::find(ids, voice.sound->id) != ids.end()) SoundGroup::Stop(voice);
   }
+  if (group == Group::music && playlist_.size() == 1 && std::ranges::find(ids, playlist_[0]) != ids.end())
+    playlist_.clear();
 }
 
 void SoundSystem::ChangeMixerSnapshot(const std::string& name, float seconds) {

@@ -121,6 +121,10 @@ struct CustomContent {
     if (!std::exchange(*Disposed, true)) call(library(), "destroyCustomContent", {LineItemId});
   }
 };
+// What the library hands over, from the third field of its message on: "line item:slot:JSON in base64". None for
+// damaged ones.
+std::optional<std::vector<CustomContent>> contentsIn(const std::vector<std::string>& fields);
+
 class CustomContentLoader {
  public:
   struct Click {

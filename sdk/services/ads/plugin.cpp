@@ -68,7 +68,8 @@ void hearRunner(const std::string& event, const Fields& fields) {
       .raise(network, fields[1]);
 }
 
-// Each item is "line item:slot:JSON in base64".
+}  // namespace
+
 std::optional<std::vector<CustomContent>> contentsIn(const Fields& fields) {
   std::vector<CustomContent> contents;
   for (size_t i = 2; i < fields.size(); ++i) {
@@ -78,6 +79,8 @@ std::optional<std::vector<CustomContent>> contentsIn(const Fields& fields) {
   }
   return contents;
 }
+
+namespace {
 
 void hearLoader(CustomContentLoader& loader, const std::string& event, const Fields& fields) {
   if (event == "OnCustomContentLoaded") {

@@ -21,7 +21,7 @@ class TextStorage {
 };
 
 // A file for each; after a crash the old text is there or the new one.
-class FileStorage final : public TextStorage {
+class FileStorage : public TextStorage {
  public:
   explicit FileStorage(std::string folder) : folder_(std::move(folder)) {}
   bool Exists(const std::string& id) override;
@@ -35,7 +35,7 @@ class FileStorage final : public TextStorage {
 };
 
 // For devices without files.
-class PreferencesStorage final : public TextStorage {
+class PreferencesStorage : public TextStorage {
  public:
   explicit PreferencesStorage(std::shared_ptr<PreferencesBase> preferences) : preferences_(std::move(preferences)) {}
   bool Exists(const std::string& id) override { return preferences_->HasKey(id); }

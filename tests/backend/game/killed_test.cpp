@@ -95,6 +95,7 @@ TEST_F(Killed, LosesAndRepeatsNothingThatWasAccepted) {
     accepted += seen.accepted, possible += seen.begun;
     world.Clock->advance(60.0);
     if (HasFailure()) return;
+    SUCCEED();
   }
   world.Phone.Start();
   world.Phone.Processor().SynchronizeAsync().value();

@@ -107,6 +107,7 @@ TEST(RandomSession, EndsWithEqualCopiesAndNothingLost) {
       EXPECT_TRUE(device->Processor().Batcher.BatchList.Batches.empty());
     }
     if (testing::Test::HasFailure()) return;
+    SUCCEED();
   }
 }
 

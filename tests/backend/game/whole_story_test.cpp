@@ -297,6 +297,7 @@ TEST(WholeStory, EveryQuestCanBeDoneWhateverOneDoesMeanwhile) {
     EXPECT_EQ(mayor.Done, line) << "each once, in its order";
     mayor.Phone.Processor().SynchronizeAsync().value();
     EXPECT_EQ(mayor.blob().ComputeChecksum(), mayor.StoredSum());
+    SUCCEED();
   }
 }
 

@@ -1,14 +1,12 @@
 #include "engine/device/input.h"
 
 #include <gtest/gtest.h>
-#include <sys/stat.h>
 
-#include "base/io/files.h"
 #include "engine/device/screen.h"
 #include "engine/device/window.h"
+#include "tests/kit/browser.h"
 #include "tests/kit/scene/fingers.h"
 #include "tests/kit/scene/recording_bridge.h"
-#include "tests/kit/wait.h"
 
 namespace engine {
 namespace {
@@ -54,6 +52,22 @@ TEST(Keys, GoDownInOneFrame) {
   EXPECT_EQ(keys.typing().size(), 1u) << "text fields move on by repeated keys";
 }
 
+TEST(Keys, OfAShortcutWriteNothing) {
+  using Kind = InputEvent::Kind;
+  Input keys;
+  const auto written = [&](Key held, Key pressed) {
+    keys.post({.kind = Kind::KeyDown, .key = held});
+    keys.post({.kind = Kind::KeyDown, .key = pressed});
+    keys.post({.kind = Kind::Text, .text = "ф"});
+    keys.post({.kind = Kind::KeyUp, .key = held});
+    keys.nextFrame();
+    return keys.typing().back().kind == Kind::Text;
+  };
+  EXPECT_FALSE(written(Key::Control, Key::A));
+  EXPECT_TRUE(written(Key::Shift, Key::A));
+  EXPECT_TRUE(written(Key::Control, Key::Control)) << "an input method ends a word";
+}
+
 TEST(ScreenSize, FollowsRequestAndTurn) {
   Screen device;
   device.setNative({1080, 2340});
@@ -65,19 +79,13 @@ TEST(ScreenSize, FollowsRequestAndTurn) {
 }
 
 TEST(Addresses, OpenOnlyInTheBrowser) {
-  const base::TempFolder folder;  // with a browser that notes what it shall open
-  const std::string opened = folder.file("opened"), browser = folder.file("xdg-open"), path = std::getenv("PATH");
-  base::writeFile(browser, "#!/bin/sh\necho \"$1\" >> " + opened + "\n");
-  ASSERT_EQ(::chmod(browser.c_str(), 0700), 0);
-  ::setenv("PATH", (folder.path() + ":" + path).c_str(), 1);
+  const kit::Browser browser;
   for (const char* address :
        {"file:///etc/passwd", "javascript:alert(1)", "https://", "http://a b", "-x", "", "market://x\n"}) {
     EXPECT_FALSE(openAddress(address)) << address;
   }
   EXPECT_TRUE(openAddress("https://example.org/a?b=1"));
-  kit::waitUntil([&] { return base::fileExists(opened) && !base::readText(opened).empty(); });
-  EXPECT_EQ(base::readText(opened), "https://example.org/a?b=1\n");
-  ::setenv("PATH", path.c_str(), 1);
+  EXPECT_EQ(browser.opened(), "https://example.org/a?b=1\n");
 }
 
 class Receiver : public Component {

@@ -67,6 +67,21 @@ TEST_F(Windows, KnowKeysByTheirPlaceWhereLettersAreOthers) {
   }
 }
 
+// A Japanese sentence is one composition until it is done.
+TEST_F(Windows, ShowAWholeSentenceThatIsBeingComposed) {
+  const std::string sentence = "わたしはきょうはとてもげんきです";
+  SDL_Event event{};
+  event.type = SDL_TEXTEDITING_EXT;
+  event.editExt.text = SDL_strdup(sentence.c_str());
+  event.editExt.start = 3;
+  event.editExt.length = 2;
+  push(event);
+  input().nextFrame();
+  ASSERT_EQ(input().typing().size(), 1u);
+  EXPECT_EQ(input().typing()[0].text, sentence);
+  EXPECT_EQ(input().typing()[0].number, 5) << "behind the part that is being chosen";
+}
+
 TEST_F(Windows, TakeThreeButtonsOfAMouse) {
   for (const uint8_t side : {SDL_BUTTON_X1, SDL_BUTTON_X2}) mouse(side);
   input().nextFrame();

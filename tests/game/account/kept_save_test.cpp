@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "game/account/synchronisation.h"
+#include "game/city/agents/city_sim.h"
 #include "game/shell/local_player_info.h"
 #include "game/transactions/actions/set_blob_flag.h"
 #include "game/transactions/processor/client_transaction_processor.h"
@@ -19,9 +20,13 @@ struct KeptSave : testing::Test {
 };
 
 TEST_F(KeptSave, IsNewestWhileThePhoneIsInThePocket) {
+  const auto coins = [&] { return processor.PrimaryPlayerBlob.GetInventoryAmount("Coin"); };
   for (int i = 1; i <= 3; ++i) {
     act(i);
+    const int32_t before = coins();
+    city.root->CitySim->Earnings.Grant(CityEarnings::CollectReason::NORMAL, "Coin", 5);
     city.stage.app->pause(true);
+    EXPECT_EQ(coins(), before + 5) << "what he has seen is his";
     const FlushedSet copy = FlushedFile(file(FlushedCopy::kFileName)).Read();
     EXPECT_FALSE(copy.Files.empty());
     for (const auto& [name, bytes] : copy.Files) EXPECT_EQ(copy.Bytes(name), base::readFile(file(name))) << name;

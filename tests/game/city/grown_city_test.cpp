@@ -9,12 +9,12 @@
 #include "game/data/records/project.h"
 #include "game/transactions/actions/modify_city.h"
 #include "game/transactions/actions/unlock_land_subdivision.h"
-#include "tests/kit/town/town.h"
+#include "tests/kit/town/living_town.h"
 
 namespace game {
 namespace {
 
-std::vector<std::string> known(kit::Town& town) {
+std::vector<std::string> known(kit::LivingTown& town) {
   std::vector<std::string> lines;
   const auto tiles = [&](const std::string& name, const auto& all) {
     std::string line = name + ":";
@@ -54,7 +54,7 @@ TEST(GrownCity, IsWhatTheNextStartReads) {
   base::Random random(seed ? std::strtoull(seed, nullptr, 10) : 7);
   for (int round = 0; round < 60; ++round) {
     SCOPED_TRACE(round);
-    kit::Town town(60);
+    kit::LivingTown town(60);
     for (int32_t left = random.between(1, 13); left > 0; --left) {
       const auto signs = town.city.LandSubdivisionSystem->GetActiveSignSubdivisions();
       if (random.between(0, 6) == 0 && !signs.empty()) {

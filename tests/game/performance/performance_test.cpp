@@ -284,6 +284,9 @@ TEST_F(Performance, ARunOfLateFramesCountsOnce) {
   EXPECT_EQ(counter.DroppedFrameSetCount, 1);
   EXPECT_EQ(counter.GetDroppedFrameCount(), 3);
   EXPECT_EQ(counter.FrameCountInteractive(), 1);
+  EXPECT_EQ(counter.FrameCountNonInteractive(), counter.FrameCount() - 1);
+  EXPECT_FLOAT_EQ(counter.GetCurrentDelta(), 0.02f);
+  EXPECT_NEAR(counter.GetAccumulatedDelta(), 5.13f, 0.02f);
   EXPECT_EQ(counter.HighestConsecutiveDroppedFrameCount, 2);
 }
 

@@ -20,6 +20,7 @@
 #include "sdk/services/authentication/authentication_package.h"
 #include "sdk/services/guilds/guilds_client.h"
 #include "sdk/services/log/remote_log.h"
+#include "tests/kit/browser.h"
 #include "tests/kit/start/served.h"
 
 namespace game {
@@ -97,6 +98,15 @@ TEST_F(Compliance, AForgottenPlayerLeavesNothingOnTheDevice) {
   game.run([&] { return ModelRoot::Instance().ClientPackages->LoggedIn.Value(); });
   EXPECT_NE(player(), before);
   EXPECT_TRUE(ModelRoot::Instance().IsFirstLoad);
+}
+
+TEST_F(Compliance, ACityThatIsDeletedInTheBrowserEndsWhileItIsLookedAt) {
+  const ModelRoot& root = logIn();
+  wait(root.TransactionProcessor->SynchronizeAsync());
+  const kit::Browser browser;
+  wait(root.ComplianceHelper->OpenPortalUrl());
+  backend.loop().call([&] { backend.forgetPlayer(player()); });
+  game.run([&] { return top() == "GDPRDialog"; });
 }
 
 // Off in this game; switched on, they are told from the first tap on.

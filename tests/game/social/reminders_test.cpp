@@ -117,6 +117,13 @@ TEST(Reminders, CountTheTimeUntilThereIsSomethingToDo) {
   board.GetInventoryObservable("Coin").SetValue(most);
   EXPECT_EQ(secondsTo(coins), 0);
 
+  save.ProjectScheduleProgress.Set("ScheduleYellow", 5);  // and for these points
+  board.GetAverageCurrencyPerHourObservable("EPYellow").SetValue(1000);
+  EXPECT_EQ(secondsTo("local_notif_project_ready"), 0) << "he does not know that they exist";
+  save.DiscoveredIds.Add("EPYellow");
+  EXPECT_GT(secondsTo("local_notif_project_ready"), 0);
+  save.ProjectScheduleProgress.Remove("ScheduleYellow");
+
   // At a neighbour's it is still his own purse that fills.
   save.Inventory.Set("Coin", most - 500);
   save.Cities["0"]->AverageCurrencyPerHour.Set("Coin", 1000);

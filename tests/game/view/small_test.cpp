@@ -4,6 +4,7 @@
 #include "engine/draw/light.h"
 #include "engine/scene/world.h"
 #include "game/view/animation/accents.h"
+#include "game/view/animation/draw_order.h"
 #include "game/view/animation/random_start.h"
 #include "game/view/building_manager.h"
 #include "game/view/color_profile.h"
@@ -116,6 +117,18 @@ TEST(SmallViews, AThingTakesTheColourOfItsNumber) {
   engine::ValueBlock values;
   coat.read(values);
   EXPECT_EQ(values.getVector(engine::propertyId("_Color")), glm::vec4(0.3f, 0, 0, 1));
+}
+
+TEST(SmallViews, AModelAmongCardsIsOfOneMaterialAndThrowsNoShadow) {
+  kit::Stage stage;
+  engine::MaterialAsset gold;
+  gold.onLoaded();
+  auto& coin = engine::makeObject("Coin").add<engine::MeshRenderer>();
+  coin.setMaterials({std::make_shared<engine::Material>(), std::make_shared<engine::Material>()});
+  coin.object().add<RenderMeshOnCanvas>().material = engine::Ref<engine::MaterialAsset>(&gold);
+  stage.frame();
+  EXPECT_EQ(coin.materials(), std::vector{gold.material()});
+  EXPECT_FALSE(coin.throwsShadow);
 }
 
 TEST(SmallViews, OneOfSomeTemplatesTakesThePlace) {

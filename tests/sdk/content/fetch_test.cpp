@@ -2,9 +2,11 @@
 #include <gtest/gtest.h>
 
 #include <random>
+#include <set>
 #include <thread>
 
 #include "backend/services/table.h"
+#include "base/data/compress.h"
 #include "base/io/files.h"
 #include "base/tasks/clock.h"
 #include "content/release/release.h"
@@ -124,8 +126,9 @@ TEST_F(Fetching, StoredBytesThatLeadNowhereAreForgotten) {
   const std::string whole = base::readFile(hostFolder.file(data.HashedPath()));
   std::string damaged = whole;
   damaged[40] ^= 0x10;
-  for (const std::string& stored : {std::string("<html>Please log in</html>"), damaged, damaged.substr(0, 3000),
-                                    whole + "more", whole, std::string(20000, 'x')}) {
+  for (const std::string& stored :
+       {std::string("<html>Please log in</html>"), damaged, damaged.substr(0, 3000), whole + "more", whole,
+        std::string(20000, 'x'), base::pack(noise(9000, 3), base::Packing::Zlib, 0)}) {  // all there, and another file
     base::removeFolder(deviceFolder.path());
     packed.FileSystem()->ReplaceFile(packed.Path(), stored);
     expectWhole(fetch(device(), 2));
@@ -177,6 +180,31 @@ TEST_F(Fetching, AFullDiskSaysHowMuchIsMissing) {
   for (const FileRef& file : disk->ListAllFiles()) file.Delete();  // the player makes room
   expectWhole(fetch(device(disk)));
   EXPECT_EQ(disk->GetOpenFileHandleCount(), 0);
+}
+
+TEST_F(Fetching, WhatTheDiskWroteWronglyIsWrittenAnew) {
+  struct Worn : base::MemoryStream {
+    Worn(bool spoils, bool fails) : spoils(spoils), fails(spoils && fails) {}
+    size_t read(char* to, size_t count) override {
+      const size_t got = MemoryStream::read(to, count);
+      if (got > 0 && std::exchange(fails, false)) throw base::IoError(base::IoKind::Other, "a bad sector");
+      return got;
+    }
+    void write(std::string_view bytes) override {
+      std::string written(bytes);
+      if (!bytes.empty() && std::exchange(spoils, false)) written.back() ^= 1;
+      MemoryStream::write(written);
+    }
+    bool spoils, fails;
+  };
+  for (const bool readable : {true, false}) {
+    const auto disk = std::make_shared<RamFileSystem>("disk");
+    std::set<std::string> known;  // the first piece of each file goes wrong
+    disk->CreateStreamHandler = [&](const std::string& path) {
+      return std::make_shared<Worn>(known.insert(path).second, !readable);
+    };
+    expectWhole(fetch(device(disk)));
+  }
 }
 
 TEST_F(Fetching, UrgentBatchesGoFirstAndTheOthersGoOnLater) {

@@ -24,9 +24,29 @@ TEST(OlderAnalytics, AsksAboutEachKindOfFact) {
   EXPECT_EQ(asked, "gems;;roads;Coin;menu;trip;");
 }
 
+TEST(OlderAnalytics, TellsEachFactAsItsRecord) {
+  analytics::Hooks hooks;
+  std::string told;
+  const auto up = hooks.LevelUp.on([&](const LevelUpEventArgs& args) { told += args.Level; });
+  const auto crash = hooks.Crash.on([&](const CrashEventArgs& args) { told += args.CrashInfo; });
+  const auto renewed =
+      hooks.RenewSession.on([&](const RenewSessionEventArgs& args) { told += args.IsOffline ? "!" : "?"; });
+  hooks.LevelUp.raise("7");
+  hooks.Crash.raise("signal");
+  hooks.RenewSession.raise(true);
+  EXPECT_EQ(told, "7signal!");
+}
+
 TEST(OlderAds, KeepWishesUntilTheLibraryIsThere) {
   AdsRunner::SetMemoryThreshold(5'000'000'000);
   EXPECT_EQ(AdsRunner::memoryThreshold, 5'000'000'000);
+}
+
+TEST(OlderAds, HandOverWhatTheGameDraws) {
+  const auto drawn = CustomContentLoader::CreateCustomContent("7|shop|1:shop:e30=");
+  ASSERT_EQ(drawn.size(), 1u);
+  EXPECT_EQ(drawn[0].LineItemId + drawn[0].Json, "1{}");
+  EXPECT_TRUE(CustomContentLoader::CreateCustomContent("7|shop|1").empty());
 }
 
 }  // namespace

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "base/io/files.h"
+
 namespace sdk::forms {
 namespace {
 
@@ -36,6 +38,10 @@ TEST(OlderPurchases, ReadWhatTheirServicesAnswer) {
   EXPECT_TRUE(Answer::Parse(R"({"RESULT_CODE":0,"RESPONSE_CODE":1})").IsPurchaseCancelled());
   EXPECT_TRUE(Answer::Parse(R"({"RESULT_CODE":0,"RESPONSE_CODE":7})").IsPurchaseAlreadyOwned());
   EXPECT_TRUE(Answer::Parse("damaged").IsPurchaseFailed());
+  Answer answer = Answer::Parse(R"({"INAPP_PURCHASE_DATA":"{\"orderId\":\"o\"}"})");
+  answer.SetPurchaseRequestData(payments::PurchaseRequest("gems"));
+  answer.SetPurchaseRequestData(payments::PurchaseRequest("coins"));
+  EXPECT_EQ(answer.ProductId, "gems") << "what it knows already stays";
   const std::pair<const char*, base::OptText> configurations[] = {{"key", "key"}, {"", std::nullopt}};
   for (const auto& [key, read] : configurations) {
     const auto map = base::Value::map({{"stripe", base::Value::map({{"pub_key", key}})}});
@@ -62,6 +68,17 @@ TEST(OlderPurchases, ReadWhatIsKept) {
     storage->Save("catalogue", text);
     EXPECT_EQ(catalogue.Load().ErrorValue(), error);
   }
+
+  storage->SaveString("requests", "{}", "json");
+  EXPECT_EQ(storage->LoadString("requests", "").SuccessValue(), "{}") << "preferences know no endings";
+  const base::TempFolder folder;
+  FileIOService files(folder.path());
+  EXPECT_TRUE(files.SaveString("requests", "{}", "json"));
+  EXPECT_TRUE(base::fileExists(folder.path() + "/requests.json"));
+  EXPECT_FALSE(files.SaveString("requests", "", "json")) << "nothing is no text";
+  EXPECT_EQ(files.LoadString("requests", "json").SuccessValue(), "{}");
+  files.Delete("requests", "json");
+  EXPECT_FALSE(files.LoadString("requests", "json").IsSuccessful());
 
   constexpr PassthroughDataKeySchema own{"r", "p", "t", "m", "i"};
   payments::PurchaseRequest request("gems", base::Value::map({{"from", "shop"}}));

@@ -141,7 +141,7 @@ TEST(Text, ThousandsOfLettersFindRoom) {
     return leftOut;
   };
   int frames = 1;
-  while (show(2800) > 0) ASSERT_LT(++frames, 30);
+  while (show(2800) > 0) ASSERT_LT(++frames, 60);
   const uint32_t generation = letters.generation();
   EXPECT_EQ(show(2800), 0u);
   EXPECT_EQ(letters.generation(), generation) << "nothing begins anew while nothing changes";

@@ -127,6 +127,12 @@ TEST_F(Widgets, AListFollowsTheFingerGlidesAndComesBackFromItsEnds) {
   ui.touch(Kind::TouchUp, {0, 0});
   ui.frames(60);
   EXPECT_NEAR(rows.anchored().y, 0, 0.1f);
+  ui.touch(Kind::TouchDown, {0, 100});
+  ui.touch(Kind::TouchMove, {0, 0});
+  for (const bool open : {false, true}) list.object().setActive(open);  // its screen closes under the finger
+  ui.frames(60);
+  EXPECT_NEAR(rows.anchored().y, 0, 0.1f) << "nobody holds it any more";
+  ui.touch(Kind::TouchUp, {0, 0});
   list.movement = ScrollView::Movement::Clamped;
   list.setPosition(1, 0);
   EXPECT_FLOAT_EQ(rows.anchored().y, 1000);

@@ -6,15 +6,15 @@
 #include "game/city/agents/car_tap_reminder.h"
 #include "game/city/agents/citizen.h"
 #include "game/transactions/actions/set_blob_flag.h"
-#include "tests/kit/town/town.h"
+#include "tests/kit/town/living_town.h"
 
 namespace game {
 namespace {
 
-using kit::Town;
+using kit::LivingTown;
 
 TEST(LivingCity, EarnsWhatTheBankReckons) {
-  Town town(80);
+  LivingTown town(80);
   town.LiveUntilRatesAreKnown();
   const int32_t rate = town.board.City()->AverageCurrencyPerHour.Items().valueOr("Coin", 0);
   ASSERT_GT(rate, 1000);
@@ -24,7 +24,7 @@ TEST(LivingCity, EarnsWhatTheBankReckons) {
 }
 
 TEST(LivingCity, LetsEverybodyComeAndGo) {
-  Town town(80, 1, true);
+  LivingTown town(80, 1, true);
   town.LiveUntilRatesAreKnown();
   std::map<AgentKind, int> came;
   std::set<int32_t> heroes;
@@ -56,7 +56,7 @@ TEST(LivingCity, LetsEverybodyComeAndGo) {
 }
 
 TEST(LivingCity, EachHeroWhoSetsOutEarnsHisHomeSomething) {
-  Town town(80, 1, true);
+  LivingTown town(80, 1, true);
   town.device.Do<SetBlobFlag>("cars", 0);
   int journeys = 0;
   const auto coming = town.sim.OnAgentCreated.on([&](Agent& agent) { journeys += agent.Kind() == AgentKind::Hero; });
@@ -76,7 +76,7 @@ int64_t memoryHeld() {
 TEST(LivingCity, StaysInItsRhythm) {
   const char* asked = std::getenv("CITY_HOURS");
   const int hours = asked ? std::atoi(asked) : 2;
-  Town town(300, 2);
+  LivingTown town(300, 2);
   town.LiveUntilRatesAreKnown();
   const int32_t rate = town.board.City()->AverageCurrencyPerHour.Items().valueOr("Coin", 0);
   int64_t before = town.Collected("Coin");
@@ -94,7 +94,7 @@ TEST(LivingCity, StaysInItsRhythm) {
 }
 
 TEST(LivingCity, TrucksBringPeopleWhoMoveIn) {
-  Town town(80, 1, true);
+  LivingTown town(80, 1, true);
   town.LiveUntilRatesAreKnown();
   std::shared_ptr<Agent> truck;
   const auto coming = town.sim.OnAgentCreated.on([&](Agent& agent) {
@@ -111,7 +111,7 @@ TEST(LivingCity, TrucksBringPeopleWhoMoveIn) {
 }
 
 TEST(LivingCity, ATapTakesTheMoneyOutOfTheCar) {
-  Town town(80, 1, true);
+  LivingTown town(80, 1, true);
   town.LiveUntilRatesAreKnown();
   std::shared_ptr<Car> rich;
   for (int i = 0; i < 600 && !rich; ++i) {

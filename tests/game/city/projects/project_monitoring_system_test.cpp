@@ -47,6 +47,27 @@ TEST(Projects, FollowWhatThePlayerCollects) {
   EXPECT_EQ(city.Counts.back().Family, "pond:grove");
 }
 
+TEST(Projects, AreReadyOnceAlsoWhenTheServersSaveComes) {
+  District city({"#"}, [](ContentMaker& content) {
+    content.add<ProtoCityItem>("Leaf");
+    auto& parks = content.add<ProtoProjectSchedule>("parks");
+    parks.ItemId = "Leaf";
+    parks.ProjectChoices = {{5, "pond"}, {8, "pond"}};
+  });
+  city.Show();
+  PlayerBlob& blob = city.device.Blob();
+  blob.DiscoveredIds.Add("Leaf");
+  blob.ProjectScheduleProgress.Set("parks", 1);
+  blob.Inventory.Set("Leaf", 9);
+  const auto told = [&] { return std::ranges::count(city.Counts, "ready", &GameCount::Phylum); };
+  ASSERT_EQ(told(), 1);
+  PlayerBlob servers;
+  servers.CopyFrom(blob);
+  blob.CopyFrom(servers);
+  EXPECT_EQ(city.city.ProjectMonitoringSystem->GetProgress("parks")->State, COMPLETE);
+  EXPECT_EQ(told(), 1);
+}
+
 TEST(Projects, AreBroughtToMindAfterAWhile) {
   District city({"#"}, [](ContentMaker& content) {
     content.add<ProtoCityItem>("Leaf");

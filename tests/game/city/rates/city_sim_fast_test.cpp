@@ -63,6 +63,8 @@ struct Town : District {
 TEST(Rates, TellsTheBankWhatTheCityEarns) {
   Town town({"H##S"});
   town.run();
+  town.rates.Recalculate();  // what is found now takes the place of what was found before
+  town.run();
   const CitySimFast::JobData* home = town.rates.GetJobData(District::at(0, 0));
   ASSERT_TRUE(home);
   EXPECT_GT(home->carsSent, 9);

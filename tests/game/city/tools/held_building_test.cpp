@@ -128,6 +128,16 @@ TEST(HeldBuilding, ANewOneTellsWhenItTakesThePlaceOfAnother) {
   }
 }
 
+TEST(HeldBuilding, ANewOneStaysInTheHandUntilItCanBePaid) {
+  for (const auto& [coins, drop] : std::map<int32_t, Drop>{{49, Drop::Nothing}, {50, Drop::Move}}) {
+    Town town({"H.#"}, coins);
+    HeldBuilding held(town.db, town.board, town.plan, town.land, std::make_shared<TileData>("BuildingHome", 7), {1, 0});
+    EXPECT_EQ(held.WhatNow(), drop) << coins;
+    EXPECT_EQ(held.PutDown(nullptr), drop == Drop::Move);
+    EXPECT_EQ(town.device.Blob().GetInventoryAmount("Coin"), drop == Drop::Move ? 0 : coins);
+  }
+}
+
 TEST(HeldBuilding, MovesMergesAndChangesPlaces) {
   Town town({"HH#.S"}, 1000);
   const auto put = [&](int32_t from, int32_t to) {

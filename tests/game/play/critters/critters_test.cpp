@@ -9,7 +9,9 @@
 #include "game/city/planning/build_mode_model.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/agents.h"
+#include "game/shell/statistics.h"
 #include "game/ui/context/ui_context.h"
+#include "game/ui/pickups/flyoff.h"
 #include "tests/kit/screens/played_city.h"
 
 namespace game {
@@ -154,15 +156,31 @@ TEST(Critters, ABalloonPaysForEachTapAndTheGliderALittleMore) {
   auto& balloon = dynamic_cast<HotAirBalloon&>(*city.view.ActiveBalloon());
   EXPECT_EQ(balloon.GetGoldForTap(1), 20);
   EXPECT_EQ(balloon.GetGoldForTap(3), 60);
-  for (int tap = 0; tap < 3; ++tap) {
-    balloon.OnPointerClicked();
-    city.frames(20, 0.05);
+  balloon.tapReactSpinDuration = 1;  // it could be tapped again before it has popped
+  int32_t paid = 0;
+  const base::Subscription counted = CountTracked().on([&](const CountStat& stat) {
+    if (stat.kingdom == "balloon") paid += static_cast<int32_t>(stat.value);
+  });
+  for (int frame = 0; frame < 200 && !balloon.HasPopped(); ++frame) {
+    balloon.OnPointerClicked();  // also while it is still turning, and while it pops
+    city.frames(1, 0.02);
   }
   EXPECT_TRUE(balloon.HasPopped());
+  EXPECT_EQ(paid, 100);
   EXPECT_EQ(balloon.GetGoldForTap(4), 2);
   EXPECT_EQ(balloon.GetGoldForTap(40), 20);
   city.frames(600, 0.1);
   EXPECT_FALSE(city.view.ActiveBalloon()) << "it has flown away";
+}
+
+TEST(Critters, OverAFullPurseABalloonSaysWhyNoCoinArrives) {
+  Animals city;
+  city.root->GameboardModel->AddCurrency("Coin", 1'000'000'000);
+  city.view.SpawnHotAirBalloon(city.kind("hotairballoon_medium"), {0, 0}, true);
+  dynamic_cast<HotAirBalloon&>(*city.view.ActiveBalloon()).OnPointerClicked();
+  const auto* words = engine::World::current().first<FlyoffTextSimple>();
+  ASSERT_TRUE(words);
+  EXPECT_EQ(words->GetLocKey(), "PurseFull_Title");
 }
 
 TEST(Critters, ABalloonOnACardHasTheColoursByWhichOneKnowsIt) {

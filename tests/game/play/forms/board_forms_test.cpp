@@ -55,6 +55,37 @@ TEST(BoardParts, SpreadLikeAFan) {
   EXPECT_NEAR(alone.transform().position().y, 2, 1e-4f) << "highest after a quarter of its life";
 }
 
+TEST(BoardParts, HandAPressToWhoeverIsNearest) {
+  kit::Stage stage;
+  registerBoardParts();
+  struct Counts final : engine::IClickHandler {
+    int clicks = 0;
+    void OnPointerClicked(engine::PointerEvent&) override { ++clicks; }
+  } near, far;
+  auto& eye = makeObject("Eye").add<engine::Camera>();
+  auto& membrane = makeObject("Membrane").add<CityMembrane>();
+  ASSERT_EQ(CityMembrane::Instance(), &membrane);
+  membrane.tapRadius = 0.3f;
+  const auto place = [](const glm::vec3& at) -> engine::Transform& {
+    SceneObject& object = makeObject("Car");
+    object.transform().setPosition(at);
+    return object.transform();
+  };
+  membrane.AddHandler(far, place({1, 0, 10}));
+  membrane.AddHandler(near, place({0.2f, 0, 10}));
+  engine::PointerEvent event;
+  const auto touch = [&](const glm::vec3& at) {
+    event.position = event.pressPosition = glm::vec2(eye.worldToScreen(at));
+    membrane.OnPointerPressed(event);
+    membrane.OnPointerClicked(event);
+    return std::pair(near.clicks, far.clicks);
+  };
+  EXPECT_EQ(touch({0, 0, 10}), std::pair(1, 0));
+  EXPECT_EQ(touch({100, 0, 10}), std::pair(1, 0)) << "nobody is there";
+  membrane.RemoveHandler(near);
+  EXPECT_EQ(touch({0, 0, 10}), std::pair(1, 1));
+}
+
 TEST(BoardForms, ChangeTheMaterialsOfAModelThatIsStillThere) {
   kit::Stage stage;
   const auto brick = std::make_shared<engine::Material>(), glass = std::make_shared<engine::Material>();
@@ -101,6 +132,8 @@ TEST(BoardForms, RunActionsInTheirOrder) {
 
 TEST(BoardForms, KnowHowManyPixelsTheCityHas) {
   using RT = forms::CameraRTController;
+  kit::Stage stage;
+  const auto& eye = makeObject("Eye").add<engine::Camera>();
   const glm::ivec2 before = engine::screenSize();
   const engine::GraphicsQuality quality = engine::graphicsQuality();
   struct Case {
@@ -109,16 +142,22 @@ TEST(BoardForms, KnowHowManyPixelsTheCityHas) {
     int least, most;
     bool off;
     glm::vec2 drawn;
+    glm::ivec2 snapshot;
   };
-  for (const Case& one : {Case{{1080, 2340}, 0.5f, 0, 0, false, {540, 1170}},
-                          {{1080, 2340}, 0.5f, 600, 1280, false, {600, 1301}},
-                          {{1440, 3040}, 1, 600, 1280, false, {1280, 2703}},
-                          {{1440, 3040}, 0.5f, 0, 0, true, {1440, 3040}}}) {
+  for (const Case& one : {Case{{1080, 2340}, 0.5f, 0, 0, false, {540, 1170}, {1080, 2340}},
+                          {{1080, 2340}, 0.5f, 600, 1280, false, {600, 1301}, {1080, 2340}},
+                          {{1440, 3040}, 1, 600, 1280, false, {1280, 2703}, {1440, 3040}},
+                          {{1440, 3040}, 0.5f, 0, 0, true, {1440, 3040}, {1440, 3040}},
+                          {{8192, 5000}, 0.5f, 0, 0, false, {4096, 2500}, {4096, 2500}}}) {
     engine::setScreenSize(one.screen);
     RT::ResolutionScale() = one.scale, RT::tempDisableRT() = one.off;
     RT::minShortSide() = one.least, RT::maxShortSide() = one.most;
     EXPECT_EQ(RT::GetRenderTargetOrScreenSize(), one.drawn);
     EXPECT_EQ(RT::GetMainGameViewSize(), glm::vec2(one.screen));
+    const auto picture = forms::RenderTextureUtils::CreateRenderTexture(eye);
+    EXPECT_EQ(glm::ivec2(picture->width(), picture->height()), one.snapshot);
+    const auto views = engine::takeWantedViews();
+    EXPECT_TRUE(views.size() == 1 && views[0].target == picture) << "the next frame draws it once";
   }
   engine::graphicsQuality() = quality;
   engine::setScreenSize(before);

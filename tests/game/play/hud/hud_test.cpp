@@ -174,6 +174,20 @@ TEST_F(Hud, AGiftThatDoesNotFitIntoThePurseWaits) {
   EXPECT_FALSE(ShowPurseFullFor(10 * most)) << "it would wait for ever";
 }
 
+TEST_F(Hud, WhoWouldWaitInVainForCoinsHearsOfALargerPurse) {
+  city.root->GameboardModel->GetAverageCurrencyPerHourObservable("Coin").SetValue(100);
+  const int32_t room = BuffHelper::GetMaxGold(*city.root->ProtoDB, city.root->LocalPlayerInfo->Blob) - coins.Value();
+  for (const bool beyond : {false, true}) {
+    ShowOutOfCurrency(room + beyond);
+    city.stage.frames(3);
+    const auto* hint = city.find("Hint");
+    ASSERT_TRUE(hint && hint->active());
+    EXPECT_EQ(hint->get<engine::Label>()->text().find("too small") != std::string::npos, beyond);
+    ToDoList::Instance().Controller()->Exit();
+    city.stage.frames(3);
+  }
+}
+
 TEST_F(Hud, AFullPurseHasRoomAgainOnceItGrows) {
   const auto& wallet = *city.find("HUD/Safe/TopBar/Coins")->get<CoinWalletViewModel>();
   const int32_t most = wallet.maxGold();

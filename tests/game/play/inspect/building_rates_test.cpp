@@ -5,13 +5,13 @@
 #include "base/data/random.h"
 #include "game/data/save/player_blob.h"
 #include "game/play/inspect/turning.h"
-#include "tests/kit/town/town.h"
+#include "tests/kit/town/living_town.h"
 
 namespace game {
 namespace {
 
 // What the bubbles of all buildings promise together for an hour.
-std::map<std::string, float> promisedBy(kit::Town& town) {
+std::map<std::string, float> promisedBy(kit::LivingTown& town) {
   std::map<std::string, float> promised;
   for (const auto& [index, tile] : *town.board.data()) {
     if (tile->Offset != TileReference::O) continue;
@@ -26,7 +26,7 @@ std::map<std::string, float> promisedBy(kit::Town& town) {
 // The bank pays the same while the player is away, and in the streets he earns it, but for chance.
 TEST(Inspect, PromisesWhatAnHourBrings) {
   base::chance() = base::Random(7);  // the same hour each time
-  kit::Town town(40, 2);             // what heroes bring home comes on top
+  kit::LivingTown town(40, 2);       // what heroes bring home comes on top
   town.rates.Recalculate();
   town.LiveUntilRatesAreKnown();
   const std::map<std::string, float> promised = promisedBy(town);

@@ -375,12 +375,22 @@ TEST_F(Merging, TheShopLeadsBackToTheCity) {
 TEST_F(Merging, ThePlanIsToldInWords) {
   ShowBuildTools();
   stage.frames(30);
-  const auto* box = find("Tools")->get<BuildModeViewModel>();
+  auto* box = find("Tools")->get<BuildModeViewModel>();
   ASSERT_TRUE(box);
   BuildModeModel& plan = *root->BuildModeModel;
   plan.Set({-5, -1}, std::make_shared<TileData>("BuildingHomeBasic_0", 0));
   EXPECT_EQ(box->GetPlanned(), "1 home");
   plan.Set({-4, -1}, std::make_shared<TileData>("BuildingHomeBasic_0", 0));
+  auto& purse = root->LocalPlayerInfo->Blob.Inventory;
+  for (const int32_t missing : {1, 0}) {  // the last coin counts
+    purse.Set("Coin", plan.GetPlanningCost() - missing);
+    EXPECT_EQ(box->GetMissing(), missing);
+    EXPECT_EQ(box->CannotAfford(), missing > 0);
+    if (missing == 0) continue;
+    box->OnApplyButton();
+    stage.frames(30);
+    EXPECT_EQ(standing({-5, -1}), "BuildingEmpty") << "nothing is built on credit";
+  }
   plan.Set({-5, 2}, std::make_shared<TileData>("BuildingEmpty", 0));
   EXPECT_EQ(box->GetPlanned(), "2 homes, 1 plot freed");
 }

@@ -101,7 +101,16 @@ TEST_F(Pachinko, TheLastBallLeadsToThePrizesAndARest) {
   const int32_t most = BuffHelper::GetMaxGold(*city.root->ProtoDB, blob);  // a lucky hand wins more than that
   EXPECT_EQ(blob.GetInventoryAmount("Coin"), std::min(before + won, most));
   EXPECT_EQ(stored("Coin"), -1);
-  EXPECT_GT(city.root->MinigameSystem->GetCooldownSeconds("Pachinko"), 500);
+  MinigameSystem& games = *city.root->MinigameSystem;
+  const float rest = games.GetCooldownSeconds("Pachinko");
+  EXPECT_GT(rest, 500);
+  bool offered = false;
+  const base::Subscription ready = games.OnMinigameReady.on([&](const auto& id) { offered |= id == "Pachinko"; });
+  for (const bool over : {false, true}) {
+    city.stage.clock->advance(over ? 20 : rest - 10);
+    city.stage.frames(30);
+    EXPECT_EQ(offered, over);
+  }
 }
 
 }  // namespace

@@ -8,6 +8,7 @@
 #include "game/city/board/gameboard_model.h"
 #include "game/city/planning/build_mode_model.h"
 #include "game/data/definitions/proto_database.h"
+#include "game/data/progress/buff_helper.h"
 #include "game/data/progress/quest_helper.h"
 #include "game/input/input_system.h"
 #include "game/play/board/gameboard_input_system.h"
@@ -334,6 +335,17 @@ TEST_F(Quests, AJoyIsBrightAndNothingStandsInItsLight) {
     ToDoList::Instance().Controller()->OnBackButton();
     ASSERT_TRUE(until([&] { return top().empty() && !dark(); }));
     EXPECT_EQ(signs(), 1);
+  }
+}
+
+TEST_F(Quests, AGiftOfCoinsForWhichTheresNoRoomSaysSo) {
+  for (const bool full : {false, true}) {
+    save.Inventory.Set("Coin", full ? BuffHelper::GetMaxGold(db, save) : 0);
+    ShowAdvisorScene(*db.GetDataByTypeAndId<ProtoQuest>("Quest002"), "outro");
+    city.stage.frames(3);
+    EXPECT_EQ(city.stage.app->world().find("Done/Sheet/Note") != nullptr, full);
+    ToDoList::Instance().Controller()->OnBackButton();
+    ASSERT_TRUE(until([&] { return top().empty(); }));
   }
 }
 

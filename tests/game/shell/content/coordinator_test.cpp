@@ -9,7 +9,6 @@
 #include "base/io/files.h"
 #include "content/release/release.h"
 #include "game/shell/content/content_dialog.h"
-#include "game/shell/content/level_helper.h"
 #include "game/shell/statistics.h"
 #include "sdk/content/http_file_system.h"
 #include "sdk/content/manifest_json.h"
@@ -171,6 +170,11 @@ TEST_F(ContentStarts, ANewReleaseIsFetchedWhileOnePlaysAndTakenByTheNextStart) {
   const auto next = start();
   expectRelease(*next, 2);
   EXPECT_TRUE(next->game.loaded.contains("late.bundle"));  // it is here already, so nobody waits for it
+  for (const std::string& name : base::listFiles(device.path()))
+    if (name.starts_with("late")) base::writeFile(device.file(name), text(2, 250));
+  const auto later = start();
+  expectRelease(*later, 2);
+  EXPECT_FALSE(later->game.loaded.contains("late.bundle")) << "half of it is as good as none";
 }
 
 TEST_F(ContentStarts, ARequiredReleaseIsTakenAtOnceOrNotAtAll) {
@@ -397,20 +401,6 @@ TEST(ContentDialog, SaysHowMuch) {
   EXPECT_FLOAT_EQ(DLCUICoordinator::ConvertToMB(0), 0.01f);
   EXPECT_FLOAT_EQ(DLCUICoordinator::ConvertToMB(1048576), 1);
   EXPECT_FLOAT_EQ(DLCUICoordinator::ConvertToMB(5000000), 4.77f);
-}
-
-TEST(ContentLevels, FollowEachOther) {
-  const auto manifest = sdk::content::ManifestDeserializer::Deserialize(
-      R"({"groups":[{"name":"ProtoDB","meta":{"progressionPaths":{"p":[{"id":"a","levels":["1","2"]},)"
-      R"({"id":"b","levels":["3"]},{"id":"c","levels":[]}]}}}]})",
-      false);
-  const struct {
-    base::OptText current, level, region;
-  } cases[] = {{{}, "1", "a"}, {"1", "2", "a"}, {"2", "3", "b"}, {"3", "3", "b"}, {"9", {}, {}}};
-  for (const auto& one : cases) {
-    EXPECT_EQ(DLCLevelHelper::GetCurrentLevelFromManifest(*manifest, "p", one.current), one.level);
-    EXPECT_EQ(DLCLevelHelper::GetCurrentLevelRegionFromManifest(*manifest, "p", one.current), one.region);
-  }
 }
 
 }  // namespace

@@ -91,8 +91,11 @@ TEST(DailyTasks, TheSameMomentDrawsTheSameTasks) {
     EXPECT_EQ(town.blob.DailyTasks[2]->GoalId, "grow");
     EXPECT_EQ(town.blob.DailyTasks[2]->StartAmount, 11);
     const std::string once = town.drawn();
+    int told = 0;
+    const auto shown = town.blob.DailyTaskStartTime.Changed.on([&] { ++told; });
     EXPECT_EQ(town.code(RefreshDailyTasks(time)), Success);
     EXPECT_EQ(town.drawn(), once);
+    EXPECT_EQ(told, 1) << "the rows would go on with the tasks that are gone";
     draws.insert(once);
     for (const auto& task : town.blob.DailyTasks) {
       EXPECT_TRUE(task->GoalId != "merge" || (task->Requirement >= 5 && task->Requirement <= 10));
@@ -145,6 +148,7 @@ TEST(Projects, MoveTheirScheduleOn) {
   town.coins(300);
   CompleteProject first("parks", "a", kNoon);
   const auto result = town.run<CompleteProjectResult>(first);
+  ASSERT_TRUE(result);
   ASSERT_EQ(result->CurrencyChangeEvents.size(), 2u);
   EXPECT_EQ(result->CurrencyChangeEvents[1].FreeBefore, 7);
   EXPECT_EQ(town.blob.Inventory["EPGreen"], 0) << "all points are spent";

@@ -3,7 +3,6 @@
 #include <gtest/gtest.h>
 
 #include "engine/scene/layers.h"
-#include "game/input/multi_tap.h"
 #include "game/ui/widgets/city_picture.h"
 #include "game/ui/widgets/sheet_picture.h"
 #include "tests/kit/screens/screens.h"
@@ -59,22 +58,6 @@ TEST(Taps, OneSeesThatTheViewIsHeld) {
   EXPECT_EQ(scrim.GetState(), CameraLockSystem::LockState::FREE);
   const base::Hold held = CameraLockSystem::GetHandle();
   EXPECT_EQ(scrim.GetState(), CameraLockSystem::LockState::LOCKED);
-}
-
-TEST(Taps, ManyIntoOneCornerAreNoChance) {
-  kit::Screens shown;
-  MultiTapHelper corner;
-  const glm::vec2 screen(engine::screenSize());
-  const auto tap = [&](float x) {
-    return corner.TestPosition(screen * glm::vec2(x, 0.95f), 0, 0.2f, 0.8f, 1, &shown.db);
-  };
-  const int32_t presses = shown.db.SettingAsInt("taptoggle_debug_numpresses");
-  ASSERT_GT(presses, 2);
-  for (int32_t i = 1; i < presses; ++i) EXPECT_FALSE(tap(0.1f)) << i;
-  EXPECT_TRUE(tap(0.1f));
-  for (int32_t i = 1; i < presses; ++i) EXPECT_FALSE(tap(0.1f)) << i;
-  EXPECT_FALSE(tap(0.5f)) << "beside it all begins anew";
-  EXPECT_FALSE(tap(0.1f));
 }
 
 TEST(Sheets, ShowThePictureWithTheirNumber) {

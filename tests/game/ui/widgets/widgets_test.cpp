@@ -153,16 +153,21 @@ TEST_F(Pieces, AHandleGoesAsFarAsTheFingerThatPullsIt) {
   EXPECT_EQ(slider.Value.Value(), 1);
 }
 
-TEST_F(Pieces, AButtonForWhatIsStillToComeTakesNoTouch) {
-  SceneObject &button = object("Button"), &lit = object("Lit"), &grey = object("Grey");
-  const auto& face = button.add<engine::Picture>();
-  auto& later = button.add<ButtonDisablerAlways>();
-  later.enabledIndicator = &lit;
-  later.disabledIndicator = &grey;
-  shown.stage.frame();
-  EXPECT_TRUE(!face.touchTarget && grey.activeSelf() && !lit.activeSelf());
-  later.SetEnabled(true);
-  EXPECT_TRUE(face.touchTarget && !grey.activeSelf() && lit.activeSelf());
+TEST_F(Pieces, ADisabledButtonTakesNoTouchAndLooksSo) {
+  for (const bool stillToCome : {false, true}) {
+    SceneObject &button = object("Button"), &lit = object("Lit"), &grey = object("Grey");
+    auto& face = button.add<engine::Picture>();
+    face.touchTarget = true;
+    ButtonDisabler& switches = stillToCome ? button.add<ButtonDisablerAlways>() : button.add<ButtonDisabler>();
+    switches.enabledIndicator = &lit;
+    switches.disabledIndicator = &grey;
+    shown.stage.frame();
+    EXPECT_EQ(face.touchTarget, !stillToCome) << "until somebody says otherwise";
+    for (const bool enabled : {true, false}) {
+      switches.SetEnabled(enabled);
+      EXPECT_TRUE(face.touchTarget == enabled && lit.activeSelf() == enabled && grey.activeSelf() != enabled);
+    }
+  }
 }
 
 // 132 pixels of notch and 63 of home bar on a long phone.

@@ -135,12 +135,16 @@ TEST_F(Sounds, AThirdSongCutsNoneOff) {
 TEST_F(Sounds, ASongOfSeveralPiecesEndsWithTheOneThatIsStopped) {
   SoundSystem sounds(host, shown.db);
   sounds.SetGroupMute(ProtoSoundGroup::music, false);
-  sounds.OnAudioEvent({.id = "MainTheme"});
-  frames(sounds, 2);
-  ASSERT_EQ(sounds.Song(), "MainTheme");
-  sounds.OnAudioEvent({.id = "MainTheme", .stop = true});
-  frames(sounds, 3);
-  EXPECT_EQ(sounds.Song(), "");
+  const std::function<void()> stops[] = {[&] { sounds.OnAudioEvent({.id = "MainTheme", .stop = true}); },
+                                         [&] { sounds.StopAllLoopingSounds(ProtoSoundGroup::music); }};
+  for (const auto& stop : stops) {
+    sounds.OnAudioEvent({.id = "MainTheme"});
+    frames(sounds, 2);
+    ASSERT_EQ(sounds.Song(), "MainTheme");
+    stop();
+    frames(sounds, 3);
+    EXPECT_EQ(sounds.Song(), "") << "by way " << &stop - stops;
+  }
 }
 
 // A session may begin while the one before it has not gone yet.

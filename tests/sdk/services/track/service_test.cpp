@@ -201,6 +201,7 @@ TEST_F(Tracking, GoesOnWhenTheDiskIsFull) {
   for (int i = 0; i < taps; ++i) EXPECT_EQ(found[i]["value"].asInt(), i);
   // What was sent has left room, and new events are kept again.
   run.online = false;
+  run.run([&] { return base::freeSpace(disk.place.path()) > 0; });  // a file that is read now would keep its room
   run.service().Log(Count{.Counter = "after"});
   const auto kept = [&] {
     std::string all;

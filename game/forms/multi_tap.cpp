@@ -1,4 +1,4 @@
-#include "game/input/multi_tap.h"
+#include "game/forms/multi_tap.h"
 
 #include "base/tasks/clock.h"
 #include "engine/draw/camera.h"

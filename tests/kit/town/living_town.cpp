@@ -1,4 +1,4 @@
-#include "tests/kit/town/town.h"
+#include "tests/kit/town/living_town.h"
 
 #include "base/data/random.h"
 #include "game/data/definitions/proto_database.h"
@@ -25,11 +25,11 @@ std::string anyBuilding(base::Random& random, int level) {
 
 }  // namespace
 
-base::Task<game::InitEndpointResponse> Town::CallInitEndpointAsync(base::OptText) {
+base::Task<game::InitEndpointResponse> LivingTown::CallInitEndpointAsync(base::OptText) {
   return base::faulted<game::InitEndpointResponse>(base::Error("offline"));
 }
 // A server that believes everything.
-base::Task<game::BatchEndpointResponse> Town::CallBatchEndpointAsync(game::BatchEndpointArgs args) {
+base::Task<game::BatchEndpointResponse> LivingTown::CallBatchEndpointAsync(game::BatchEndpointArgs args) {
   const auto answer = std::make_shared<game::BatchResult>();
   for (size_t i = 0; i < args.Batch->Transactions.size(); ++i)
     answer->TransactionResults.push_back(
@@ -37,7 +37,7 @@ base::Task<game::BatchEndpointResponse> Town::CallBatchEndpointAsync(game::Batch
   return base::finished(game::BatchEndpointResponse{200, answer});
 }
 
-game::CitySession Town::begin() {
+game::CitySession LivingTown::begin() {
   game::registerActions();
   if (!db.LoadFile(shippedDefinitions())) throw base::NotFound("The build has made no definitions.");
   device.Files = std::make_shared<FilesInMemory>();
@@ -45,7 +45,7 @@ game::CitySession Town::begin() {
   return {db, device.Blob(), host, &device.Processor()};
 }
 
-Town::Town(int buildings, int level, bool allWon) : city(begin()) {
+LivingTown::LivingTown(int buildings, int level, bool allWon) : city(begin()) {
   const auto plan = std::make_shared<game::CityData>();
   base::Random random(7);
   int32_t side = 2;
@@ -76,11 +76,11 @@ Town::Town(int buildings, int level, bool allWon) : city(begin()) {
   board.Start().value();
 }
 
-void Town::Put(game::TileCoordinates tile, const std::string& building) {
+void LivingTown::Put(game::TileCoordinates tile, const std::string& building) {
   board.City()->TileDict.Set(tile.index, std::make_shared<game::TileData>(building, tile.index));
 }
 
-void Town::Live(double seconds, double frame) {
+void LivingTown::Live(double seconds, double frame) {
   for (; seconds > 0; seconds -= frame) {
     if ((sinceSync_ += frame) > kSyncSeconds) {
       sinceSync_ = 0;
@@ -91,12 +91,12 @@ void Town::Live(double seconds, double frame) {
   }
 }
 
-void Town::LiveUntilRatesAreKnown() {
+void LivingTown::LiveUntilRatesAreKnown() {
   do Live(1, 1.0 / 60);
   while (rates.Simulating());
 }
 
-int64_t Town::Collected(const std::string& item) {
+int64_t LivingTown::Collected(const std::string& item) {
   int64_t all = device.Blob().GetInventoryAmount(item);
   for (const auto& [tile, held] : board.City()->TapToCollect) all += held->Payload.valueOr(item, 0);
   return all;

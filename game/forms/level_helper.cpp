@@ -1,4 +1,4 @@
-#include "game/shell/content/level_helper.h"
+#include "game/forms/level_helper.h"
 
 namespace game {
 

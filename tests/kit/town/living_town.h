@@ -1,7 +1,7 @@
 // A town of the game's own content, as players build them: streets in every third column and sixth row, and so many
 // buildings beside them. It lives by itself; the clock moves with it.
 //
-//   Town town(80);
+//   LivingTown town(80);
 //   town.Live(3600);
 //   town.Collected("Coin");
 #pragma once
@@ -15,11 +15,11 @@
 
 namespace kit {
 
-class Town : game::IEndpointCaller {
+class LivingTown : game::IEndpointCaller {
  public:
   // `level`: of the highest buildings. `allWon`: the player has all that quests give, and every hero; else what the
   // town earns waits on its roofs.
-  explicit Town(int buildings, int level = 1, bool allWon = false);
+  explicit LivingTown(int buildings, int level = 1, bool allWon = false);
 
   void Live(double seconds, double frame = 0.25);
   void LiveUntilRatesAreKnown();

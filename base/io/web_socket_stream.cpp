@@ -1,0 +1,184 @@
+#include "base/io/web_socket_stream.h"
+
+#include <boost/asio/ssl/context.hpp>
+#include <boost/asio/ssl/host_name_verification.hpp>
+#include <boost/beast/core/buffers_to_string.hpp>
+#include <boost/beast/core/flat_buffer.hpp>
+#include <boost/beast/core/tcp_stream.hpp>
+#include <boost/beast/ssl.hpp>
+#include <boost/beast/websocket.hpp>
+#include <boost/beast/websocket/ssl.hpp>
+#include <mutex>
+#include <variant>
+
+#include "base/io/http.h"
+
+namespace base {
+
+namespace asio = boost::asio;
+namespace beast = boost::beast;
+namespace websocket = beast::websocket;
+using asio::ip::tcp;
+using Code = WebSocketStream::Code;
+
+namespace {
+
+// Made anew when another authority counts, or the old one would be trusted for ever.
+std::shared_ptr<asio::ssl::context> trust() {
+  static std::mutex lock;
+  static std::shared_ptr<asio::ssl::context> context;
+  static std::string madeFor;
+  const std::string authority = trustedAuthority();
+  const std::lock_guard guard(lock);
+  if (context && madeFor == authority) return context;
+  context = std::make_shared<asio::ssl::context>(asio::ssl::context::tls_client);
+  context->set_default_verify_paths();
+  context->set_verify_mode(asio::ssl::verify_peer);
+  Code ignored;
+  if (!authority.empty()) context->load_verify_file(authority, ignored);
+  madeFor = authority;
+  return context;
+}
+
+using Plain = beast::tcp_stream;
+using Secure = beast::ssl_stream<Plain>;
+using Moved = std::function<void(const Code&, size_t)>;
+
+// A line, encrypted or not. The library makes its code anew for each type of a line and of who waits for it: here both
+// are one.
+class Line {
+ public:
+  using executor_type = Plain::executor_type;
+  using next_layer_type = Plain;
+
+  explicit Line(Plain plain) : way_(std::in_place_type<Plain>, std::move(plain)) {}
+  Line(asio::io_context& context, asio::ssl::context& trusted) : way_(std::in_place_type<Secure>, context, trusted) {}
+
+  Secure* secure() { return std::get_if<Secure>(&way_); }
+  Plain& next_layer() { return secure() ? beast::get_lowest_layer(*secure()) : std::get<Plain>(way_); }
+  const Plain& next_layer() const { return const_cast<Line*>(this)->next_layer(); }
+  executor_type get_executor() { return next_layer().get_executor(); }
+
+  template <class Buffers, class Handler>
+  void async_read_some(const Buffers& buffers, Handler&& handler) {
+    move<asio::mutable_buffer>(buffers, shared<Moved>(std::forward<Handler>(handler)));
+  }
+  template <class Buffers, class Handler>
+  void async_write_some(const Buffers& buffers, Handler&& handler) {
+    move<asio::const_buffer>(buffers, shared<Moved>(std::forward<Handler>(handler)));
+  }
+
+  template <class Function, class Handler>
+  static Function shared(Handler&& handler) {
+    return [kept = std::make_shared<std::decay_t<Handler>>(std::forward<Handler>(handler))](const auto&... results) {
+      (*kept)(results...);
+    };
+  }
+
+ private:
+  template <class Buffer, class Buffers>
+  void move(const Buffers& buffers, Moved moved) {
+    std::vector<Buffer> pieces(asio::buffer_sequence_begin(buffers), asio::buffer_sequence_end(buffers));
+    if constexpr (std::is_same_v<Buffer, asio::mutable_buffer>) {
+      std::visit([&](auto& way) { way.async_read_some(pieces, std::move(moved)); }, way_);
+    } else {
+      std::visit([&](auto& way) { way.async_write_some(pieces, std::move(moved)); }, way_);
+    }
+  }
+
+  std::variant<Plain, Secure> way_;
+};
+
+template <class Handler>
+void async_teardown(beast::role_type role, Line& line, Handler&& handler) {
+  const auto ended = Line::shared<WebSocketStream::Ended>(std::forward<Handler>(handler));
+  using websocket::async_teardown;
+  if (line.secure()) return async_teardown(role, *line.secure(), ended);
+  async_teardown(role, line.next_layer(), ended);
+}
+
+}  // namespace
+
+struct WebSocketStream::Parts {
+  std::shared_ptr<asio::ssl::context> trusted;  // stays while the line does
+  websocket::stream<Line, false> stream;        // what is sent is small: nothing is compressed
+  beast::flat_buffer buffer;
+};
+
+WebSocketStream::WebSocketStream(asio::io_context& context, bool secure, size_t mostMessage) {
+  const auto trusted = secure ? trust() : nullptr;
+  parts_.reset(new Parts{trusted, secure ? websocket::stream<Line, false>(context, *trusted)
+                                         : websocket::stream<Line, false>(Plain(context))});
+  parts_->stream.set_option(websocket::stream_base::timeout::suggested(beast::role_type::client));
+  parts_->stream.read_message_max(mostMessage);
+}
+
+WebSocketStream::WebSocketStream(tcp::socket socket, size_t mostMessage)
+    : parts_(new Parts{nullptr, websocket::stream<Line, false>(Plain(std::move(socket)))}) {
+  parts_->stream.set_option(websocket::stream_base::timeout::suggested(beast::role_type::server));
+  parts_->stream.read_message_max(mostMessage);
+}
+
+WebSocketStream::~WebSocketStream() = default;
+
+void WebSocketStream::connect(const std::vector<tcp::endpoint>& ends, Ended ended) {
+  Plain& plain = beast::get_lowest_layer(parts_->stream);
+  plain.expires_after(std::chrono::seconds(30));
+  plain.async_connect(ends, [ended = std::move(ended)](const Code& code, const tcp::endpoint&) { ended(code); });
+}
+
+void WebSocketStream::secure(const std::string& host, Ended ended) {
+  Secure* line = parts_->stream.next_layer().secure();
+  if (!line) return ended({});
+  SSL_set_tlsext_host_name(line->native_handle(), host.c_str());
+  line->set_verify_callback(asio::ssl::host_name_verification(host));
+  line->async_handshake(asio::ssl::stream_base::client, std::move(ended));
+}
+
+void WebSocketStream::greet(const std::string& host, const std::string& path, const std::string& protocols,
+                            Ended ended) {
+  beast::get_lowest_layer(parts_->stream).expires_never();
+  parts_->stream.set_option(websocket::stream_base::decorator([protocols](websocket::request_type& request) {
+    if (!protocols.empty()) request.set(beast::http::field::sec_websocket_protocol, protocols);
+  }));
+  parts_->stream.async_handshake(host, path, std::move(ended));
+}
+
+void WebSocketStream::accept(const std::shared_ptr<const Request>& request, Ended ended) {
+  parts_->stream.async_accept(*request, Ended([request, ended = std::move(ended)](const Code& code) { ended(code); }));
+}
+
+void WebSocketStream::read(Read ended) {
+  parts_->stream.async_read(parts_->buffer, Moved([this, ended = std::move(ended)](const Code& code, size_t) {
+                              if (code) return ended(code, {}, false);
+                              std::string data = beast::buffers_to_string(parts_->buffer.data());
+                              parts_->buffer.clear();
+                              ended(code, std::move(data), parts_->stream.got_binary());
+                            }));
+}
+
+void WebSocketStream::write(const std::string& data, bool binary, Ended ended) {
+  parts_->stream.binary(binary);
+  parts_->stream.async_write(asio::buffer(data),
+                             Moved([ended = std::move(ended)](const Code& code, size_t) { ended(code); }));
+}
+
+void WebSocketStream::close(uint16_t code, const std::string& reason, Ended ended) {
+  parts_->stream.async_close({static_cast<websocket::close_code>(code), reason}, std::move(ended));
+}
+
+void WebSocketStream::cut() {
+  Plain& plain = beast::get_lowest_layer(parts_->stream);
+  Code ignored;
+  plain.socket().shutdown(tcp::socket::shutdown_both, ignored);
+  plain.close();
+}
+
+bool WebSocketStream::isFarewell(const Code& code) { return code == websocket::error::closed; }
+
+std::pair<uint16_t, std::string> WebSocketStream::reason() const {
+  const auto& given = parts_->stream.reason();
+  return {static_cast<uint16_t>(given.code), std::string(given.reason.data(), given.reason.size())};
+}
+
+}  // namespace base

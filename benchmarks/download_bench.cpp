@@ -1,0 +1,56 @@
+// What a player downloads with the game, beside what it would be if short sounds travelled as WAV.
+#include "base/data/compress.h"
+#include "base/io/files.h"
+#include "base/io/zip.h"
+#include "benchmarks/bench.h"
+#include "engine/sound/decoder.h"
+#include "tests/kit/line/line.h"
+
+namespace {
+
+constexpr float kShort = 8;  // seconds
+
+size_t packedWave(std::string vorbis) {
+  const auto decoder = engine::decodeSound(std::make_shared<const std::string>(std::move(vorbis)));
+  const engine::SoundFormat& format = decoder->format();
+  std::vector<int16_t> samples(static_cast<size_t>(format.frames * format.channels));
+  for (int64_t at = 0; at < format.frames;) {
+    const int got = decoder->read(samples.data() + at * format.channels, static_cast<int>(format.frames - at));
+    if (got == 0) break;
+    at += got;
+  }
+  const std::string_view bytes(reinterpret_cast<const char*>(samples.data()), samples.size() * sizeof samples[0]);
+  return base::pack(bytes, base::Packing::Raw).size();
+}
+
+struct Download {
+  double now = 0, withWaves = 0;  // MB
+
+  Download() {
+    const std::string folder = base::joinPath(base::folderOf(base::folderOf(kit::shippedDefinitions())), "packaged");
+    for (const std::string& name : base::listFiles(folder)) {
+      const std::string path = base::joinPath(folder, name);
+      now += static_cast<double>(base::fileSize(path)) / 1e6;
+      if (name.find(".bundle") == std::string::npos) continue;
+      const base::ZipReader bundle(std::make_shared<base::FileStream>(path, base::FileOpen::Read));
+      for (const base::ZipEntry& entry : bundle.entries()) {
+        if (base::extension(entry.name) != ".ogg") continue;
+        const std::string vorbis = bundle.read(entry.name);
+        if (engine::decodeSound(std::make_shared<const std::string>(vorbis))->format().seconds() > kShort) continue;
+        withWaves += (static_cast<double>(packedWave(vorbis)) - static_cast<double>(vorbis.size())) / 1e6;
+      }
+    }
+    withWaves += now;
+  }
+  static const Download& get() {
+    static const Download download;
+    return download;
+  }
+};
+
+const bench::Figure size(
+    "download: the game's content", [] { return Download::get().now; }, 0, "MB");
+const bench::Figure share(
+    "download: beside short sounds as WAV", [] { return Download::get().now / Download::get().withWaves; }, 0.7);
+
+}  // namespace

@@ -1,0 +1,50 @@
+// What sound costs while the game lies in the background. The library mixes for a card that nobody hears, and is woken
+// for it as often as for a real one.
+#include <algorithm>
+#include <cstdlib>
+#include <fstream>
+#include <thread>
+
+#include "base/error/error.h"
+#include "base/io/files.h"
+#include "benchmarks/bench.h"
+#include "engine/sound/al/speakers.h"
+
+namespace {
+
+using Threads = std::vector<std::string>;
+Threads threads() { return base::listFolders("/proc/self/task"); }
+
+// So often all these threads went to sleep until now.
+int64_t rests(const Threads& all) {
+  int64_t sum = 0;
+  for (const std::string& id : all) {
+    std::ifstream status("/proc/self/task/" + id + "/status");
+    for (std::string word; status >> word;) {
+      int64_t count = 0;
+      if (word == "voluntary_ctxt_switches:" && status >> count) sum += count;
+    }
+  }
+  return sum;
+}
+
+double wakingsASecond(bool paused) {
+  ::setenv("ALSOFT_DRIVERS", "null", 1);
+  const Threads before = threads();
+  engine::al::Speakers speakers;
+  if (speakers.silent()) throw base::BadOperation("The library cannot do without a card.");
+  speakers.play({});
+  speakers.pause(paused);
+  std::this_thread::sleep_for(std::chrono::milliseconds(100));  // what ends has ended
+  Threads itsOwn = threads();
+  std::erase_if(itsOwn, [&](const std::string& id) { return std::ranges::find(before, id) != before.end(); });
+  const int64_t first = rests(itsOwn);
+  std::this_thread::sleep_for(std::chrono::seconds(1));
+  return static_cast<double>(rests(itsOwn) - first);
+}
+
+const bench::Figure silence("sound: wakings a second while it mixes silence", [] { return wakingsASecond(false); });
+const bench::Figure background(
+    "sound: the same in the background", [] { return wakingsASecond(true); }, 0.5);
+
+}  // namespace

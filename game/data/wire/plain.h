@@ -1,0 +1,43 @@
+// A value that holds no others, as the type that it has:
+//
+//   const bool plain = onPlain(codec, value, [](const auto& typed) { show(typed); });
+//
+// False for objects, references and lists: whoever walks over messages takes those in his own way.
+#pragma once
+
+#include "base/text/text.h"
+#include "game/data/wire/message.h"
+
+namespace game::wire {
+
+template <class V, class Use>
+bool onPlain(const Codec& codec, V* value, Use&& use) {
+  static_assert(std::is_void_v<V>);
+  const auto as = [&]<class T>(std::type_identity<T>) {
+    use(*static_cast<std::conditional_t<std::is_const_v<V>, const T, T>*>(value));
+    return true;
+  };
+  using Form = Codec::Form;
+  switch (codec.form) {
+    case Form::Boolean:
+      return as(std::type_identity<bool>());
+    case Form::Int32:  // enumerations too
+      return as(std::type_identity<int32_t>());
+    case Form::Int64:
+      return as(std::type_identity<int64_t>());
+    case Form::Single:
+      return as(std::type_identity<float>());
+    case Form::Double:
+      return as(std::type_identity<double>());
+    case Form::Text:
+      return as(std::type_identity<std::string>());
+    case Form::MaybeText:
+      return as(std::type_identity<base::OptText>());
+    case Form::Bytes:
+      return as(std::type_identity<std::vector<uint8_t>>());
+    default:
+      return false;
+  }
+}
+
+}  // namespace game::wire

@@ -1,0 +1,14 @@
+// The purse holds only so much. Whoever gives coins asks here, so that nothing is promised that finds no room.
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+namespace game {
+
+int32_t RoomInPurse();  // for so many coins; without a city there is no end to it
+
+// The words that rise where something has been earned: so much of it, or why no coin arrives.
+std::string WordsForEarned(const std::string& item);
+
+}  // namespace game

@@ -1,0 +1,152 @@
+// What the operations of the client share; only for its own sources, guild_players.cpp and its neighbours.
+#pragma once
+
+#include "sdk/core/collections_util.h"
+#include "sdk/core/json.h"
+#include "sdk/services/guilds/guilds_client.h"
+
+template <>
+struct sdk::ServiceErrors<sdk::GuildError> {
+  using enum sdk::GuildError;
+  static constexpr sdk::GuildError unknown = Unknown, internal = Internal, refused = InvalidParameters;
+  // In the order in which they are looked for.
+  static constexpr sdk::ServiceError<sdk::GuildError> table[] = {
+      {"EXCEPTION", Exception},
+      {"APPLICATION_NOT_FOUND", ApplicationNotFound},
+      {"PLAYER_NOT_FOUND", PlayerNotFound},
+      {"GUILD_IS_INACTIVE", GuildIsInactive},
+      {"GUILD_NOT_FOUND", GuildNotFound},
+      {"PLAYER_IN_ANOTHER_GUILD", PlayerInAnotherGuild},
+      {"PERMISSION_DENIED", PermissionDenied},
+      {"INVALID_AUTH_ROLES_MISMATCH", InvalidAuthRolesMismatch},
+      {"INVALID_PARAMETERS", InvalidParameters},
+      {"GUILD_NAME_IN_USE", GuildNameInUse},
+      {"PLAYER_WAS_NOT_REQUESTED", PlayerWasNotRequested},
+      {"PLAYER_WAS_NOT_INVITED", PlayerWasNotInvited},
+      {"PLAYER_NOT_IN_GUILD", PlayerNotInGuild},
+      {"GUILD_INVALID_ROLE", GuildInvalidRole},
+      {"PLAYER_ALREADY_IN_GUILD", PlayerAlreadyInGuild},
+      {"GUILD_MEMBER_NOT_FOUND", GuildMemberNotFound},
+      {"PLAYER_WAS_BANNED", PlayerWasBanned},
+      {"PLAYER_IS_NOT_BANNED", PlayerIsNotBanned},
+      {"INVALID_ARGUEMENT", InvalidArgument},
+      {"GUILD_IS_FULL", GuildIsFull},
+      {"VALUE_TEST_FAILURE", ValueTestError},
+      {"PLAYER_ALREADY_INVITED", PlayerAlreadyInvited},
+      {"PLAYER_ALREADY_REQUESTED", PlayerAlreadyRequested}};
+};
+
+namespace sdk::guilds {
+
+using base::Value;
+using Util = CollectionsUtil;
+using Operation = ServiceOperation<GuildError>;
+using enum WebMethod;
+
+inline const std::string kNothing = "{}";
+
+// ---- paths ----------------------------------------------------------------------------------------------------------
+
+// "/a,b" behind a path; nothing where all are meant.
+PlainPart orAll(const MaybeNames& names);
+Operation& withPresence(Operation& call, bool presence, bool memberMeta = false);
+
+// ---- answers: {"status":"success","code":…,"message":…,"data":…} ----------------------------------------------------
+
+Value dataIn(const base::OptText& reply, std::string* code = nullptr);
+
+template <class F>
+auto read(const Operation& call, F reader) {
+  return call.readText([reader](const base::OptText& reply) { return reader(dataIn(reply)); });
+}
+template <class T>
+auto record(const Operation& call) {
+  return read(call, [](const Value& data) {
+    auto made = fromJson<T>(data);
+    if (!made) throw base::NoObject("The answer is empty.");
+    return std::move(*made);
+  });
+}
+template <class T>
+auto listOf(const Operation& call) {
+  return read(call, [](const Value& data) { return fromJson<std::vector<T>>(data).value_or(std::vector<T>()); });
+}
+
+// An answer without its list says nothing: nobody shall take it for "there are none".
+template <class T>
+std::vector<T> listIn(const Value& data, const char* name) {
+  auto list = fromJson<std::vector<T>>(data[name]);
+  if (!list) throw base::NoObject("The answer lacks its list.");
+  return std::move(*list);
+}
+
+// The records under a name of the answer, by the id that each holds.
+template <class T, class K>
+auto byId(const Operation& call, const char* name, K T::*id) {
+  return read(call, [name, id](const Value& data) {
+    base::OrderedMap<K, T> all;
+    std::vector<T> records = listIn<T>(data, name);
+    for (T& one : records) {
+      const K key = one.*id;
+      all.set(key, std::move(one));
+    }
+    return all;
+  });
+}
+
+// {"objects":[{"id":…,"location":…,"object":…}]}: only the first counts.
+template <class F>
+auto created(const Operation& call, F reader) {
+  return read(call, [reader](const Value& data) {
+    const auto& objects = data["objects"].asList();
+    if (objects.empty()) throw base::NoObject("Nothing was made.");
+    return reader(objects.front()["object"]);
+  });
+}
+
+Members membersIn(const Value& data);
+std::vector<Pid> bannedIn(const Value& data);
+Task<Result<Amounts, GuildError>> amounts(const Operation& call);  // none at all is an answer, too
+Value valuesIn(const Value& data);                                 // a map or null
+void countMembers(GuildAct& act, const Members& members);
+
+Value answerTo(bool accept);
+
+}  // namespace sdk::guilds
+
+namespace sdk {
+
+template <class... P>
+guilds::Operation GuildsService::on(WebMethod method, std::string_view path, const P&... parts) const {
+  return {client_, method, "guilds/v3/app/{app}/" + std::string(path), parts...};
+}
+
+template <class R, class Know>
+Task<R> GuildsService::acted(Task<R> answer, GuildAct act, Know know) {
+  answer.onEnd([this, alive = std::weak_ptr(alive_), answer, act = std::move(act), know]() mutable {
+    if (alive.expired() || !answer.done() || !answer.value().PeekSuccessful()) return;
+    if constexpr (!std::is_same_v<Know, std::nullptr_t>) know(act, answer.value().SuccessValue());
+    if (act.Action == "create_guild") led_.insert(act.Guild);
+    act.ByLeader = led_.contains(act.Guild);
+    Acted.raise(act);
+  });
+  return answer;
+}
+
+template <class R, class F>
+Task<R> GuildsService::learnt(Task<R> answer, F player) {
+  answer.onEnd([this, alive = std::weak_ptr(alive_), answer, player] {
+    if (alive.expired() || !answer.done() || !answer.value().PeekSuccessful()) return;
+    const GuildPlayerBlob* known = player(answer.value().GetValueOrDefaultOnError());
+    const auto session = client_ ? client_->Session() : nullptr;
+    if (!known || !session || session->PlayerId() != known->PlayerId) return;
+    led_.clear();
+    for (const GuildMemberBlob& team : known->Guilds) {
+      const auto roles = static_cast<int32_t>(team.Roles);
+      if (roles & static_cast<int32_t>(GuildRole::Leader | GuildRole::Owner)) led_.insert(team.GuildId);
+    }
+  });
+  return answer;
+}
+
+}  // namespace sdk

@@ -1,0 +1,29 @@
+// The services are started anew while somebody plays: they still know his account, but no token.
+#include <gtest/gtest.h>
+
+#include "base/tasks/clock.h"
+#include "game/shell/model_root.h"
+#include "sdk/bootstrap/sdk.h"
+#include "sdk/services/realtime/package.h"
+#include "tests/kit/start/served.h"
+
+namespace game {
+namespace {
+
+struct ForgottenToken : kit::ServedGame {};
+
+TEST_F(ForgottenToken, IsReplacedBeforeThePlayerNeedsIt) {
+  const ModelRoot& root = logIn();
+  sdk::TesselClientBase& line = *root.ClientPackages->Sdk().Tessel()->Client();
+  const base::TimeSpan quiet = base::steadyNow() + base::TimeSpan::exact(15);  // the start has much to ask
+  game.run([&] { return line.IsAuthenticated() && base::steadyNow() > quiet; });
+  backend.loop().call([&] { backend.tokens() = backend::Tokens(); });
+  backend.fault("realtime", "drop");
+  game.run([&] { return !line.IsAuthenticated(); });
+  const base::TimeSpan before = base::steadyNow();
+  game.run([&] { return line.IsAuthenticated(); });
+  EXPECT_LT((base::steadyNow() - before).totalSeconds(), 10) << "it was only found out by the next save";
+}
+
+}  // namespace
+}  // namespace game
