@@ -26,7 +26,7 @@ TEST(LivingCity, EarnsWhatTheBankReckons) {
 }
 
 // A car stands on the road and has not reached a wall; people are seen on the last steps to their door, too.
-bool standsFree(const Town& town, const Agent& agent) {
+bool standsFree(const LivingTown& town, const Agent& agent) {
   const auto* car = dynamic_cast<const Car*>(&agent);
   const Trip::Pose pose = agent.Sample();
   const glm::vec2 ahead = glm::normalize(pose.heading) * (car ? car->Data().Length / 2 : 0.45f);
