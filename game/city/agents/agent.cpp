@@ -1,6 +1,7 @@
 #include "game/city/agents/agent.h"
 
 #include <glm/geometric.hpp>
+#include <optional>
 
 #include "game/city/agents/city_sim.h"
 #include "game/city/board/board_tiles.h"
@@ -9,10 +10,20 @@
 
 namespace game {
 
+static constexpr float kJoins = 0.35f;  // seconds, as long as a leap
+
+Trip::Pose Agent::Sample() const {
+  Trip::Pose pose = trip_->Sample(time_);
+  if (time_ < kJoins) pose.position += aside_ * (1 - time_ / kJoins);
+  return pose;
+}
+
 void Agent::plan(const std::string& curves, const Motion& motion) {
+  const auto stood = trip_ ? std::optional(Sample().position) : std::nullopt;
   trip_ = std::make_shared<const Trip>(sim_.Board, RouteShapesAsset::Find(curves), route_, motion);
   time_ = 0;  // not as far along the new way as he was on the old one
   underWay_ = false;
+  if (stood) aside_ = *stood - trip_->Sample(0).position;
   // Ways that were left may still hold a trace of it: the old tiles stay.
   for (const TileCoordinates& tile : route_.data) tileMask_.push_back(tile.index);
   std::ranges::sort(tileMask_);

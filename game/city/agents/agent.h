@@ -24,7 +24,7 @@ class Agent : public ITrafficEntity, public std::enable_shared_from_this<Agent> 
   virtual void OnTap() {}
 
   float OnTheWay() const { return time_; }  // seconds since it set out
-  Trip::Pose Sample() const { return trip_->Sample(time_); }
+  Trip::Pose Sample() const;
   RouteEvaluator::Edge GetControlPoints() const { return Sample().edge; }
   // Not to be seen: in a building, or while it passes through somebody else, who `watched` does not lose sight of.
   // Fading takes TrafficSettings::FadeSeconds().
@@ -70,7 +70,8 @@ class Agent : public ITrafficEntity, public std::enable_shared_from_this<Agent> 
   std::shared_ptr<const Trip> trip_;
   std::vector<int32_t> tileMask_;
   float time_ = 0;
-  int32_t fades_ = 1;  // until he sets out
+  glm::vec2 aside_{0};  // from the beginning of a new way to where he stood when he was sent there
+  int32_t fades_ = 1;   // until he sets out
   bool underWay_ = false;
   std::vector<std::function<void()>> toSchedule_;  // meetings that were found before it set out
   std::vector<Other> hiddenFor_;                   // once for each meeting that is not over

@@ -130,12 +130,14 @@ TEST(LivingCity, WhoIsSentElsewhereStandsUntilTheWayIsFree) {
   });
   for (int i = 0; i < 600 && !hero; ++i) town.Live(1);
   ASSERT_TRUE(hero);
-  hero->Reroute({hero->Route().data, {}, {}});
+  town.Live(5);
   const glm::vec2 place = hero->Sample().position;
+  const auto away = [&] { return glm::distance(hero->Sample().position, place); };
+  hero->Reroute({hero->Route().data, {}, {}});  // from home once more
   hero->Update(1);
-  EXPECT_EQ(hero->Sample().position, place);
+  EXPECT_NEAR(away(), 0, 1e-4f);
   town.Live(1);
-  EXPECT_NE(hero->Sample().position, place);
+  EXPECT_GT(away(), 0.1f);
 }
 
 TEST(LivingCity, ATapTakesTheMoneyOutOfTheCar) {
