@@ -205,7 +205,7 @@ void main() {
   if (vMore.w > 0.0) {
     // Paint rises from the foot to the top while the value falls from 1 to 0. A building stands on a lawn that has its
     // colour from the start.
-    bool lawn = vExtra.z > 0.2 && vLocal.y < 0.04, begun = vMore.w < 1.0;
+    bool lawn = vExtra.z > 0.2 && vLocal.y < 0.04, begun = vMore.w < 0.995;  // on its way here a 1 may lose a little
     float line = (1.0 - vMore.w) * (vExtra.z + 0.1) - 0.05;
     float bare = !begun ? 1.0 : lawn ? 0.0 : smoothstep(line - 0.01, line + 0.01, vLocal.y);
     paint = mix(paint, vCard, bare);
