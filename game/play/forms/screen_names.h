@@ -22,11 +22,7 @@ using InspectInfoViewModel = InspectRowViewModel;
 using InspectMinigameViewModel = InspectRowViewModel;
 using InspectRevenueViewModel = InspectRowViewModel;
 using InspectRevenueCellViewModel = InspectRowViewModel;
-using InspectArrivalsTooltipViewModel = InspectTooltipViewModel;
-using InspectOutingsTooltipViewModel = InspectTooltipViewModel;
 using InspectInfoTooltipViewModel = InspectTooltipViewModel;
-using InspectRevenueTooltipViewModel = InspectTooltipViewModel;
-using InspectRevenueTooltipCellViewModel = InspectTooltipViewModel;
 using InspectHappinessTooltipViewModel = InspectTooltipViewModel;
 
 // ---- the store, the tools, and what is done each day ----

@@ -1,6 +1,7 @@
 #include "game/play/forms/view_forms.h"
 
 #include "game/city/happiness/happiness_system.h"
+#include "game/data/definitions/proto_database.h"
 #include "game/play/inspect/inspect_screen.h"
 #include "game/play/inspect/turning.h"
 #include "game/shell/model_root.h"
@@ -52,6 +53,15 @@ int32_t InspectBuildingViewModel::GetCurrencyPerHour(const std::string& key, boo
   for (int32_t i = 0; i < (all ? ground.size() : 1); ++i)
     sum += bubble.Root().CitySimFast->GetTileAcc((bubble.Tile() + ground.tile(i)).index).valueOr(key, 0.0f);
   return Hourly(sum);
+}
+
+std::string InspectRevenueTooltipViewModel::GetDescriptionKey() const {
+  const auto& zone = bubble.Building().ZoneData;
+  return std::string("InspectRevenueTooltipTipDescription") +
+         (zone && zone->Type == ZoneType::FACTORY ? "Factory" : "");
+}
+const ProtoCityItem* InspectRevenueTooltipCellViewModel::item() const {
+  return bubble.Root().ProtoDB->GetDataByTypeAndId<ProtoCityItem>(currencyId);
 }
 
 InspectHappinessViewModel::State InspectHappinessViewModel::GetState() const {

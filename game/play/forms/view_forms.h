@@ -4,10 +4,12 @@
 #include <array>
 #include <span>
 
+#include "game/data/records/loot.h"
 #include "game/play/inspect/building_bubble.h"
 #include "game/play/inspect/inspect_panel.h"
 #include "game/play/merge/merge_compass.h"
 #include "game/play/merge/merge_handle.h"
+#include "game/shell/words.h"
 
 namespace game::forms {
 
@@ -56,6 +58,42 @@ struct InspectBuildingViewModel {
   int32_t GetCurrencyPerHour(const std::string& key, bool all) const;  // `all`: on each of its tiles
   void OnRotateButton() const;
   static void OnInspectClose() { CloseInspection("BuildingInspect"); }
+};
+
+// How its numbers come about.
+struct InspectArrivalsTooltipViewModel {
+  const game::InspectBuildingViewModel& bubble;
+  int32_t GetAmount() const { return Hourly(bubble.Rates().guests); }
+  sdk::localization::TokenPtr GetBuildingName() const { return TK("Dialogs", bubble.Building().id + "_name", 1); }
+  sdk::localization::TokenPtr GetVisiterName() const { return TK("Dialogs", bubble.GetGuest()); }
+  std::string GetPopulationIcon() const { return bubble.GetPopulationIcon(); }
+};
+struct InspectOutingsTooltipViewModel {
+  const game::InspectBuildingViewModel& bubble;
+  int32_t GetBaseCars() const { return Hourly(bubble.Rates().wished); }
+  int32_t GetExtraCars() const { return bubble.Rates().MoreCars(); }
+  bool HasExtraCars() const { return GetExtraCars() > 0; }
+};
+struct InspectRevenueTooltipViewModel {
+  const game::InspectBuildingViewModel& bubble;
+  int32_t times = 0;  // cars an hour
+  int32_t GetVehicleRate() const { return times; }
+  sdk::localization::TokenPtr GetBuildingName() const { return TK("Dialogs", bubble.Building().id + "_name", 1); }
+  std::string GetDescriptionKey() const;
+};
+struct InspectRevenueTooltipCellViewModel {
+  const game::InspectBuildingViewModel& bubble;
+  std::string currencyId;
+  int32_t amount = 0, times = 0;
+  int32_t GetLevel() const { return bubble.LevelNum(); }
+  int32_t GetBase() const { return amount; }
+  int32_t GetMultiplied() const { return amount * times; }
+  std::string GetPopulationIcon() const { return bubble.GetPopulationIcon(); }
+  std::string GetCurrencyIcon() const { return item() ? item()->Icon : ""; }
+  std::string GetCurrencyFontSprite() const { return item() ? item()->FontSprite : ""; }
+
+ private:
+  const ProtoCityItem* item() const;
 };
 
 struct InspectHappinessViewModel {

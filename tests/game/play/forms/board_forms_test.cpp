@@ -306,6 +306,17 @@ TEST(ViewForms, TellOfWhatStandsThereAndWhatIsHeld) {
   EXPECT_FALSE(panel.ShouldShowSubdivision());
   const forms::InspectHappinessViewModel mood{bubble.bubble};
   EXPECT_EQ(mood.GetState() == forms::InspectHappinessViewModel::State::NORMAL_EXTRA_CARS, mood.GetExtraCars() > 0);
+  const forms::InspectRevenueTooltipCellViewModel coins{bubble.bubble, "Coin", 3, 12};
+  EXPECT_EQ(coins.GetMultiplied(), 36);
+  EXPECT_EQ(coins.GetLevel(), 1);
+  EXPECT_EQ(coins.GetCurrencyIcon(), root.ProtoDB->GetDataByTypeAndId<ProtoCityItem>("Coin")->Icon);
+  EXPECT_EQ((forms::InspectRevenueTooltipCellViewModel{bubble.bubble, "gone"}.GetCurrencyIcon()), "");
+  EXPECT_EQ((forms::InspectRevenueTooltipViewModel{bubble.bubble}.GetDescriptionKey()),
+            "InspectRevenueTooltipTipDescription");
+  const forms::InspectOutingsTooltipViewModel trips{bubble.bubble};
+  EXPECT_EQ(trips.GetBaseCars() + trips.GetExtraCars(), Hourly(bubble.bubble.Rates().cars));
+  EXPECT_EQ((forms::InspectArrivalsTooltipViewModel{bubble.bubble}.GetAmount()),
+            bubble.GetCurrencyPerHour("CarArrive", true));
   const int32_t before = root.GameboardModel->Get(shop)->Rotation;
   bubble.OnRotateButton();
   city.stage.frames(30);
