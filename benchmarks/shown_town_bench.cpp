@@ -1,6 +1,7 @@
 // A frame of a grown town as players see it: 300 buildings, everybody who moves there, and their shadows.
 #include <chrono>
 
+#include "base/data/random.h"
 #include "base/io/files.h"
 #include "benchmarks/bench.h"
 #include "engine/draw/camera.h"
@@ -30,6 +31,7 @@ struct ShownTown {
   engine::Frame frame;
 
   ShownTown() {
+    base::chance() = base::Random(7);  // the same traffic each time
     sdk::Config::SetCurrent(std::make_shared<sdk::Config>());
     const std::string content(base::folderOf(base::folderOf(kit::shippedDefinitions())));
     game::registerGameTypes();

@@ -116,7 +116,7 @@ bool Mayor::does(const std::string& steps) {
 }
 
 bool Mayor::Act() {
-  leaveScreens();
+  LeaveScreens();
   if (fetch() || openLand() || placeGift() || openBook(true) || followQuest()) return true;
   const auto grows = [this](ZoneType zone) { return build(zone); };
   const auto betters = [this](ZoneType zone) { return merge(zone); };
@@ -125,7 +125,7 @@ bool Mayor::Act() {
   return false;
 }
 
-void Mayor::leaveScreens() {
+void Mayor::LeaveScreens() {
   for (int i = 0; i < 6 && ToDoList::Busy(); ++i) {
     const GameController* top = ToDoList::Instance().Controller();
     const std::string name = top ? top->Name() : "";

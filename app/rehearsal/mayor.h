@@ -25,6 +25,7 @@ class Mayor {
   static constexpr const char* kEnd = "end";        // of the story
   static bool HasComeTo(const std::string& quest);  // or beyond
   bool Act();                                       // one deed; without one he waits a moment
+  void LeaveScreens();                              // for the open city; tools are put away
   void ComeBack() { tried_.clear(); }               // after a while: what did not work then may work now
 
  private:
@@ -33,7 +34,6 @@ class Mayor {
   bool tries(const std::string& deed, int times) { return tried_[deed]++ < times; }
 
   std::optional<int32_t> plot() const;
-  void leaveScreens();
   bool fetch();
   bool openLand();
   bool placeGift();

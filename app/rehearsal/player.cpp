@@ -176,6 +176,7 @@ void Player::follow(const std::string& quest, double seconds) {
     }
     if (mayor.Act()) busy = now();
   }
+  mayor.LeaveScreens();  // the story may go on while he still carries a house
 }
 
 // What lies under the camera or the home bar cannot be seen by a player either.

@@ -18,12 +18,12 @@ base::Any PushService::call(std::string_view method, const NativeArguments& argu
   } else {
     answer.asMap().set("responseError", "The player does not want any messages.");
   }
-  NativeBridge::current().send({"QorvaneKilnCallbacks", "HandleCallbacks", base::writeJson(answer)});
+  NativeBridge::current().send({listener_, "HandleCallbacks", base::writeJson(answer)});
   return {};
 }
 
-std::shared_ptr<PushService> standInForPushes(std::string className) {
-  auto service = std::make_shared<PushService>();
+std::shared_ptr<PushService> standInForPushes(std::string className, std::string_view listener) {
+  auto service = std::make_shared<PushService>(std::string(listener));
   NativeBridge::current().add(std::move(className), service, [service](const NativeArguments&) { return service; });
   return service;
 }

@@ -1,22 +1,17 @@
 #include "engine/device/window.h"
 
 #include <SDL.h>
-#include <spawn.h>
-#include <sys/wait.h>
-#include <unistd.h>
 
 #include <algorithm>
 #include <cstdio>
 #include <cstdlib>
 #include <string_view>
-#include <thread>
 #include <unordered_map>
 
 #include "base/error/error.h"
-#include "base/tasks/thread_queue.h"
-#include "engine/device/console.h"
 #include "engine/device/facts.h"
 #include "engine/device/input.h"
+#include "engine/device/keys.h"
 #include "engine/device/platform.h"
 #include "engine/device/preferences.h"
 #include "engine/device/screen.h"
@@ -190,88 +185,6 @@ struct Window::Inner {
 
   void take(const SDL_Event& event);
 };
-
-static Key keyOf(const SDL_Keysym& pressed) {
-  // Letters of another script stand on the same keys: Ctrl+C copies on a Greek keyboard, too.
-  SDL_Keycode code = pressed.sym;
-  if (code > 127 && !(code & SDLK_SCANCODE_MASK) && pressed.scancode >= SDL_SCANCODE_A &&
-      pressed.scancode <= SDL_SCANCODE_Z)
-    code = SDLK_a + (pressed.scancode - SDL_SCANCODE_A);
-  switch (code) {
-    case SDLK_ESCAPE:
-    case SDLK_AC_BACK:
-      return Key::Back;
-    case SDLK_RETURN:
-    case SDLK_KP_ENTER:
-      return Key::Enter;
-    case SDLK_TAB:
-      return Key::Tab;
-    case SDLK_SPACE:
-      return Key::Space;
-    case SDLK_PLUS:
-    case SDLK_EQUALS:
-    case SDLK_KP_PLUS:
-      return Key::Plus;
-    case SDLK_MINUS:
-    case SDLK_KP_MINUS:
-      return Key::Minus;
-    case SDLK_LEFT:
-      return Key::Left;
-    case SDLK_RIGHT:
-      return Key::Right;
-    case SDLK_UP:
-      return Key::Up;
-    case SDLK_DOWN:
-      return Key::Down;
-    case SDLK_HOME:
-      return Key::Home;
-    case SDLK_END:
-      return Key::End;
-    case SDLK_PAGEUP:
-      return Key::PageUp;
-    case SDLK_PAGEDOWN:
-      return Key::PageDown;
-    case SDLK_BACKSPACE:
-      return Key::Backspace;
-    case SDLK_DELETE:
-      return Key::Delete;
-    case SDLK_LSHIFT:
-    case SDLK_RSHIFT:
-      return Key::Shift;
-    case SDLK_LCTRL:
-    case SDLK_RCTRL:
-      return Key::Control;
-    case SDLK_LALT:
-    case SDLK_RALT:
-      return Key::Alt;
-    case SDLK_RIGHTBRACKET:
-      return Key::RightBracket;
-    case SDLK_a:
-      return Key::A;
-    case SDLK_c:
-      return Key::C;
-    case SDLK_v:
-      return Key::V;
-    case SDLK_x:
-      return Key::X;
-    case SDLK_z:
-      return Key::Z;
-    default:
-      return Key::Other;
-  }
-}
-
-// None for those at the side of the mouse, which turn pages elsewhere.
-static std::optional<int> buttonOf(uint8_t button) {
-  return button == SDL_BUTTON_LEFT     ? std::optional(0)
-         : button == SDL_BUTTON_RIGHT  ? std::optional(1)
-         : button == SDL_BUTTON_MIDDLE ? std::optional(2)
-                                       : std::nullopt;
-}
-
-static bool asksForFullScreen(const SDL_KeyboardEvent& key) {
-  return key.keysym.sym == SDLK_F11 || (key.keysym.sym == SDLK_RETURN && key.keysym.mod & KMOD_ALT);
-}
 
 void Window::Inner::take(const SDL_Event& event) {
   using Kind = InputEvent::Kind;
@@ -476,39 +389,6 @@ std::string clipboardText() {
 }
 
 void setClipboardText(const std::string& text) { SDL_SetClipboardText(text.c_str()); }
-
-base::Event<const std::string&>& addressFailed() {
-  static base::Event<const std::string&> event;
-  return event;
-}
-
-// By the desktop's own opener, which tells by its end whether there was a browser. That may be hours later.
-static bool browse(const std::string& address) {
-  std::string program = "xdg-open", page = address;
-  char* const arguments[] = {program.data(), page.data(), nullptr};
-  pid_t child = 0;
-  if (posix_spawnp(&child, program.c_str(), nullptr, nullptr, arguments, environ) != 0) return false;
-  std::thread([child, address] {
-    int end = 0;
-    if (waitpid(child, &end, 0) == child && end != 0 && base::MainThread::exists())
-      base::MainThread::post([address] { addressFailed().raise(address); });
-  }).detach();
-  return true;
-}
-
-bool openAddress(const std::string& address) {
-  const auto begins = [&](std::string_view scheme) {
-    return address.starts_with(scheme) && address.size() > scheme.size();
-  };
-  if (!begins("https://") && !begins("http://") && !begins("market://")) return false;
-  if (std::any_of(address.begin(), address.end(), [](unsigned char c) { return c <= ' ' || c == 127; })) return false;
-  if (std::string_view(SDL_GetCurrentVideoDriver() ? SDL_GetCurrentVideoDriver() : "") == "offscreen") {
-    // Nobody sits before this one. What follows the page may be the key to it.
-    writeConsole(ConsoleKind::Log, "A browser would open " + address.substr(0, address.find_first_of("?#")), "Window");
-    return true;
-  }
-  return platform().isPhone() ? SDL_OpenURL(address.c_str()) == 0 : browse(address);
-}
 
 }  // namespace engine
 

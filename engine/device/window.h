@@ -1,5 +1,5 @@
-// The one place that speaks to SDL: a window with an OpenGL ES 3.0 surface, or without a display a surface that nobody
-// sees. It posts touches, mouse and keys to the input, and tells of pause, resume and the wish to quit.
+// The window with its OpenGL ES 3.0 surface, or without a display a surface that nobody sees. It posts touches, mouse
+// and keys to the input, and tells of pause, resume and the wish to quit.
 #pragma once
 
 #include <functional>
@@ -61,9 +61,5 @@ void showTrouble(const std::string& title, const std::string& text);
 
 std::string clipboardText();
 void setClipboardText(const std::string& text);
-// In the system's browser. Only http, https and market addresses; anything else answers false, and so does a system
-// that knows no browser. One that does not start is told later.
-bool openAddress(const std::string& address);
-base::Event<const std::string&>& addressFailed();
 
 }  // namespace engine

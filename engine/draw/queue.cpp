@@ -8,6 +8,7 @@
 
 #include "engine/draw/forms.h"
 #include "engine/draw/quality.h"
+#include "engine/draw/side_by_side.h"
 
 namespace engine {
 
@@ -66,6 +67,28 @@ bool sameClear(const Batch& a, const Batch& b) {
 bool sameLand(const DrawItem& a, const DrawItem& b) {
   return a.mesh == b.mesh && a.material == b.material && a.order == b.order && a.world == b.world &&
          a.rendererValues == b.rendererValues && a.slotValues == b.slotValues && neighbours(*a.mesh, a.part, b.part);
+}
+
+// `keys` are sorted.
+template <class Key>
+void pairMixed(std::vector<Key>& keys, std::span<const DrawItem> items, const glm::mat4& viewProjection) {
+  constexpr size_t kMost = 200;  // each is held against all others
+  std::vector<Silhouette> seen;
+  std::vector<Key> paired;
+  for (size_t first = 0, end = 0; first < keys.size(); first = end) {
+    const uint64_t order = keys[first].order;
+    for (end = first + 1; end < keys.size() && keys[end].order == order;) ++end;
+    if (order >> 56 != static_cast<uint64_t>(Stage::Mixed) || end - first > kMost) continue;
+    seen.clear();
+    for (size_t i = first; i < end; ++i) {
+      const DrawItem& item = items[keys[i].item];
+      seen.emplace_back(item.mesh->bounds(item.part), viewProjection * item.world,
+                        togetherInPicture(item, keys[i].far));
+    }
+    paired.clear();
+    for (const uint32_t next : sideBySide(seen)) paired.push_back(keys[first + next]);
+    std::copy(paired.begin(), paired.end(), keys.begin() + static_cast<std::ptrdiff_t>(first));
+  }
 }
 
 }  // namespace
@@ -136,6 +159,7 @@ void RenderQueue::choose(std::span<const DrawItem> items, const View& view, cons
     return (a.order < b.order) |
            ((a.order == b.order) & ((a.group < b.group) | ((a.group == b.group) & (a.item < b.item))));
   });
+  if (purpose == Purpose::Picture) pairMixed(keys_, items, viewProjection);
 }
 
 void RenderQueue::plan(std::span<const DrawItem> items, const View& view, const glm::mat4& viewProjection,

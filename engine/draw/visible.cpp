@@ -1,7 +1,5 @@
 #include "engine/draw/visible.h"
 
-#include <vector>
-
 #include "engine/draw/camera.h"
 #include "engine/draw/coarse_world.h"
 #include "engine/draw/light.h"
@@ -10,24 +8,13 @@
 
 namespace engine {
 
-static std::vector<Visible*>& visible() {
-  static std::vector<Visible*> all;
+static Active<Visible>& visible() {
+  static Active<Visible> all;
   return all;
 }
 
-void Visible::show() {
-  if (place_ >= 0) return;
-  place_ = static_cast<int>(visible().size());
-  visible().push_back(this);
-}
-
-void Visible::hide() {
-  if (place_ < 0) return;
-  visible().back()->place_ = place_;
-  visible()[static_cast<size_t>(place_)] = visible().back();
-  visible().pop_back();
-  place_ = -1;
-}
+void Visible::show() { visible().add(*this); }
+void Visible::hide() { visible().remove(*this); }
 
 static uint32_t gatherings = 0;
 void Visible::claim() { claimed_ = gatherings; }
@@ -40,14 +27,13 @@ void gather(Frame& frame) {
   coarsenWorld(frame);
   for (View& view : takeWantedViews()) frame.views.push_back(std::move(view));
   for (const bool claimers : {true, false}) {
-    for (size_t i = 0; i < visible().size(); ++i) {
-      Visible& one = *visible()[i];
-      if (one.claimsOthers() != claimers || one.claimed_ == gatherings) continue;
+    visible().walk([&](Visible& one) {
+      if (one.claimsOthers() != claimers || one.claimed_ == gatherings) return;
       const size_t before = frame.items.size();
       const auto* component = dynamic_cast<const Component*>(&one);
       const std::string_view name = component ? component->type().name : "picture";
       if (!guarded(name, [&] { one.addTo(frame); })) frame.items.resize(before);  // the others are still shown
-    }
+    });
   }
 }
 

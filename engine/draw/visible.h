@@ -4,6 +4,7 @@
 #include <span>
 
 #include "engine/draw/frame.h"
+#include "engine/scene/active.h"
 
 namespace engine {
 
@@ -24,6 +25,7 @@ class Visible {
 
  private:
   friend void gather(Frame& frame);
+  friend Active<Visible>;
   int place_ = -1;
   uint32_t claimed_ = 0;  // in the gathering of this number
 };

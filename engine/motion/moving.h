@@ -1,6 +1,8 @@
 // Whatever the motion phase of a frame moves on: animators, clips, particles.
 #pragma once
 
+#include "engine/scene/active.h"
+
 namespace engine {
 
 class Moving {
@@ -15,7 +17,7 @@ class Moving {
   void rest();  // from `onDisabled`
 
  private:
-  friend void moveAll(float seconds);
+  friend Active<Moving>;
   int place_ = -1;
 };
 

@@ -50,6 +50,7 @@ void App::frame(double seconds) {
 
 void App::runPhases() {
   run(Phase::Input);
+  run(Phase::Touches);
 
   guarded("scenes", [&] { scenes_.makeReady(); });
   run(Phase::Scenes);

@@ -14,8 +14,9 @@ namespace engine {
 
 // What runs in a frame, in this order.
 enum class Phase : uint8_t {
-  Input,   // pause, native messages, touches and keys, then the interface's event system
-  Scenes,  // loads that are ready; pending `started`
+  Input,    // pause, native messages, touches and keys
+  Touches,  // go out to what lies under them
+  Scenes,   // loads that are ready; pending `started`
   Update,
   Routines,  // delayed calls, then routines that are due
   Motion,    // animators, clips, particles, video

@@ -277,19 +277,27 @@ void World::startAllPending() {
   }
 }
 
+// As `guarded`, but thousands of times a frame: who it was is only looked up when something goes wrong.
+template <class F>
+static void tick(const Component& component, F&& hook) {
+  try {
+    hook();
+  } catch (...) {
+    reportFault(component.type().name, std::current_exception());
+  }
+}
+
 void World::update() {
   updates_.walk([](Component& component) {
-    if (component.on_ && component.started_ && component.update_ && !component.gone()) {
-      guarded(component.type().name, [&] { component.onUpdate(); });
-    }
+    if (component.on_ && component.started_ && component.update_ && !component.gone())
+      tick(component, [&] { component.onUpdate(); });
   });
 }
 
 void World::lateUpdate() {
   lateUpdates_.walk([](Component& component) {
-    if (component.on_ && component.started_ && component.late_ && !component.gone()) {
-      guarded(component.type().name, [&] { component.onLateUpdate(); });
-    }
+    if (component.on_ && component.started_ && component.late_ && !component.gone())
+      tick(component, [&] { component.onLateUpdate(); });
   });
 }
 

@@ -7,12 +7,12 @@
 
 namespace engine {
 
-static std::vector<AudioMixer*>& mixers() {
-  static std::vector<AudioMixer*> all;
+static Active<AudioMixer>& mixers() {
+  static Active<AudioMixer> all;
   return all;
 }
 
-AudioMixer::~AudioMixer() { std::erase(mixers(), this); }
+AudioMixer::~AudioMixer() { mixers().remove(*this); }
 
 void AudioMixer::onLoaded() {
   for (size_t i = 0; i < groups.size(); ++i) {
@@ -30,7 +30,7 @@ void AudioMixer::onLoaded() {
   }
   for (const Group& group : groups) now_.push_back(group.volume);
   from_ = to_ = now_;
-  mixers().push_back(this);
+  mixers().add(*this);
 }
 
 int AudioMixer::findGroup(std::string_view name) const {
@@ -58,7 +58,7 @@ void AudioMixer::advance(float seconds) {
 }
 
 void AudioMixer::advanceAll(float seconds) {
-  for (AudioMixer* mixer : mixers()) mixer->advance(seconds);
+  mixers().walk([seconds](AudioMixer& mixer) { mixer.advance(seconds); });
 }
 
 float AudioMixer::gain(int group) const {

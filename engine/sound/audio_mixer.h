@@ -10,6 +10,7 @@
 
 #include "base/data/field_table.h"
 #include "base/data/ordered.h"
+#include "engine/scene/active.h"
 #include "engine/scene/asset.h"
 
 namespace engine {
@@ -39,6 +40,8 @@ class AudioMixer final : public Asset {
   ~AudioMixer() override;
 
  private:
+  friend Active<AudioMixer>;
+  int place_ = -1;
   std::vector<float> now_, from_, to_;
   float passed_ = 0, time_ = 0;
 };

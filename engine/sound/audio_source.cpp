@@ -5,8 +5,8 @@
 
 namespace engine {
 
-static std::vector<AudioSource*>& sources() {
-  static std::vector<AudioSource*> all;
+static Active<AudioSource>& sources() {
+  static Active<AudioSource> all;
   return all;
 }
 static SoundOutput* output = nullptr;
@@ -18,7 +18,7 @@ void AudioSource::play() {
   playing_ = fresh_ = true;
   time_ = 0;
   ++take_;
-  if (!std::exchange(listed_, true)) sources().push_back(this);
+  sources().add(*this);
 }
 
 void AudioSource::setTime(float seconds) {
@@ -32,9 +32,7 @@ void AudioSource::onEnabled() {
 
 void AudioSource::onDisabled() { playing_ = false; }
 
-void AudioSource::onDestroyed() {
-  if (listed_) std::erase(sources(), this);
-}
+void AudioSource::onDestroyed() { sources().remove(*this); }
 
 void AudioSource::advance(float seconds) {
   if (!clip) playing_ = false;
@@ -54,16 +52,11 @@ void playSounds(float seconds) {
   AudioMixer::advanceAll(seconds);
   static std::vector<VoiceState> voices;
   voices.clear();
-  std::erase_if(sources(), [&](AudioSource* source) {
-    source->advance(seconds);
-    if (!source->playing_) {
-      source->listed_ = false;
-      return true;
-    }
-    const float gain = source->mute ? 0 : std::clamp(source->volume, 0.0f, 1.0f) * source->outlet.gain();
-    voices.push_back(
-        {source->id(), source->take_, source->clip.get(), source->time_, gain, source->pitch, source->loop});
-    return false;
+  sources().walk([&](AudioSource& source) {
+    source.advance(seconds);
+    if (!source.playing_) return sources().remove(source);
+    const float gain = source.mute ? 0 : std::clamp(source.volume, 0.0f, 1.0f) * source.outlet.gain();
+    voices.push_back({source.id(), source.take_, source.clip.get(), source.time_, gain, source.pitch, source.loop});
   });
   if (output) output->play(voices);
 }

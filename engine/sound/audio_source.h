@@ -4,6 +4,7 @@
 #include <span>
 
 #include "base/data/field_table.h"
+#include "engine/scene/active.h"
 #include "engine/scene/component.h"
 #include "engine/sound/audio_clip.h"
 #include "engine/sound/audio_mixer.h"
@@ -31,7 +32,9 @@ class AudioSource : public Component {
  private:
   friend void playSounds(float seconds);
   void advance(float seconds);
-  bool playing_ = false, fresh_ = false, listed_ = false;
+  friend Active<AudioSource>;
+  int place_ = -1;  // among those that play
+  bool playing_ = false, fresh_ = false;
   float time_ = 0;
   uint32_t take_ = 0;
 };

@@ -110,20 +110,19 @@ Camera* cameraOf(const SceneObject& object) {
 
 Camera* Canvas::camera() const { return Camera::forLayer(object().layer()); }
 
-static std::vector<Canvas*>& canvases() {
-  static std::vector<Canvas*> all;
-  return all;
+Active<Canvas>& Canvas::all() {
+  static Active<Canvas> canvases;
+  return canvases;
 }
-std::vector<Canvas*> Canvas::all() { return canvases(); }
 
 void Canvas::onEnabled() {
-  canvases().push_back(this);
+  all().add(*this);
   show();
   fit();
 }
 
 void Canvas::onDisabled() {
-  std::erase(canvases(), this);
+  all().remove(*this);
   hide();
 }
 

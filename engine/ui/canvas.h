@@ -19,8 +19,8 @@ class Canvas : public Component, public Visible {
   int order = 0;                    // of several canvases, higher ones lie on top
   glm::vec2 design{800, 1422.22f};  // at least this is seen; zero: one unit a pixel
   float unitsPerPixel() const;
-  Camera* camera() const;             // the first that draws its layer
-  static std::vector<Canvas*> all();  // the active ones, in order of their creation
+  Camera* camera() const;  // the first that draws its layer
+  static Active<Canvas>& all();
 
   // Objects below that take touches and lie under a point of the screen, topmost first.
   void hits(const glm::vec2& screenPoint, std::vector<SceneObject*>& found) const;
@@ -36,6 +36,9 @@ class Canvas : public Component, public Visible {
   int rebuilt() const { return rebuilt_; }
 
  private:
+  friend Active<Canvas>;
+  int place_ = -1;
+
   struct Piece {  // one part of one graphic, as it was drawn
     uint64_t graphic;
     uint32_t version, place, first, end;

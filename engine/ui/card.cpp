@@ -24,7 +24,7 @@ void Bar::paint(Painter& painter, const Box& box) {
   const int along = upright ? 1 : 0;
   const float whole = box.size()[along], length = std::max(whole * share, std::min(whole, box.size()[1 - along]));
   Box part = box;
-  if (reversed != (!upright && interfaceMirrored()))
+  if (fillsBack())
     part.low[along] = part.high[along] - length;
   else
     part.high[along] = part.low[along] + length;

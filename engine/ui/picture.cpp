@@ -43,6 +43,11 @@ Box Picture::drawn() const {
   return {box.centre() - half, box.centre() + half};
 }
 
+bool Picture::fillsBack() const {
+  const bool alongLines = fill != FillKind::Vertical && fill != FillKind::Radial;
+  return reversed != (alongLines && interfaceMirrored());
+}
+
 void Picture::paint(Painter& painter, const Box&) {
   const Sprite* now = shown();
   // Without a sprite it is a plain surface, as designers use for washes of colour.
@@ -51,8 +56,7 @@ void Picture::paint(Painter& painter, const Box&) {
     const glm::vec2 corners[4] = {box.low, {box.low.x, box.high.y}, box.high, {box.high.x, box.low.y}};
     return painter.corners(corners, color());
   }
-  paintSprite(painter, drawn(), *now,
-              {color(), fill, amount_, reversed != (fill == FillKind::Horizontal && interfaceMirrored())});
+  paintSprite(painter, drawn(), *now, {color(), fill, amount_, fillsBack()});
 }
 
 }  // namespace engine

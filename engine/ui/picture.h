@@ -25,6 +25,7 @@ class Picture : public Graphic, public Wishes {
   void onFieldChanged() override;
   Wish wish(int axis) override;  // the sprite's own size
   Box drawn() const;             // the part of the rectangle that it covers
+  bool fillsBack() const;        // from the end of its lines, or from the top
 
  protected:
   void paint(Painter& painter, const Box& box) override;

@@ -23,6 +23,8 @@ namespace engine {
 // at the right, and bars fill from there.
 void mirrorInterface(bool on);
 bool interfaceMirrored();
+// 1, or -1 where lines run to the left: what lies or moves along them is multiplied by it.
+inline float ahead() { return interfaceMirrored() ? -1.0f : 1.0f; }
 
 class Rect final : public Component {
  public:
@@ -61,7 +63,7 @@ class Rect final : public Component {
 
  private:
   friend struct base::Fields<Rect>;
-  void setPlace(const glm::vec2& place) { setAnchored(interfaceMirrored() ? glm::vec2(-place.x, place.y) : place); }
+  void setPlace(const glm::vec2& place) { setAnchored(place * glm::vec2(ahead(), 1)); }
   void setAuthoredPivot(const glm::vec2& at) { setPivot(interfaceMirrored() ? glm::vec2(1 - at.x, at.y) : at); }
   void settle() const;       // makes the size right for the first time
   void refresh(bool moves);  // after a change here or above

@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "base/text/number.h"
+#include "engine/device/browser.h"
 #include "engine/device/facts.h"
-#include "engine/device/window.h"
 #include "game/data/records/i_proto_database.h"
 #include "game/entry/game_component.h"
 #include "game/shell/market.h"

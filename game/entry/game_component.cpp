@@ -71,6 +71,7 @@ void GameComponent::onCreated() {
       BuildInfo ? BuildInfo->AttributionSecret : std::vector<int64_t>());
   if (BuildInfo) packages_->SetBuild(BuildInfo->GitCommitSha);
   watched_ += packages_->CityLeft.on([this] { retry(); });
+  InputModule::Install();
   InputModule::PinsWithSpace = BuildInfo && BuildInfo->IsDevelopment();
   if (InputModule::PinsWithSpace) AddDeveloperCommands(developers_.emplace(), *this);
   LoadReport.RecordEnd("ClientPackagesInit");

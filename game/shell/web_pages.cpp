@@ -1,6 +1,6 @@
 #include "game/shell/web_pages.h"
 
-#include "engine/device/window.h"
+#include "engine/device/browser.h"
 
 namespace game {
 

@@ -3,7 +3,7 @@
 #include "base/tasks/clock.h"
 #include "base/tasks/life.h"
 #include "base/text/number.h"
-#include "engine/device/window.h"
+#include "engine/device/browser.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/shell/engine_notices.h"
 #include "game/shell/local_player_info.h"

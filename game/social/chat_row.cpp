@@ -18,9 +18,9 @@
 #include "game/social/social_panel.h"
 
 BINDABLE(ChatMessageViewModel, ViewModelBase, BeginsNews, Name, NameToken, Time, GetAge, GetAgeKey, Message, IsSelf,
-         GetSide, HasMinigame, CanVisit, GetFigure, GetMinigameId, GetMinigameBuilding, GetMinigameBuildingKey,
-         GetMinigameIcon, PlayButtonIcons, GetTeamGameCooldown, IsTeamGameCooldown, GetRank, GetMedal, GetRankOrdinal,
-         GetRankLocKey, GetRep, OnEditPressed, PlayTeamGame);
+         GetSide, HasMinigame, CanVisit, GetFigure, GetMinigameId, GetMinigameBuilding, GetMinigameIcon,
+         PlayButtonIcons, GetTeamGameCooldown, IsTeamGameCooldown, GetRank, GetMedal, GetRankOrdinal, GetRankLocKey,
+         GetRep, OnEditPressed, PlayTeamGame);
 
 namespace game {
 

@@ -36,7 +36,6 @@ class ChatMessageViewModel final : public ViewModelBase {
 
   std::string GetMinigameId() const;
   std::string GetMinigameBuilding() const;
-  std::string GetMinigameBuildingKey() const { return GetMinigameId() + "_building"; }
   std::string GetMinigameIcon() const;
   std::vector<std::string> PlayButtonIcons() const;
   int32_t GetTeamGameCooldown() const;

@@ -1,6 +1,6 @@
 #include "game/social/support.h"
 
-#include "engine/device/window.h"
+#include "engine/device/browser.h"
 #include "game/account/client_packages.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/shell/local_player_info.h"

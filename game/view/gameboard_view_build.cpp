@@ -6,6 +6,7 @@
 #include "engine/scene/safely.h"
 #include "engine/scene/world.h"
 #include "game/view/ghosted_house.h"
+#include "game/view/springs_up.h"
 
 namespace game {
 
@@ -23,9 +24,22 @@ void GameboardViewBuild::onFollow() {
   }));
 }
 
-void GameboardViewBuild::Set(TileCoordinates tile, const TilePtr& data, Data& shown, bool) {
+// A house that has just been planned comes down on its plot.
+static void putDown(engine::SceneObject& building) {
+  constexpr float kHigh = 0.6f;
+  const glm::vec3 place = building.transform().localPosition();
+  SpringsUp::Begin(building, {.from = place + glm::vec3(0, kHigh, 0), .paints = false});
+  const auto dust = engine::load<engine::SceneObject>("effects/landed");
+  if (!dust) return;
+  engine::SceneObject& burst = engine::copy(*dust, building.parent());
+  burst.transform().setLocalPosition(place);
+  burst.setLayers(engine::Layer::Overlay);
+}
+
+void GameboardViewBuild::Set(TileCoordinates tile, const TilePtr& data, Data& shown, bool initialChange) {
   const bool draws = drawnByPlan(tile);
   if (!draws && !shown.go) return;
+  const bool isNew = !initialChange && !(shown.go && shown.data && shown.data->Id == data->Id);
   clear(shown);
   shown.data = data;
   const ZoneType zone = data->ZoneType(models().db);
@@ -41,6 +55,7 @@ void GameboardViewBuild::Set(TileCoordinates tile, const TilePtr& data, Data& sh
   } else if (zone != ZoneType::EMPTY) {
     shown.go = spawnBuilding(tile, *data, random);
     if (shown.go) showAsPlan(*shown.go);
+    if (shown.go && isNew) putDown(*shown.go);
   } else if (const TilePtr saved = models().board.Get(tile); saved && saved->ZoneType(models().db) != ZoneType::EMPTY) {
     shown.go = spawnOpenLand(tile, random);  // other bare land is there already
   }

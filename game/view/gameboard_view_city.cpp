@@ -27,6 +27,7 @@ using engine::SceneObject;
 // Seconds.
 static constexpr float kNextStreet = 0.04f, kStreetPainted = 0.35f;
 static constexpr double kHousePainted = 0.8;
+static constexpr float kDucks = 0.1f;
 
 SceneObject* GameboardViewCity::GetBuilding(TileCoordinates tile) const {
   const Data* shown = find(tile);
@@ -74,9 +75,9 @@ static void paintStreet(engine::SceneObject& road, float delay) {
 }
 
 // A new building springs up, then its details come out one after the other. Those that tell a mood know their own time.
-static void springUp(engine::SceneObject& building) {
+static void springUp(engine::SceneObject& building, float delay = 0) {
   constexpr float kDetails = 1;  // seconds
-  SpringsUp::Begin(building);
+  SpringsUp::Begin(building, {.delay = delay});
   const auto* spawner = building.get<AccentSpawner>();
   if (!spawner) return;
   AccentSpawner::Pieces details;
@@ -88,6 +89,22 @@ static void springUp(engine::SceneObject& building) {
       engine::Search::All);
   for (AccentPiece* piece : details) piece->object().setActive(false);
   AccentSpawner::SpawnAccents(details, kDetails, spawner->InitialDelay, false, true);
+}
+
+// A finished site makes way for what was built there.
+static void duck(const engine::Ref<engine::SceneObject>& site) {
+  constexpr float kLow = 0.72f, kWide = 1.08f;
+  if (!site) return;
+  const glm::vec3 size = site->transform().localScale();
+  QTween::Instance().ScaleTo(site, size * glm::vec3(kWide, kLow, kWide), kDucks, Ease::EaseOutQuad);
+  engine::destroyLater(site, kDucks);
+}
+
+// Dust around its foot, and what bursts from its roof.
+static void celebrate(SceneObject& merged, const BoardLook& look) {
+  SceneObject* roof = merged.find("CoinAnchor");
+  if (look.DemolishEffect) engine::copy(*look.DemolishEffect, &merged, engine::Attach::Fresh);
+  if (look.MergeEffect) engine::copy(*look.MergeEffect, roof ? roof : &merged, engine::Attach::Fresh);
 }
 
 void GameboardViewCity::Set(TileCoordinates tile, const TilePtr& data, Data& shown, bool initialChange) {
@@ -117,7 +134,7 @@ void GameboardViewCity::Set(TileCoordinates tile, const TilePtr& data, Data& sho
     shown.go = open(tile, *data, random);
     startedMerge_ |= isMerge;
     if (isMerge && shown.go) springUp(*shown.go), noteNewest(*shown.go, kHousePainted);
-    if (isMerge && shown.go && look().MergeEffect) engine::copy(*look().MergeEffect, &*shown.go);
+    if (isMerge && shown.go) celebrate(*shown.go, look());
   }
   arrive(tile, shown.go.get());
 }
@@ -228,12 +245,12 @@ void GameboardViewCity::doPop(TileCoordinates tile, bool byHand) {
     const glm::vec3 span = 2.0f * (footprintCentre({0, 0}, building, shown->data->Rotation));
     state->Tap(static_cast<int32_t>(span.x), static_cast<int32_t>(span.z));
   }
-  clear(*shown);
+  duck(std::exchange(shown->go, {}));
   const TilePtr finished = shown->data->Clone();
   finished->ConstructionTime = {};
   shown->data = finished;
   shown->go = open(tile, *finished, models().board.GetRNG(*finished));
-  if (shown->go) springUp(*shown->go), noteNewest(*shown->go, kHousePainted);
+  if (shown->go) springUp(*shown->go, kDucks), noteNewest(*shown->go, kDucks + kHousePainted);
   const auto& blob = models().board.Blob();
   const bool isFirst = blob && !blob->DiscoveredIds.Contains(building.id);  // before the save hears of it
   CommitDetached(models().processor,

@@ -24,6 +24,7 @@ using engine::SceneObject;
 namespace {
 constexpr float kTurn = 5, kLife = 60;             // seconds
 constexpr float kVanishes = 0.35f, kBuilt = 0.4f;  // after it was taken
+constexpr float kSize = 0.72f;                     // so that it turns above its own plot
 constexpr float kHigh = 0.07f, kBob = 0.03f, kBobTime = 2.4f;
 constexpr float kClear = 0.85f, kPale = 0.45f;  // between the white card of the plans and what is built
 
@@ -72,6 +73,7 @@ void GhostHouses::Offer(TileCoordinates tile, const ProtoBuilding& building, int
   plot.transform().setLocalPosition({static_cast<float>(tile.x) + 0.5f, 0, static_cast<float>(tile.y) + 0.5f});
   if (look_ && look_->Offer) engine::copy(*look_->Offer, &plot, engine::Attach::Fresh);
   SceneObject& turning = engine::makeObject("Turning", &plot);
+  turning.transform().setLocalScale(glm::vec3(kSize));
   TileData shown(building.id, tile.index);
   shown.PaletteId = palette;
   if (SceneObject* house = makeBuilding(*models_, shown, tile, turning)) {
@@ -132,7 +134,7 @@ bool GhostHouses::goesOn(Ghost& ghost, float seconds) {
   // It swells and is gone; the site stands there a moment later.
   const float share = std::min(since / kVanishes, 1.0f),
               size = share < 0.4f ? 1 + 0.4f * share : 1.16f * (1 - share) / 0.6f;
-  ghost.turning->transform().setLocalScale(glm::vec3(std::max(0.0f, size)));
+  ghost.turning->transform().setLocalScale(glm::vec3(kSize * std::max(0.0f, size)));
   if (before - ghost.takenAt < kVanishes && since >= kVanishes && look_ && look_->DemolishEffect) {
     SceneObject& puff = engine::copy(*look_->DemolishEffect, &object());
     puff.transform().setLocalPosition(ghost.object->transform().localPosition());

@@ -7,8 +7,9 @@
 #include "engine/scene/safely.h"
 #include "engine/scene/world.h"
 #include "game/data/records/city.h"
-#include "game/view/gameboard_view_empty.h"
+#include "game/shell/model_root.h"
 #include "game/view/paint_controller.h"
+#include "game/view/shown_board.h"
 #include "game/view/tween/tween.h"
 
 namespace game {
@@ -77,13 +78,16 @@ void OfferedLand::lay(const std::vector<TileCoordinates>& tiles) {
   QTween::Instance().ScaleTo(sheet_, glm::vec3(1), kRises, Ease::EaseOutBack);
 }
 
-void ShowLandSigns(const GameboardViewEmpty& board, const LandSubdivisionSystem& land, bool on) {
+void ShowLandSigns(bool on) {
   constexpr float kSeconds = 0.25f, kNext = 1.3f, kFolded = 0.001f;  // the next sign is larger than the others
+  const ModelRoot* root = ModelRoot::Current();
+  if (!root || !root->ShownBoard || !root->LandSubdivisionSystem) return;
+  const LandSubdivisionSystem& land = *root->LandSubdivisionSystem;
   for (const ProtoSubdivision* area : land.GetActiveSignSubdivisions()) {
     if (!area->SignCoordinate) continue;
     const TileCoordinates tile = area->SignCoordinate->ToTileCoordinates();
     const float size = !on ? kFolded : land.IsClosestUnlock(tile.index) ? kNext : 1.0f;
-    if (SceneObject* sign = board.SignAt(tile))
+    if (SceneObject* sign = root->ShownBoard->land.SignAt(tile))
       QTween::Instance().ScaleTo(engine::Ref<SceneObject>(sign), glm::vec3(size), kSeconds,
                                  on ? Ease::EaseOutBack : Ease::EaseInSine);
   }

@@ -22,8 +22,7 @@ class OfferedLand final : public engine::Component {
 };
 
 // The signs that stand on closed land make way for the words of a great moment.
-class GameboardViewEmpty;
-void ShowLandSigns(const GameboardViewEmpty& board, const LandSubdivisionSystem& land, bool on);
+void ShowLandSigns(bool on);
 
 }  // namespace game
 

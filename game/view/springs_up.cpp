@@ -15,9 +15,11 @@ struct Key {
   float time, size;
 };
 // Seconds after it has arrived.
-constexpr Key kGrows[] = {{0, 0.3f}, {0.14f, 1.16f}, {0.27f, 0.95f}, {0.4f, 1}, {0.5f, 1}, {0.6f, 1.08f}, {0.8f, 1}};
+constexpr Key kGrows[] = {{0, 0.45f}, {0.14f, 1.16f}, {0.27f, 0.95f}, {0.4f, 1}, {0.5f, 1}, {0.6f, 1.08f}, {0.8f, 1}};
 constexpr Key kLands[] = {{0, 1.1f}, {0.02f, 0.8f}, {0.08f, 0.8f}, {0.17f, 1.05f}, {0.28f, 1}};
 constexpr float kFall = 0.18f, kFlight = 0.3f;
+constexpr float kUnpainted = 0.999f;  // its lawn is green already; with 1 that is card, too
+constexpr float kWidest = 1.12f;      // or it would reach over the street and into its neighbours
 constexpr float kPaintFrom = 0.13f, kPaintTo = 0.53f;
 
 template <size_t N>
@@ -52,20 +54,22 @@ void SpringsUp::show() {
   const float flight = !how_.from ? 0 : how_.leap > 0 ? kFlight : kFall;
   const float since = time_ - how_.delay, landed = since - flight;
   const auto resize = [this](const glm::vec3& size) { SharedSize::Set(object(), SharedSize::By::Growing, size); };
-  if (since < 0) return resize(glm::vec3(how_.leap > 0 ? 0 : 1));
+  if (since < 0) return resize(glm::vec3(how_.paints ? 0 : 1));
   if (landed < 0) {
     const float share = since / flight;
     glm::vec3 now = *how_.from + (rest_ - *how_.from) * (how_.leap > 0 ? share : 1 - (1 - share) * (1 - share));
     now.y = how_.from->y + (rest_.y - how_.from->y) * share * share + how_.leap * 4 * share * (1 - share);
     place.setLocalPosition(now);
-    if (how_.paints) setValue(object(), "_Bare", 1.0f);
+    if (how_.paints) setValue(object(), "_Bare", kUnpainted);
     return resize(glm::vec3(how_.leap > 0 ? 0.55f + 0.45f * share : 1));
   }
   place.setLocalPosition(rest_);
   const float size = how_.paints ? at(kGrows, landed) : at(kLands, landed);
-  resize({1 / std::sqrt(size), size, 1 / std::sqrt(size)});
+  const float wide = std::min(1 / std::sqrt(size), kWidest);
+  resize({wide, size, wide});
   if (how_.paints)
-    setValue(object(), "_Bare", 1 - std::clamp((landed - kPaintFrom) / (kPaintTo - kPaintFrom), 0.0f, 1.0f));
+    setValue(object(), "_Bare",
+             std::min(1 - std::clamp((landed - kPaintFrom) / (kPaintTo - kPaintFrom), 0.0f, 1.0f), kUnpainted));
   const float end = how_.paints ? kGrows[std::size(kGrows) - 1].time : kLands[std::size(kLands) - 1].time;
   if (landed < end) return;
   resize(glm::vec3(1));

@@ -18,7 +18,7 @@ class SpringsUp final : public engine::Component {
     std::optional<glm::vec3> from = {};  // in the space of its parent
     float leap = 0;                      // how high it flies on the way
     float delay = 0;
-    bool paints = true;  // false: it has only been put down
+    bool paints = true;  // false: it has only been put down, and is there all the time
   };
   static void Begin(engine::SceneObject& building, const How& how);
   static void Begin(engine::SceneObject& building) { Begin(building, How()); }

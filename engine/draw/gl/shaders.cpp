@@ -203,12 +203,14 @@ void main() {
 #endif
   float shine = vMore.y, wet = 0.0;
   if (vMore.w > 0.0) {
-    // Paint rises from the foot to the top while the value falls from 1 to 0.
+    // Paint rises from the foot to the top while the value falls from 1 to 0. A building stands on a lawn that has its
+    // colour from the start.
+    bool lawn = vExtra.z > 0.2 && vLocal.y < 0.04, begun = vMore.w < 1.0;
     float line = (1.0 - vMore.w) * (vExtra.z + 0.1) - 0.05;
-    float bare = vMore.w >= 1.0 ? 1.0 : smoothstep(line - 0.01, line + 0.01, vLocal.y);
+    float bare = !begun ? 1.0 : lawn ? 0.0 : smoothstep(line - 0.01, line + 0.01, vLocal.y);
     paint = mix(paint, vCard, bare);
     shine *= 1.0 - bare;
-    wet = vMore.w >= 1.0 ? 0.0 : 1.0 - smoothstep(0.0, 0.05, abs(vLocal.y - line));
+    wet = begun && !lawn ? 1.0 - smoothstep(0.0, 0.05, abs(vLocal.y - line)) : 0.0;
   }
 #ifdef BALLOON
   if (vLocal.w > 0.5 && _BalloonColors[0].a > 0.0) paint = pattern();

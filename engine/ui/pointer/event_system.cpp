@@ -16,7 +16,8 @@ static base::PerRun<EventSystem> systems;
 EventSystem& EventSystem::current() { return *systems; }
 
 void EventSystem::hits(const glm::vec2& screenPoint, std::vector<Hit>& found) const {
-  std::vector<Canvas*> canvases = Canvas::all();
+  std::vector<Canvas*> canvases;
+  Canvas::all().walk([&](Canvas& canvas) { canvases.push_back(&canvas); });
   std::stable_sort(canvases.begin(), canvases.end(),
                    [](const Canvas* a, const Canvas* b) { return a->order > b->order; });
   std::vector<SceneObject*> objects;
@@ -26,11 +27,11 @@ void EventSystem::hits(const glm::vec2& screenPoint, std::vector<Hit>& found) co
     for (SceneObject* object : objects) found.push_back({object, canvas->camera(), 0});
   }
   const auto first = static_cast<std::ptrdiff_t>(found.size());
-  for (PickVolume* volume : PickVolume::all()) {
-    Camera* camera = Camera::forLayer(volume->object().layer());
-    const auto distance = camera ? volume->distance(camera->ray(screenPoint)) : std::nullopt;
-    if (distance) found.push_back({&volume->object(), camera, *distance});
-  }
+  PickVolume::all().walk([&](PickVolume& volume) {
+    Camera* camera = Camera::forLayer(volume.object().layer());
+    const auto distance = camera ? volume.distance(camera->ray(screenPoint)) : std::nullopt;
+    if (distance) found.push_back({&volume.object(), camera, *distance});
+  });
   std::stable_sort(found.begin() + first, found.end(),
                    [](const Hit& a, const Hit& b) { return a.distance < b.distance; });
 }

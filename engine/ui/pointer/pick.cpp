@@ -8,14 +8,12 @@
 
 namespace engine {
 
-static std::vector<PickVolume*>& volumes() {
-  static std::vector<PickVolume*> all;
-  return all;
+Active<PickVolume>& PickVolume::all() {
+  static Active<PickVolume> volumes;
+  return volumes;
 }
-
-std::span<PickVolume* const> PickVolume::all() { return volumes(); }
-void PickVolume::onEnabled() { volumes().push_back(this); }
-void PickVolume::onDisabled() { std::erase(volumes(), this); }
+void PickVolume::onEnabled() { all().add(*this); }
+void PickVolume::onDisabled() { all().remove(*this); }
 
 std::optional<float> PickBox::distance(const Ray& ray) const {
   // In its own space the box is straight; a step along the ray is as long there as here.

@@ -5,6 +5,7 @@
 
 #include "base/data/field_table.h"
 #include "engine/draw/camera.h"
+#include "engine/scene/active.h"
 #include "engine/scene/component.h"
 
 namespace engine {
@@ -16,7 +17,11 @@ class PickVolume : public Component {
   virtual std::optional<float> distance(const Ray& ray) const = 0;
   void onEnabled() override;
   void onDisabled() override;
-  static std::span<PickVolume* const> all();  // the active ones
+  static Active<PickVolume>& all();
+
+ private:
+  friend Active<PickVolume>;
+  int place_ = -1;
 };
 
 class PickBox : public PickVolume {

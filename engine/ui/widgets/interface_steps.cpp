@@ -9,7 +9,7 @@ namespace engine {
 
 InterfaceSteps::InterfaceSteps(App& app) {
   registerWidgetTypes();
-  steps_ += app.at(Phase::Input).on([] { EventSystem::current().process(); });
+  steps_ += app.at(Phase::Touches).on([] { EventSystem::current().process(); });
   steps_ += app.at(Phase::Layout).on(runLayout);
   steps_ += app.at(Phase::Layout).on([] { Letters::all().makeRoom(); });
 }

@@ -9,7 +9,7 @@ namespace engine {
 
 class InterfaceSteps {
  public:
-  explicit InterfaceSteps(App& app);  // after the steps of the device
+  explicit InterfaceSteps(App& app);
 
  private:
   base::Subscriptions steps_;

@@ -1,5 +1,6 @@
 #include "game/city/agents/agent.h"
 
+#include <glm/geometric.hpp>
 #include <optional>
 
 #include "game/city/agents/city_sim.h"
@@ -32,7 +33,8 @@ void Agent::plan(const std::string& curves, const Motion& motion) {
 void Agent::schedule() {
   Timeline.Reset();
   time_ = 0;
-  fades_ = 1;
+  fades_ = 0;
+  Timeline.Insert(trip_->Seconds() - TrafficSettings::FadeSeconds(), "FadeTraffic", [this] { ++fades_; });
   hiddenFor_.clear();
   underWay_ = true;
   for (const auto& meeting : std::exchange(toSchedule_, {})) meeting();
@@ -41,13 +43,24 @@ void Agent::schedule() {
 
 bool Agent::IsHidden(bool watched) const {
   const auto meetings = watched ? static_cast<int32_t>(hiddenFor_.size()) : 0;
-  return fades_ > meetings || !sim_.Board.IsRoad(CitySim::TileUnder(*this));
+  // Out of sight when he gets there, not only from then on.
+  return fades_ > meetings || isIndoors(time_) || isIndoors(time_ + TrafficSettings::FadeSeconds());
 }
 
-void Agent::fade(bool out, float time) {
-  // Out of sight when the time comes, not only from then on.
-  Timeline.Insert(out ? time - TrafficSettings::FadeSeconds() : time, "FadeTraffic",
-                  [this, out] { fades_ += out ? 1 : -1; });
+// Who comes out is seen once the last bit of him stands between the kerbs; who drives in, until he is at the wall.
+bool Agent::isIndoors(float time) const {
+  constexpr float kKerb = 0.19f, kToWall = 0.15f;  // from the edge of the tile, to both sides
+  const auto isRoad = [this](const glm::vec2& place) { return sim_.Board.IsRoad(tileUnder(place)); };
+  const Trip::Pose pose = trip_->Sample(time);
+  const glm::vec2 ahead = glm::normalize(pose.heading);
+  if (outdoors_.toDoor > 0) {
+    const glm::vec2 way = ahead * outdoors_.toDoor;
+    return !isRoad(pose.position) && !isRoad(pose.position + way) && !isRoad(pose.position - way);
+  }
+  const glm::vec2 half = ahead * (outdoors_.length / 2), tail = pose.position - half;
+  if (!isRoad(pose.position + half - ahead * kToWall)) return true;
+  const auto onRoad = [&](const glm::vec2& side) { return isRoad(tail + side) && isRoad(tail - side); };
+  return !onRoad({kKerb, 0}) || !onRoad({0, kKerb});
 }
 
 void Agent::Collide(float time, const Other& other, bool isColliding) {

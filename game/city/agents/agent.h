@@ -26,7 +26,7 @@ class Agent : public ITrafficEntity, public std::enable_shared_from_this<Agent> 
   float OnTheWay() const { return time_; }  // seconds since it set out
   Trip::Pose Sample() const;
   RouteEvaluator::Edge GetControlPoints() const { return Sample().edge; }
-  // Not to be seen: off the road, or while it passes through somebody else, who `watched` does not lose sight of.
+  // Not to be seen: in a building, or while it passes through somebody else, who `watched` does not lose sight of.
   // Fading takes TrafficSettings::FadeSeconds().
   bool IsHidden(bool watched = false) const;
 
@@ -45,13 +45,18 @@ class Agent : public ITrafficEntity, public std::enable_shared_from_this<Agent> 
   const Trip& Plan() const override { return *trip_; }
 
  protected:
-  Agent(CitySim& sim, game::Route route) : sim_(sim), route_(std::move(route)) {}
+  // How far one sees him: a car by its length, between the kerbs and up to the wall; people on the way to their door,
+  // too, until so far beyond the road.
+  struct Outdoors {
+    float length = 0, toDoor = 0;
+  };
+  Agent(CitySim& sim, game::Route route, Outdoors outdoors)
+      : sim_(sim), route_(std::move(route)), outdoors_(outdoors) {}
   // Works the trip out; again for a new route.
   void plan(const std::string& curves, const Motion& motion);
   // On the timeline: everything that happens between now and the end of the trip.
   void schedule();
   virtual void scheduleEvents() = 0;
-  void fade(bool out, float time);
 
   CitySim& sim_;
   game::Route route_;
@@ -59,12 +64,14 @@ class Agent : public ITrafficEntity, public std::enable_shared_from_this<Agent> 
  private:
   using Other = TrafficCapsuleChain::Ptr;
   void meet(float time, const Other& other, bool isColliding);
+  bool isIndoors(float time) const;
 
+  const Outdoors outdoors_;
   std::shared_ptr<const Trip> trip_;
   std::vector<int32_t> tileMask_;
   float time_ = 0;
   glm::vec2 aside_{0};  // from the beginning of a new way to where he stood when he was sent there
-  int32_t fades_ = 1;   // everybody begins in a building
+  int32_t fades_ = 1;   // until he sets out
   bool underWay_ = false;
   std::vector<std::function<void()>> toSchedule_;  // meetings that were found before it set out
   std::vector<Other> hiddenFor_;                   // once for each meeting that is not over

@@ -11,6 +11,7 @@ namespace game {
 
 namespace {
 constexpr float kLane = 0.1f, kRadius = 0.075f;
+constexpr float kTurning = 2.25f;                     // a corner takes 0.7 seconds
 constexpr float kOutingWait = 3, kDeliveryWait = 10;  // seconds
 constexpr int32_t kMostCars = 45;                     // more are paid without driving
 constexpr const char *kCoin = "Coin", *kSmallTruck = "CarMovingTruckCompact", *kTruck = "CarMovingTruck",
@@ -32,7 +33,6 @@ struct Car::Tour {
   Payload depart, comeBack;
   float previous = 0, last = 0;  // when the last two places were reached
   int32_t from = 0;              // the building before this one
-  bool ghost = true;
 };
 
 std::shared_ptr<Car> Car::Make(CitySim& sim, Purpose purpose, game::Route route) {
@@ -56,10 +56,13 @@ std::shared_ptr<Car> Car::Make(CitySim& sim, Purpose purpose, game::Route route)
 }
 
 Car::Car(CitySim& sim, Purpose purpose, game::Route route, const ProtoCar& data)
-    : Agent(sim, std::move(route)), purpose_(purpose), data_(data), home_(sim.OriginOf(HomeCoord())) {
+    : Agent(sim, std::move(route), {.length = data.Length}),
+      purpose_(purpose),
+      data_(data),
+      home_(sim.OriginOf(HomeCoord())) {
   const TilePtr tile = sim.Board.Get(HomeCoord());
   building_ = tile ? &ProtoBuilding::Find(sim.DB(), tile->Id.value_or("")) : nullptr;
-  plan(data.RouteCurvesPath, {data.Acceleration, data.MaxSpeed, kLane, false});
+  plan(data.RouteCurvesPath, {data.Acceleration, data.MaxSpeed, kLane, false, kTurning});
   if (purpose != Purpose::GO_ON_OUTING) return;
   for (const Route::Waypoint& waypoint : Route().waypoints) {
     reserved_.push_back(sim.OriginOf(waypoint.buildingIndex));
@@ -112,14 +115,8 @@ void Car::scheduleEvents() {
   interactions_.clear(), grants_.clear();
   Tour tour;
   tour.from = HomeCoord();
-  const auto lastTile = static_cast<int32_t>(Route().data.size()) - 1;
   for (const Trip::Moment& moment : Plan().Moments()) {
-    if (moment.isWaypoint) {
-      arrive(tour, moment);
-    } else {
-      if (tour.ghost && moment.onRoad) fade(tour.ghost = false, moment.time);
-      if (!tour.ghost && moment.number == lastTile) fade(tour.ghost = true, moment.time);
-    }
+    if (moment.isWaypoint) arrive(tour, moment);
   }
   if (purpose_ == Purpose::SPECIAL_DELIVERY) {
     state_ = State::EMPTY_OUT;
@@ -139,7 +136,6 @@ void Car::scheduleEvents() {
 void Car::arrive(Tour& tour, const Trip::Moment& moment) {
   tour.previous = std::exchange(tour.last, moment.time);
   const int32_t place = Route().waypoints[static_cast<size_t>(moment.number)].buildingIndex;
-  if (tour.ghost == moment.onRoad) fade(tour.ghost = !moment.onRoad, moment.time);
   Payload arrived, arrivedCar;
   float time = moment.time;
   if (purpose_ == Purpose::SPECIAL_DELIVERY && building_ && building_->RoutingData) {

@@ -8,6 +8,7 @@ namespace game {
 
 namespace {
 constexpr float kLane = -0.4f, kLength = 0.1f, kRadius = 0.075f;
+constexpr float kDoor = 0.42f;                      // from the edge of the road to behind its frame
 constexpr float kHeroWait = 1, kRunnerWait = 0.1f;  // seconds; the people from a truck wait for nobody
 constexpr float kRunning = 8;                       // times as fast
 constexpr float kLongAfter = 60;
@@ -27,7 +28,7 @@ std::shared_ptr<Citizen> Citizen::Make(CitySim& sim, std::shared_ptr<const Citiz
 
 Citizen::Citizen(CitySim& sim, std::shared_ptr<const CitizenData> data, const ProtoCitizen& record, game::Route route,
                  int32_t indexHint)
-    : Agent(sim, std::move(route)), data_(std::move(data)), record_(record), indexHint_(indexHint) {
+    : Agent(sim, std::move(route), {.toDoor = kDoor}), data_(std::move(data)), record_(record), indexHint_(indexHint) {
   planTrip();
 }
 
@@ -53,16 +54,6 @@ void Citizen::Spawn() {
 }
 
 void Citizen::scheduleEvents() {
-  bool ghost = true;
-  const auto lastTile = static_cast<int32_t>(Route().data.size()) - 1;
-  for (const Trip::Moment& moment : Plan().Moments()) {
-    const bool onRoad =
-        moment.isWaypoint
-            ? sim_.Board.IsRoad(TileCoordinates(Route().waypoints[static_cast<size_t>(moment.number)].buildingIndex))
-            : moment.onRoad;
-    if (moment.isWaypoint ? ghost == onRoad : ghost && onRoad) fade(ghost = !onRoad, moment.time);
-    if (!moment.isWaypoint && !ghost && moment.number == lastTile) fade(ghost = true, moment.time);
-  }
   Timeline.Insert(Plan().Seconds(), [this] {
     if (isHero())
       sim_.Heroes.Return(Number());

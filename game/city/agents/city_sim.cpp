@@ -96,10 +96,7 @@ CitySim::AgentPtr CitySim::FindAgentByHomeCoord(int32_t tile) const {
   return found == agents_.end() ? nullptr : *found;
 }
 
-TileCoordinates CitySim::TileUnder(const Agent& agent) {
-  const glm::vec2 place = agent.Sample().position;
-  return {static_cast<int32_t>(std::floor(place.x)), static_cast<int32_t>(std::floor(place.y))};
-}
+TileCoordinates CitySim::TileUnder(const Agent& agent) { return tileUnder(agent.Sample().position); }
 
 // ---- buildings ----
 

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <glm/common.hpp>
 #include <glm/geometric.hpp>
+#include <numbers>
 
 #include "game/city/board/board_tiles.h"
 #include "game/city/traffic/route_shapes.h"
@@ -77,6 +78,11 @@ void CurveSegment::bend(float radius) {
   t1_ = glm::distance(from, startPos_);
   t2_ = t1_ + radius * turn;
   t3_ = t2_ + glm::distance(stopPos_, to);
+}
+
+float CurveSegment::Radius() const {
+  if (shape_ == Shape::UTurn) return t3_ / std::numbers::pi_v<float>;
+  return shape_ == Shape::Turn ? glm::length(arm_) : 0;
 }
 
 glm::vec2 CurveSegment::Sample(float distance) const {

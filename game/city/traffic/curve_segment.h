@@ -24,6 +24,7 @@ class CurveSegment {
   void Update(TileCoordinates prev, TileCoordinates curr, TileCoordinates next, float offset);  // each further one
 
   float Length() const { return t3_; }
+  float Radius() const;  // of its bend; 0: it has none
   glm::vec2 Sample(float distance) const;
 
  private:

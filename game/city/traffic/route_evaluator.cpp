@@ -1,6 +1,7 @@
 #include "game/city/traffic/route_evaluator.h"
 
 #include <algorithm>
+#include <cmath>
 #include <glm/geometric.hpp>
 
 namespace game {
@@ -19,6 +20,24 @@ RouteEvaluator::RouteEvaluator(const BoardTiles& board, const RouteShapesAsset& 
   position = curve_.Sample(curvePos_);
   const TileCoordinates ahead = next_ - curr_;
   headingDir = {static_cast<float>(ahead.x), static_cast<float>(ahead.y)};
+  lookAhead();
+}
+
+void RouteEvaluator::lookAhead() {
+  const auto through = [this](const CurveSegment& curve) {
+    const float radius = motion_.turning > 0 ? curve.Radius() : 0;
+    return radius > 0 ? std::min(motion_.turning * radius, motion_.MaxSpeed) : motion_.MaxSpeed;
+  };
+  const auto behind = static_cast<size_t>(index_) + 2;
+  CurveSegment ahead = curve_;
+  ahead.Update(curr_, next_, behind < route_.data.size() ? route_.data[behind] : next_ + next_ - curr_, motion_.offset);
+  topHere_ = through(curve_), topAhead_ = through(ahead);
+}
+
+// Who is about to enter a bend has to slow down before it.
+float RouteEvaluator::topSpeed() const {
+  const float left = std::max(curve_.Length() - curvePos_, 0.0f);
+  return std::min(topHere_, std::sqrt(topAhead_ * topAhead_ + 2 * motion_.Acceleration * left));
 }
 
 int32_t RouteEvaluator::nextStop() const {
@@ -54,7 +73,7 @@ bool RouteEvaluator::brake(float dt) {
   const float middle = curve_.Length() * 0.5f, most = motion_.Acceleration;
   const float way = vel_ * vel_ / (2 * most);
   const float change = std::clamp(((middle - way - curvePos_) / dt - vel_) / dt, -most, most);
-  vel_ = std::clamp(vel_ + dt * change, 0.0f, motion_.MaxSpeed);
+  vel_ = std::clamp(vel_ + dt * change, 0.0f, topSpeed());
   curvePos_ += dt * vel_;
   if (curvePos_ < middle - kAtStop) return false;
   const auto stop = static_cast<size_t>(stop_);
@@ -65,7 +84,7 @@ bool RouteEvaluator::brake(float dt) {
 }
 
 void RouteEvaluator::drive(float& dt, const Passed& waypointAction, const Passed& routeAction) {
-  vel_ = std::clamp(vel_ + dt * motion_.Acceleration, kCreep, std::max(kCreep, motion_.MaxSpeed));
+  vel_ = std::clamp(vel_ + dt * motion_.Acceleration, kCreep, std::max(kCreep, topSpeed()));
   const float length = curve_.Length();
   const auto last = static_cast<int32_t>(route_.data.size()) - 1;
   if (curvePos_ + dt * vel_ >= length) {
@@ -75,6 +94,7 @@ void RouteEvaluator::drive(float& dt, const Passed& waypointAction, const Passed
     ++index_;
     next_ = index_ < last ? route_.data[static_cast<size_t>(index_) + 1] : curr_ + curr_ - prev_;
     curve_.Update(prev_, curr_, next_, motion_.offset);
+    lookAhead();
     const auto& waypoints = route_.waypoints;
     while (static_cast<size_t>(waypoint_) < waypoints.size() &&
            waypoints[static_cast<size_t>(waypoint_)].place <= index_) {

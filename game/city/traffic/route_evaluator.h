@@ -15,6 +15,7 @@ struct Motion {
   float Acceleration = 1, MaxSpeed = 1;
   float offset = 0;  // of the lane, to the right
   bool safelyCrossTraffic = false;
+  float turning = 0;  // radians a second, at most: who is faster slows down for a bend; 0: nobody does
 };
 
 class RouteEvaluator {
@@ -40,12 +41,15 @@ class RouteEvaluator {
   bool brake(float dt);
   void drive(float& dt, const Passed& waypointAction, const Passed& routeAction);
   int32_t nextStop() const;
+  void lookAhead();
+  float topSpeed() const;
 
   const Route& route_;
   const Motion motion_;
   CurveSegment curve_;
   TileCoordinates prev_, curr_, next_;
   float pause_ = 0, curvePos_ = 0, vel_ = 0;
+  float topHere_ = 0, topAhead_ = 0;  // as fast as the bends of this tile and of the next allow
   int32_t index_ = 0, stop_ = 0, waypoint_ = 0, routepoint_ = 0, updates_ = 0;
 };
 

@@ -8,18 +8,14 @@
 
 namespace game {
 
+TileCoordinates tileUnder(const glm::vec2& place) {
+  return {static_cast<int32_t>(std::floor(place.x)), static_cast<int32_t>(std::floor(place.y))};
+}
+
 Trip::Trip(const BoardTiles& board, const RouteShapesAsset& shapes, const Route& route, const Motion& motion) {
   RouteEvaluator agent(board, shapes, route, motion);
-  const auto roadUnder = [&] {
-    return board.IsRoad(
-        {static_cast<int32_t>(std::floor(agent.position.x)), static_cast<int32_t>(std::floor(agent.position.y))});
-  };
-  const RouteEvaluator::Passed onWaypoint = [&](int32_t number) {
-    moments_.push_back({seconds_, number, true, roadUnder()});
-  };
-  const RouteEvaluator::Passed onTile = [&](int32_t number) {
-    moments_.push_back({seconds_, number, false, board.IsRoad(route.data[static_cast<size_t>(number)])});
-  };
+  const RouteEvaluator::Passed onWaypoint = [&](int32_t number) { moments_.push_back({seconds_, number, true}); };
+  const RouteEvaluator::Passed onTile = [&](int32_t number) { moments_.push_back({seconds_, number, false}); };
   for (int32_t step = 0; !agent.Done(); ++step) {
     if (step % kStepsPerPose == 0) poses_.push_back({agent.position, agent.headingDir, agent.Between()});
     agent.Update(kStep, onWaypoint, onTile);

@@ -8,6 +8,8 @@
 
 namespace game {
 
+TileCoordinates tileUnder(const glm::vec2& place);
+
 class Trip {
  public:
   static constexpr float kStep = 0.025f;  // seconds
@@ -21,7 +23,6 @@ class Trip {
     float time = 0;
     int32_t number = 0;  // of the waypoint, or of the tile on the route
     bool isWaypoint = false;
-    bool onRoad = false;  // a waypoint: the agent; a tile: itself
   };
 
   Trip(const BoardTiles& board, const RouteShapesAsset& shapes, const Route& route, const Motion& motion);

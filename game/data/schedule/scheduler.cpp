@@ -83,7 +83,9 @@ void UnsortedListScheduler::run(size_t index, TimeSpan now) {
 }
 
 void UnsortedListScheduler::tidy() {
-  if (updates_ == 0) std::erase_if(list_, [](const Kept& kept) { return kept.done; });
+  std::vector<Kept> ended;  // freed when the list is in order: what they hold may change it
+  if (updates_ == 0)
+    std::erase_if(list_, [&](Kept& kept) { return kept.done && (ended.push_back(std::move(kept)), true); });
   minimum_.reset();
   for (const Kept& kept : list_) {
     if (!kept.done && (!minimum_ || kept.action.time_ < *minimum_)) minimum_ = kept.action.time_;

@@ -107,9 +107,10 @@ void CityLife::mark(const CitySim::AgentPtr& agent, SceneObject& shown) {
 
 // A coin turns over each car that is worth a tap. Once it was taken, a shade of it goes home with the car.
 void CityLife::showMoney(const Agent& agent, const SceneObject& shown) {
-  constexpr float kOverRoof = 0.24f;
+  constexpr float kOverRoof = 0.08f;
   const auto* car = agent.Kind() == AgentKind::Car ? dynamic_cast<const Car*>(&agent) : nullptr;
-  if (!car) return;
+  const auto* mover = shown.get<Mover>();
+  if (!car || !mover) return;
   const GameboardModel& board = *root_->GameboardModel;
   const bool taken = car->VisualState() == Car::State::TAPPED;
   const bool rich = shown.active() && (taken || car->VisualState() == Car::State::MONEY) && !board.visiting() &&
@@ -120,9 +121,8 @@ void CityLife::showMoney(const Agent& agent, const SceneObject& shown) {
   }
   if (!coin) return;
   coin->setActive(rich);
-  coin->transform().setLocalPosition(shown.transform().localPosition() + glm::vec3(0, kOverRoof, 0));
-  const auto* mover = shown.get<Mover>();
-  if (auto* load = coin->get<CarLoad>(); load && mover) load->Show(taken, mover->Opacity());
+  coin->transform().setLocalPosition(shown.transform().localPosition() + glm::vec3(0, mover->Height() + kOverRoof, 0));
+  if (auto* load = coin->get<CarLoad>()) load->Show(taken, mover->Opacity());
 }
 
 // Whatever will pass between the car and the buildings on its way.

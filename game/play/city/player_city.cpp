@@ -5,7 +5,6 @@
 #include "engine/scene/world.h"
 #include "game/city/traffic/route_shapes.h"
 #include "game/data/definitions/proto_database.h"
-#include "game/input/input_module.h"
 #include "game/input/input_system.h"
 #include "game/play/board/city_hand.h"
 #include "game/play/board/clear_sight.h"
@@ -148,7 +147,6 @@ void PlayerCity::giveHand(const BoardModels& models, GameboardCameraController& 
       return !card || card->TakesBuildingTaps();
     };
   }
-  InputModule::Install();
   InputSystem::Instance().CatchAllObject = engine::Ref<engine::SceneObject>(&object());  // what no button takes
 }
 

@@ -2,6 +2,7 @@
 
 #include <cmath>
 #include <glm/geometric.hpp>
+#include <numbers>
 
 #include "base/data/random.h"
 #include "engine/draw/models_below.h"
@@ -161,7 +162,8 @@ void HotAirBalloon::OnPointerClicked() {
     return show(tapEffect);
   }
   const bool pops = numTapped_ >= kind.NumTaps;
-  start(reactBalloon(self, pops));
+  reaction_.stop();  // one swing at a time
+  reaction_ = start(pops ? pop(self) : reactBalloon(self));
   show(pops ? finalTapEffect : tapEffect);
   if (pops) State().EarlyOut = true;
 }
@@ -185,26 +187,48 @@ void HotAirBalloon::show(const std::string& effect) {
   if (original) engine::copy(*original, &object(), engine::Attach::Fresh);
 }
 
-engine::Routine HotAirBalloon::reactBalloon(engine::Ref<HotAirBalloon> self, bool dissolves) {
-  const float flash = self->tapReactFlashDuration;
-  const float duration = dissolves ? (self->tapReactSpinDuration + flash) * 0.5f : self->tapReactSpinDuration;
+// It gives a little, and swings twice.
+engine::Routine HotAirBalloon::reactBalloon(engine::Ref<HotAirBalloon> self) {
+  constexpr float kSize = 1.12f, kWhite = 0.6f, kDegrees = 6;
+  const float flash = self->tapReactFlashDuration, swings = self->tapReactSpinDuration;
+  const auto lean = [&](float degrees) {
+    glm::vec3 turn = self->transform().localEuler();
+    turn.z = degrees;
+    self->transform().setLocalEuler(turn);
+  };
+  self->start(FlashReact(self->Balloon, flash, kWhite));
+  for (float elapsed = 0; elapsed < flash + swings;) {
+    const float given = flash > 0 ? std::min(elapsed / flash, 1.0f) : 1;
+    const float swung = swings > 0 ? std::max(elapsed - flash, 0.0f) / swings : 1;
+    self->transform().setLocalScale(glm::vec3(kSize + (1 - kSize) * given));
+    lean(kDegrees * std::sin(swung * 4 * std::numbers::pi_v<float>) * (1 - swung / 2));
+    if (given >= 1) self->canTap_ = true;
+    co_yield engine::NextFrame{};
+    if (!self) co_return;
+    elapsed += static_cast<float>(engine::frameTime().delta);
+  }
+  self->transform().setLocalScale(glm::vec3(1));
+  lean(0);
+  self->canTap_ = true;
+}
+
+// The last tap: it whirls round and falls apart, and whoever sat in it flies on.
+engine::Routine HotAirBalloon::pop(engine::Ref<HotAirBalloon> self) {
+  const float duration = (self->tapReactSpinDuration + self->tapReactFlashDuration) * 0.5f;
   const float from = self->transform().localEuler().y, to = self->State().StateFloat;
-  self->start(FlashReact(self->Balloon, flash));
-  for (float elapsed = 0; self && elapsed < std::max(duration, flash);) {
+  self->start(FlashReact(self->Balloon, self->tapReactFlashDuration));
+  for (float elapsed = 0; elapsed < duration;) {
     co_yield engine::NextFrame{};
     if (!self) co_return;
     elapsed += static_cast<float>(engine::frameTime().delta);
     const float share = std::min(elapsed / duration, 1.0f), left = share - 1;
-    if (dissolves && self->Balloon) setValue(*self->Balloon, "_DissolveAmount", share);
+    if (self->Balloon) setValue(*self->Balloon, "_DissolveAmount", share);
     self->transform().setLocalScale(glm::vec3(1.5f - 0.5f * share));
     glm::vec3 turn = self->transform().localEuler();
     turn.y = from + (to + kSpins - from) * (left * left * left + 1);
     self->transform().setLocalEuler(turn);
-    if (elapsed >= flash) self->canTap_ = true;
   }
-  if (!self) co_return;
   self->canTap_ = true;
-  if (!dissolves) co_return;
   if (self->Balloon) self->Balloon->setActive(false);
   if (self->Glider) self->Glider->setActive(true);
   self->hasPopped_ = true;

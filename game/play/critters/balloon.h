@@ -13,7 +13,7 @@ namespace game {
 class HotAirBalloon final : public Critter {
  public:
   engine::Ref<engine::SceneObject> Balloon, Glider;  // the latter sleeps until it pops
-  float tapReactFlashDuration = 0.5f, tapReactSpinDuration = 0.5f, tapReactGliderDuration = 0.2f;
+  float tapReactFlashDuration = 0.15f, tapReactSpinDuration = 0.85f, tapReactGliderDuration = 0.2f;
   std::string gliderTapSfx, tapEffect, finalTapEffect;  // templates that end by themselves
   bool UsePresetColors = false;
 
@@ -25,7 +25,8 @@ class HotAirBalloon final : public Critter {
   int32_t GetGoldForTap(int32_t tap) const;
 
  private:
-  static engine::Routine reactBalloon(engine::Ref<HotAirBalloon> self, bool dissolves);
+  static engine::Routine reactBalloon(engine::Ref<HotAirBalloon> self);
+  static engine::Routine pop(engine::Ref<HotAirBalloon> self);
   static engine::Routine reactGlider(engine::Ref<HotAirBalloon> self);
   void pay(int32_t gold);
   void show(const std::string& effect);
@@ -33,6 +34,7 @@ class HotAirBalloon final : public Critter {
   float grantPiece_ = 0;
   int32_t numTapped_ = 0;
   bool canTap_ = false, hasPopped_ = false;
+  engine::RoutineRef reaction_;
 };
 
 // Straight across the city, bobbing; it holds still while the player builds.

@@ -148,6 +148,17 @@ class KillableTimelineAction : public ITimelineAction {
 struct EmptyAction final : ITimelineAction {
   void TimelineAction() override {}
 };
+class GenericTimelineAction final : public ITimelineAction {
+ public:
+  explicit GenericTimelineAction(std::function<void()> action) : action_(std::move(action)) {}
+  void TimelineAction() override { action_(); }
+  static void Schedule(Timeline& timeline, std::function<void()> action, float delay) {
+    if (action) timeline.Insert(delay, std::make_shared<GenericTimelineAction>(std::move(action)));
+  }
+
+ private:
+  const std::function<void()> action_;
+};
 class ArriveTarget final : public ITimelineAction {
  public:
   explicit ArriveTarget(std::function<void()> callback) : callback_(std::move(callback)) {}

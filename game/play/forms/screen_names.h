@@ -7,7 +7,9 @@
 #include "game/play/critters/gameboard_view_critters.h"
 #include "game/play/hud/show.h"
 #include "game/play/inspect/building_bubble.h"
+#include "game/play/merge/build_tip.h"
 #include "game/play/merge/storage_cell.h"
+#include "game/play/quests/daily_task_text.h"
 #include "game/play/quests/project_books.h"
 #include "game/ui/pickups/doober.h"
 #include "game/view/animation/reactions.h"
@@ -27,7 +29,19 @@ using InspectRevenueTooltipViewModel = InspectTooltipViewModel;
 using InspectRevenueTooltipCellViewModel = InspectTooltipViewModel;
 using InspectHappinessTooltipViewModel = InspectTooltipViewModel;
 
+// ---- the store, the tools, and what is done each day ----
+using StorageTrayViewModel = MergeModeViewModel;
 using StorageHandleViewModel = StorageCellViewModel;
+using MergeBarViewModel = BuildTipViewModel;
+struct DailyTaskCellViewModel {
+  static std::string TaskLocKey(const DailyTaskData* task) { return TaskText::LocKey(task); }
+  static int32_t TaskLevel(const DailyTaskData* task) { return TaskText::Level(task); }
+  static int32_t TaskTargetProgress(const DailyTaskData* task) { return TaskText::Target(task); }
+  static sdk::localization::TokenPtr TaskCritterToken(const DailyTaskData* task) { return TaskText::Critter(task); }
+  static sdk::localization::TokenPtr TaskBuildingToken(const DailyTaskData* task) { return TaskText::Building(task); }
+  static sdk::localization::TokenPtr TaskItemToken(const DailyTaskData* task) { return TaskText::Item(task); }
+  static sdk::localization::TokenPtr TaskTypeToken(const DailyTaskData* task) { return TaskText::Type(task); }
+};
 struct PopulationInfoDialogController {
   static void Show() { ShowPopulationInfo(); }
 };

@@ -64,6 +64,7 @@ class CollectViewModel final : public ScreenModel {
     count("view");
   }
 
+  void OnClose() { Close(); }  // whoever leaves takes the money along
   void OnCollect() {
     if (state_ == State::COLLECTING || !worker_) return;
     SetProperty(state_, State::COLLECTING, "GetState");
@@ -272,8 +273,8 @@ struct base::Names<game::CollectViewModel::State> {
   using S = game::CollectViewModel::State;
   static constexpr EnumName list[] = {{"READY", S::READY}, {"COLLECTING", S::COLLECTING}};
 };
-BINDABLE(CollectViewModel, ScreenModel, scoreAnchor, centerAnchor, scorePrefab, GetState, GetMode, IsTooMuch,
-         OnCollect);
+BINDABLE(CollectViewModel, ScreenModel, scoreAnchor, centerAnchor, scorePrefab, GetState, GetMode, IsTooMuch, OnCollect,
+         OnClose);
 
 namespace game {
 

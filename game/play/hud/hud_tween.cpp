@@ -37,10 +37,7 @@ static glm::vec3 placeOf(const engine::SceneObject& object) {
   return rect ? rect->anchored() : object.transform().localPosition();
 }
 
-glm::vec3 HUDTween::outside() const {
-  const float side = engine::interfaceMirrored() ? -1.0f : 1.0f;
-  return onScreen_ + OffScreenDelta * glm::vec3(side, 1, 1);
-}
+glm::vec3 HUDTween::outside() const { return onScreen_ + OffScreenDelta * glm::vec3(engine::ahead(), 1, 1); }
 
 // Pieces of a hidden panel have no frames of their own, and go and come all the same.
 void HUDTween::onCreated() {

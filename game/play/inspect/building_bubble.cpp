@@ -270,15 +270,17 @@ std::string InspectRowViewModel::GetValue() const {
   // What is less than one an hour is left out, but coins always have their number.
   const auto earned = [&](const std::vector<BuildingRates::Earning>& all) {
     if (of()->IsRecalculating()) return std::string("…");
-    std::string text;
+    std::string text, points;
+    int32_t kinds = 0;
     for (const auto& one : all) {
       if (&one == &all.front()) {
         text = "+" + number(Hourly(one.perHour));
       } else if (Hourly(one.perHour) > 0) {
-        text += "  " + withIcon(*one.item, number(Hourly(one.perHour)));
+        points += (kinds++ ? "  " : "") + withIcon(*one.item, number(Hourly(one.perHour)));
       }
     }
-    return text;
+    if (kinds == 0) return text;
+    return text + (kinds > 1 ? "\n" : "  ") + points;  // several have a line of their own
   };
   switch (row_) {
     case InspectRow::GAME: {

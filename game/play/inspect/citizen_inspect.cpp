@@ -1,4 +1,4 @@
-// The player looks at a hero of his city. Everybody stands still, and a card comes flying from him.
+// The player looks at a hero of his city. Everybody stands still, and a card tells who he is.
 #include "engine/scene/assets.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/world.h"
@@ -47,24 +47,19 @@ class CitizenInspectController final : public InspectScreen {
     const glm::vec2 at = hero_->Sample().position;
     LookAt({at.x, kHigh, at.y});
     camera.SetExtraZoom(kNear - camera.Zoom.Value(), kWay * 1.5f, true);
-    card.start(fly(card_, glm::vec3(at.x, 0, at.y)));
+    card.start(comeUp(card_));
   }
 
-  // From his feet to its place, where it comes to rest.
-  static engine::Routine fly(engine::Ref<engine::SceneObject> card, glm::vec3 feet) {
-    const UIContext& context = UIContext::Instance();
-    if (!context.CityCamera || !context.UICamera || !context.InspectCitizenFoot) co_return;
-    const glm::vec3 seen = context.CityCamera->worldToScreen(feet);
-    const glm::vec3 way =
-        context.UICamera->screenToWorld({seen.x, seen.y, 0}) - context.InspectCitizenFoot->transform().position();
+  // From below to its place, wherever he walks meanwhile.
+  static engine::Routine comeUp(engine::Ref<engine::SceneObject> card) {
+    constexpr float kDeep = 640, kAfter = 0.12f, kSeconds = 0.25f;
     const glm::vec3 rest = card->transform().localPosition();
-    CameraMove move = CameraMove::easeOut(way, glm::vec2(0), kWay);
-    card->transform().setLocalPosition(rest + glm::vec3(way.x, way.y, 0));
-    while (move.running()) {
+    for (float time = -kAfter; card && time < kSeconds; time += static_cast<float>(engine::frameTime().delta)) {
+      const float left = 1 - std::max(time, 0.0f) / kSeconds;
+      card->transform().setLocalPosition(rest - glm::vec3(0, kDeep * left * left * left, 0));
       co_yield engine::NextFrame{};
-      card->transform().setLocalPosition(rest +
-                                         glm::vec3(move.advance(static_cast<float>(engine::frameTime().delta)), 0));
     }
+    if (card) card->transform().setLocalPosition(rest);
   }
 
   // He stands where the card has room for him.

@@ -26,10 +26,11 @@ class InspectPanelViewModel final : public ViewModelBase {
   std::function<void()> ViewAllHappiness;
 
   Content GetContent() const { return content_; }
-  std::string GetWords() const;  // where the car is going, else what the building is like
-  int32_t GetHappy() const;      // homes that a park reaches
-  int32_t GetGloomy() const;     // homes that a factory spoils
-  bool ShouldShowFollowCar() const { return car_ != nullptr; }
+  std::string GetWords() const;                    // where the car is going, else what the building is like
+  int32_t GetHappy() const;                        // homes that a park reaches
+  int32_t GetGloomy() const;                       // homes that a factory spoils
+  bool HasCar() const { return car_ != nullptr; }  // that the eye could follow
+  bool ShouldShowFollowCar() const { return car_ && !coord_; }       // it is what he looks at
   bool ShouldShowFindCar() const { return car_ && delivers(); }      // one is on its way for this building
   bool ShouldNotShowFindCar() const { return !car_ && delivers(); }  // none is
   bool ShouldShowRotate() const;
@@ -77,6 +78,6 @@ struct base::Names<game::InspectPanelViewModel::Content> {
   static constexpr EnumName list[] = {{"WORDS", E::WORDS}, {"PAINT", E::PAINT}, {"HAPPINESS", E::HAPPINESS}};
 };
 BINDABLE(InspectPanelViewModel, ViewModelBase, GetContent, GetWords, GetHappy, GetGloomy, ShouldShowRotate,
-         ShouldShowHappiness, ShouldShowFollowCar, ShouldShowFindCar, ShouldNotShowFindCar, ShouldShowLike, IsLocked,
-         HasPrice, GetScore, GetRequired, GetTiles, OnCloseClick, OnLikeClick, OnRotateButton, OnViewHappinessClick,
-         FollowCar);
+         ShouldShowHappiness, HasCar, ShouldShowFollowCar, ShouldShowFindCar, ShouldNotShowFindCar, ShouldShowLike,
+         IsLocked, HasPrice, GetScore, GetRequired, GetTiles, OnCloseClick, OnLikeClick, OnRotateButton,
+         OnViewHappinessClick, FollowCar);

@@ -10,6 +10,7 @@ struct ProtoBuilding;
 
 // What can be said of the building that was taken up last, before it is over any other.
 struct MergeOutlook {
+  MergeOutlook() = default;
   explicit MergeOutlook(const ModelRoot& root);
   const ProtoBuilding* building = nullptr;
   bool canMerge = false;  // its kind does so

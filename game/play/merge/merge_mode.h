@@ -2,6 +2,7 @@
 // labels at the edges of the screen that point to twins out of sight.
 #pragma once
 
+#include "game/play/merge/build_tip.h"
 #include "game/play/merge/planning_view_model.h"
 
 namespace game {
@@ -33,16 +34,26 @@ class MergeModeViewModel final : public PlanningViewModel {
   bool ShowsStorage() const;
   std::vector<StorageModel> GetInventory() const { return inventory_; }
   void RefreshStorage();
+
+  // ---- the building that was taken up last ----
+  bool IsMergeMode() const { return GetSelectedTool() == BuildModeType::MERGE; }
+  bool CanMerge() const { return outlook().canMerge; }
+  bool IsMaxLevel() const { return outlook().isMaxLevel; }
+  bool NoMergeTargets() const { return IsMergeMode() && outlook().noTargets; }
+  bool CanAffordMerge() const { return outlook().canAfford; }
+  bool ShowCenterText() const { return IsMergeMode() && outlook().Hopeless(); }
+
   void OnApplyButton();
   void OnApplySwap();  // what is being built goes on being built
   void OnCloseButton();
 
  private:
+  MergeOutlook outlook() const { return root_ ? MergeOutlook(*root_) : MergeOutlook(); }
   std::weak_ptr<GameController> screen_;
   std::vector<StorageModel> inventory_;
 };
 
 }  // namespace game
 
-BINDABLE(MergeModeViewModel, PlanningViewModel, HasStorage, ShowsStorage, GetInventory, OnApplyButton, OnApplySwap,
-         OnCloseButton);
+BINDABLE(MergeModeViewModel, PlanningViewModel, HasStorage, ShowsStorage, GetInventory, IsMergeMode, CanMerge,
+         IsMaxLevel, NoMergeTargets, CanAffordMerge, ShowCenterText, OnApplyButton, OnApplySwap, OnCloseButton);

@@ -34,6 +34,8 @@ namespace {
 
 constexpr float kFall = 0.2f, kHop = 0.08f;
 constexpr float kLeapFrom = 0.08f, kLeapEach = 0.05f, kLeap = 0.28f, kLeapHigh = 0.75f, kLeapSize = 0.55f;
+constexpr float kDuckFrom = 0.1f, kDuckTo = 0.75f, kDucked = 0.45f, kDuckWide = 1.1f;  // parts of the fall; sizes
+constexpr float kUsualRoof = 0.6f;
 constexpr float kBreath = 0.1f;   // held before the result of many
 constexpr float kTidies = 0.02f;  // until what stands at the door of the twin goes
 constexpr const char *kGather = "effects/gather", *kGift = "effects/gift";
@@ -231,6 +233,8 @@ engine::Routine play(std::shared_ptr<Merge> merge) {
   const Ref<SceneObject> drop = board.city.GetBuilding(target),
                          lifted = board.city.GetBuilding(TileCoordinates(group.back()));
   const Tidied tidied(drop);
+  const SceneObject* ridge = drop ? drop->find("CoinAnchor") : nullptr;
+  const float high = ridge ? ridge->transform().position().y : kUsualRoof;
   const HeldBuilding::Results results = HeldBuilding::ResultsOf(static_cast<int32_t>(group.size()));
   const std::vector<Freed> freed = freedBy(group, results, *root.GameboardModel);
 
@@ -249,7 +253,7 @@ engine::Routine play(std::shared_ptr<Merge> merge) {
     const float fallen = std::min(time / kFall, 1.0f);
     if (merge->model) {
       engine::Transform& place = merge->model->transform();
-      const float roof = 0.25f;  // it sinks into its twin
+      const float roof = high * kDucked;
       place.setLocalPosition({from.x + (middle.x - from.x) * fallen,
                               from.y + kHop * std::sin(fallen * 3.14f) + (roof - from.y) * fallen * fallen,
                               from.z + (middle.z - from.z) * fallen});
@@ -267,8 +271,10 @@ engine::Routine play(std::shared_ptr<Merge> merge) {
       }
     }
     const bool breath = !guests.empty() && time > length - kBreath;
-    const float size = breath ? 0.7f : swell * (fallen > 0.8f && guests.empty() ? 0.86f : 1);
-    resize(drop, {swell, size, swell});
+    // A single twin ducks before it is touched.
+    const float ducks = guests.empty() ? std::clamp((fallen - kDuckFrom) / (kDuckTo - kDuckFrom), 0.0f, 1.0f) : 0;
+    const float size = breath ? 0.7f : swell * (1 - (1 - kDucked) * ducks), wide = swell + (kDuckWide - 1) * ducks;
+    resize(drop, {wide, size, wide});
   }
 
   while (begun && !*answered) co_yield engine::NextFrame{};

@@ -166,7 +166,12 @@ void MinigameCollisionSphere::flyOff(int32_t paid) {
   engine::SceneObject& made = engine::copy(*board_->flyoffPrefab, board_->flyoffAnchor.get(), engine::Attach::Fresh);
   made.setLayers(board_->flyoffAnchor->layer());
   made.transform().setPosition(transform().position());
-  if (auto* text = made.below<MinigameFlyoffText>(engine::Search::All)) text->Initialize(id, paid);
+  auto* text = made.below<MinigameFlyoffText>(engine::Search::All);
+  if (!text) return;
+  const engine::Ref<MinigameFlyoffText> before = std::exchange(word_, text);
+  const bool joins = before && before->active();  // hits that follow each other are one word
+  text->Initialize(id, paid + (joins ? before->GetAmount() : 0));
+  if (joins) engine::destroy(before->object());
 }
 
 void MinigameTriggerCylinder::Initialize(MinigamePachinko& board, int32_t used) {

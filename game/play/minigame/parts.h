@@ -54,6 +54,19 @@ class MinigameCollisionCapsule final : public engine::Component {
   void Initialize(MinigamePachinko& board);
 };
 
+// "+4", rising from a prize.
+class MinigameFlyoffText final : public Flyoff {
+ public:
+  using ViewModelBase::Initialize;
+  void Initialize(std::string item, int32_t amount);
+  std::string GetSprite() const;
+  int32_t GetAmount() const { return amount_; }
+
+ private:
+  std::string id_;
+  int32_t amount_ = 0;
+};
+
 // A bulb or a prize: it throws the ball back, wildly at first, and pays.
 class MinigameCollisionSphere final : public ViewModelBase {
  public:
@@ -81,6 +94,7 @@ class MinigameCollisionSphere final : public ViewModelBase {
   engine::Ref<MinigamePachinko> board_;
   MinigamePhysics::WorldSphere* sphere_ = nullptr;
   float lastPaid_ = -1, alpha_ = 0;
+  engine::Ref<MinigameFlyoffText> word_;  // what the last hit was worth
   std::optional<glm::vec3> scale_;
   Sequence shake_;
 };
@@ -117,19 +131,6 @@ class MinigamePachinkoBumper final : public engine::Component {
   enum class Type : int32_t { A, B };
   Type type = Type::A;
   int32_t Multiplier = 1;
-};
-
-// "+4", rising from a prize.
-class MinigameFlyoffText final : public Flyoff {
- public:
-  using ViewModelBase::Initialize;
-  void Initialize(std::string item, int32_t amount);
-  std::string GetSprite() const;
-  int32_t GetAmount() const { return amount_; }
-
- private:
-  std::string id_;
-  int32_t amount_ = 0;
 };
 
 // How much of one item was won.

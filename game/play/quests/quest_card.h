@@ -42,7 +42,7 @@ class QuestViewModel final : public ViewModelBase {
   // ---- what it shows ----
   void Show(const ProtoQuest& quest);
   void TellProgress();
-  glm::vec2 GetRootPosition() const { return startPos_ + glm::vec2(engine::interfaceMirrored() ? -rootX_ : rootX_, 0); }
+  glm::vec2 GetRootPosition() const { return startPos_ + glm::vec2(rootX_ * engine::ahead(), 0); }
   std::string GetDirectiveKey() const { return key("directive"); }
   std::string GetExplanationKey() const { return key("explanation"); }
   int32_t GetNumIcons() const { return visible_ && !visible_->Icon2.empty() ? 2 : 1; }

@@ -2,7 +2,7 @@
 
 #include "base/tasks/clock.h"
 #include "base/text/format.h"
-#include "engine/device/window.h"
+#include "engine/device/browser.h"
 #include "engine/scene/safely.h"
 #include "game/account/erased_player.h"
 #include "game/data/records/i_proto_database.h"

@@ -115,7 +115,7 @@ void UISpriteBinder::show(engine::Picture& picture, const std::string& name) {
   for (const char* place : {"", "Sprites/", "RackItems/"}) {
     if (const std::string found = spriteOfTemplate(place + name); !found.empty()) return picture.setSprite(found);
   }
-  if (fallbackToDefault) picture.setSprite(default_);
+  if (fallbackToDefault) picture.setSprite(_defaultSprite);
 }
 
 void UISpriteBinder::OnBind() {
@@ -123,16 +123,16 @@ void UISpriteBinder::OnBind() {
   if (!picture) return;
   if (!originalSize_) {
     originalSize_ = picture->rect().size();
-    default_ = picture->sprite;
+    if (_defaultSprite.empty()) _defaultSprite = picture->sprite;
   }
   const Any given = value(bindProperty);
   const std::string* text = given.as<std::string>();
   const std::string name = text ? *text : "";
   bool changes = false;
   if (name.empty()) {
-    changes = fallbackToDefault && !default_.empty();
-    if (changes) picture->setSprite(default_);
-    if (changes) previous_ = default_;
+    changes = fallbackToDefault && !_defaultSprite.empty();
+    if (changes) picture->setSprite(_defaultSprite);
+    if (changes) previous_ = _defaultSprite;
   } else if (name != previous_) {
     changes = true;
     previous_ = name;

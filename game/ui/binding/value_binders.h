@@ -94,14 +94,15 @@ class UISpriteBinder final : public UIBinderBase {
   BoundProperty bindProperty, bindColorTint, sizeProperty;
   std::string folder = "stickers/";  // where names without a folder lie
   bool scaleToFit = false;           // back to its first size with each new sprite
-  bool fallbackToDefault = false;    // without a name, or with a wrong one, the first sprite
+  bool fallbackToDefault = false;    // without a name, or with a wrong one, the next
+  std::string _defaultSprite;        // empty: what the picture shows at first
 
  protected:
   void OnBind() override;
 
  private:
   void show(engine::Picture& picture, const std::string& name);
-  std::string default_, previous_;
+  std::string previous_;
   std::optional<glm::vec2> originalSize_;
 };
 
@@ -174,7 +175,7 @@ struct base::Names<game::UIParticleSizer::SizeProperty> {
 AUTHORED(UITransformBinder::TransformComponentBind, bindProperty, type, component, multiplier);
 BINDABLE(UITransformBinder, UIBinderBase, binds);
 BINDABLE(UISpriteBinder, UIBinderBase, _target, bindProperty, bindColorTint, sizeProperty, folder, scaleToFit,
-         fallbackToDefault);
+         fallbackToDefault, _defaultSprite);
 BINDABLE(UIParticleBinder, UIBinderBase, Particles, ShouldPlayProperty, BindOnNoStateChange);
 AUTHORED(UIParticleSizer, MatchTransformWidth, MatchTransformHeight, MapEmissionRate, MinMaxTransformWidth,
          MinMaxTransformHeight, MinMaxEmissionRate, RectTransformSizeProperty, clamp);

@@ -54,6 +54,7 @@ class FlyoffTextLocToken final : public Flyoff {
  public:
   using ViewModelBase::Initialize;
   void Initialize(std::string locKey, sdk::localization::TokenPtr token, int32_t integer = 0);
+  void Initialize(sdk::localization::TokenPtr token) { Initialize({}, std::move(token)); }  // it says everything
   sdk::localization::TokenPtr GetLocToken() const { return token_; }
   int32_t GetInteger() const { return integer_; }
 

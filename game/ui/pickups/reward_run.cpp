@@ -9,6 +9,7 @@
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
+#include "game/ui/context/city_covered.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/pickups/item_cap.h"
 
@@ -134,14 +135,33 @@ std::vector<DooberWorker::Stream> DooberWorker::streams(const Anchor& anchor) {
   return all;
 }
 
+void DooberWorker::begin() {
+  const UIContext& context = UIContext::Instance();
+  yields_ = !CityCovered().held();
+  if (yields_) context.DooberRoot->root().start(yield(shared_from_this()));
+}
+
+// Nothing of the city flies across a dialog: what is in the air when one comes arrives at once.
+engine::Routine DooberWorker::yield(std::shared_ptr<DooberWorker> self) {
+  while (self->landed_ < self->expected_) {
+    if (CityCovered().held()) {
+      for (const Ref<SceneObject>& icon : std::exchange(self->flying_, {})) engine::destroy(icon);
+    }
+    co_yield engine::NextFrame{};
+  }
+}
+
 void DooberWorker::Run(const Anchor& anchor, const Pauses& pauses, std::function<void()> done) {
-  UIContext::Instance().DooberRoot->root().start(run(shared_from_this(), streams(anchor), pauses, std::move(done)));
+  std::vector<Stream> all = streams(anchor);
+  begin();
+  UIContext::Instance().DooberRoot->root().start(run(shared_from_this(), std::move(all), pauses, std::move(done)));
 }
 
 void DooberWorker::OnlyFly(const Anchor& anchor) {
   counts_ = false;
-  for (const Stream& stream : streams(anchor))
-    UIContext::Instance().DooberRoot->root().start(spawn(shared_from_this(), stream));
+  const std::vector<Stream> all = streams(anchor);
+  begin();
+  for (const Stream& stream : all) UIContext::Instance().DooberRoot->root().start(spawn(shared_from_this(), stream));
 }
 
 engine::Routine DooberWorker::run(std::shared_ptr<DooberWorker> self, std::vector<Stream> streams, Pauses pauses,
@@ -168,6 +188,7 @@ engine::Routine DooberWorker::spawn(std::shared_ptr<DooberWorker> self, Stream s
   const auto original = engine::load<SceneObject>(shared->params.PrefabPath);
   int32_t index = 0;
   for (const int32_t batch : shared->batches) {
+    while (self->yields_ && CityCovered().held()) co_yield engine::NextFrame{};
     if (shared->start) shared->start->follow();
     for (int32_t i = 0; i < batch; ++i, ++index) {
       Kind& kind = self->kinds_[shared->id];
@@ -179,6 +200,7 @@ engine::Routine DooberWorker::spawn(std::shared_ptr<DooberWorker> self, Stream s
       SceneObject& icon = engine::copy(*original, UIContext::Instance().DooberRoot.get(), engine::Attach::Fresh);
       icon.setLayers(UIContext::Instance().DooberRoot->layer());
       ControlDoober(shared->params, icon, index, [self, shared] { self->landed(*shared); });
+      if (self->yields_) self->flying_.emplace_back(&icon);
     }
     co_yield engine::Seconds{shared->params.DelayBetweenSpawns};
   }

@@ -53,6 +53,8 @@ class DooberWorker : public std::enable_shared_from_this<DooberWorker> {
   static engine::Routine run(std::shared_ptr<DooberWorker> self, std::vector<Stream> streams, Pauses pauses,
                              std::function<void()> done);
   static engine::Routine spawn(std::shared_ptr<DooberWorker> self, Stream stream);
+  static engine::Routine yield(std::shared_ptr<DooberWorker> self);
+  void begin();
   std::vector<Stream> streams(const Anchor& anchor);
   void landed(const Stream& stream);
 
@@ -62,6 +64,8 @@ class DooberWorker : public std::enable_shared_from_this<DooberWorker> {
   std::unordered_map<std::string, Kind> kinds_;
   int32_t expected_ = 0, landed_ = 0;
   bool counts_ = true;
+  bool yields_ = false;  // to dialogs: it began in the open city
+  std::vector<engine::Ref<engine::SceneObject>> flying_;
 };
 
 // How many icons leave together, for so many of them: few, then many, then few again.

@@ -6,12 +6,11 @@
 #include "engine/scene/world.h"
 #include "engine/ui/opacity_group.h"
 #include "game/data/records/presentation.h"
-#include "game/shell/model_root.h"
+#include "game/ui/context/city_covered.h"
 #include "game/ui/context/dialog_data.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/screens/scrim.h"
 #include "game/view/offered_land.h"
-#include "game/view/shown_board.h"
 
 namespace game {
 
@@ -76,16 +75,16 @@ static base::Hold hideSigns() {
     for (const auto& root : signs) {
       if (root) root->getOrAdd<engine::OpacityGroup>().alpha = alpha;
     }
-    const ModelRoot* model = ModelRoot::Current();
-    if (model && model->ShownBoard && model->LandSubdivisionSystem)
-      ShowLandSigns(model->ShownBoard->land, *model->LandSubdivisionSystem, alpha > 0);
+    ShowLandSigns(alpha > 0);
   };
   show(0);
   return base::Hold([show] { show(1); });
 }
 
 void DialogController::Initialize(engine::SceneObject&) {
-  behind_ = Darkens() ? DialogScrimSystem::GetHandle() : hideSigns();
+  auto held = std::make_shared<std::array<base::Hold, 2>>();
+  *held = {Darkens() ? DialogScrimSystem::GetHandle() : hideSigns(), CityCovered().take()};
+  behind_ = base::Hold([held] { *held = {}; });
 }
 
 void DialogController::Exit() {

@@ -1,7 +1,7 @@
 #include "game/ui/screens/screen_systems.h"
 
+#include "engine/device/browser.h"
 #include "engine/device/input.h"
-#include "engine/device/window.h"
 #include "engine/scene/safely.h"
 #include "engine/ui/text/markup.h"
 #include "engine/ui/widgets/text_field.h"

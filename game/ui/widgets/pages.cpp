@@ -8,9 +8,6 @@ namespace game {
 
 using Direction = CustomScrollRect::FocusDirection;
 
-// Where people read from right to left the next page lies on the left.
-static float ahead() { return engine::interfaceMirrored() ? -1.0f : 1.0f; }
-
 float CustomScrollRect::RubberDelta(float overStretching, float viewSize) {
   return (1 - 1 / (std::abs(overStretching) * 0.55f / viewSize + 1)) * viewSize * std::copysign(1.0f, overStretching);
 }
@@ -24,7 +21,7 @@ bool CustomScrollRect::findPages() {
   for (const engine::SceneObject* page : m_Content->object().children()) {
     if (!page->activeSelf() || !page->get<engine::Rect>()) continue;
     const float middle = static_cast<float>(points_.size()) + 0.5f;
-    points_.push_back(m_Horizontal ? glm::vec2(ahead() * (size.x / 2 - middle * cell.x), 0)
+    points_.push_back(m_Horizontal ? glm::vec2(engine::ahead() * (size.x / 2 - middle * cell.x), 0)
                                    : glm::vec2(0, size.y / 2 - middle * cell.y));
     groups_.emplace_back(page->get<engine::OpacityGroup>());
     if (SnapWhenReady < 0 && SnapToChild && SnapToChild(*page)) SnapWhenReady = static_cast<int>(points_.size()) - 1;
@@ -120,7 +117,7 @@ void CustomScrollRect::OnDragStopped(engine::PointerEvent& event) {
   if (event.button != engine::PointerEvent::Button::Primary || !std::exchange(dragging_, false) || points_.empty())
     return;
   const glm::vec2 now = m_Content->anchored();
-  const float moved = m_Horizontal ? ahead() * (start_.x - now.x) : now.y - start_.y;
+  const float moved = m_Horizontal ? engine::ahead() * (start_.x - now.x) : now.y - start_.y;
   const bool swipe =
       engine::frameTime().realNow - dragStart_ <= m_SwipeToNextTime && std::abs(moved) > m_SwipeToNextDistance;
   const int page =

@@ -91,7 +91,7 @@ void EffectChain::Finish() {
 }
 
 void EffectChain::onDisabled() {
-  effects_.clear();
+  const auto dropped = std::exchange(effects_, {});  // what they hold may add others
   untouched_ = {};
 }
 

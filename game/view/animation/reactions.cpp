@@ -12,13 +12,13 @@ static void flash(SceneObject& object, float strength) {
   setValue(object, "_FlashProperties", glm::vec4(1, 1, 1, strength));
 }
 
-engine::Routine FlashReact(engine::Ref<SceneObject> object, float duration) {
+engine::Routine FlashReact(engine::Ref<SceneObject> object, float duration, float strength) {
   if (!object) co_return;
-  flash(*object, 1);
+  flash(*object, strength);
   co_yield engine::NextFrame{};
   for (float elapsed = 0; object && elapsed < duration;) {
     elapsed += static_cast<float>(engine::frameTime().delta);
-    flash(*object, std::max(1 - elapsed / duration, 0.0f));
+    flash(*object, strength * std::max(1 - elapsed / duration, 0.0f));
     co_yield engine::NextFrame{};
   }
   if (object) flash(*object, 0);

@@ -10,6 +10,6 @@ namespace game {
 
 // With all models on the object and below it.
 engine::Routine ScaleAndFlashReact(engine::Ref<engine::SceneObject> object, float duration, float scaleMult);
-engine::Routine FlashReact(engine::Ref<engine::SceneObject> object, float duration);
+engine::Routine FlashReact(engine::Ref<engine::SceneObject> object, float duration, float strength = 1);
 
 }  // namespace game

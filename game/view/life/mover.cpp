@@ -76,6 +76,15 @@ void Mover::setFade(float amount) {
   setValue(*look_, "_Fade", 1 - amount);
 }
 
+float Mover::Height() const {
+  float top = 0;
+  if (look_)
+    look_->each<engine::MeshFilter>([&](const engine::MeshFilter& part) {
+      if (part.mesh()) top = std::max(top, part.mesh()->bounds().high.y);
+    });
+  return top;
+}
+
 void Mover::Place(const glm::vec2& position, const glm::vec2& heading) {
   const auto seconds = static_cast<float>(engine::frameTime().delta);
   const float yaw = std::atan2(heading.x, heading.y) * kDegrees;

@@ -29,6 +29,7 @@ class Mover final : public engine::Component {
   // Each frame. It comes and goes by TrafficSettings::FadeOutCurve.
   void Show(bool visible);
   float Opacity() const { return 1 - faded_; }
+  float Height() const;                                             // of its look
   void Place(const glm::vec2& position, const glm::vec2& heading);  // each frame
   void Touch(const std::string& ownSound = {});                     // none: that of its look
   bool Jumping() const { return touched_ >= 0; }

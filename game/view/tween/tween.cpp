@@ -429,13 +429,15 @@ void TweenLog::TraceCreators(bool on) {
   if (!on) detail::messages().creators.clear();
 }
 
+// What goes with them may begin other motions: a callback may hold something that ends with it.
 static void dropRemoved(detail::Pool& pool) {
-  pool.ended.clear();
+  std::exchange(pool.ended, {}).clear();
+  std::vector<Tween*> removed;
   std::erase_if(pool.running, [&](Tween* tween) {
-    const bool removed = tween->removed;
-    if (removed) pool.giveBack(*tween);
-    return removed;
+    if (tween->removed) removed.push_back(tween);
+    return tween->removed;
   });
+  for (Tween* tween : removed) pool.giveBack(*tween);
 }
 
 void QTween::onDestroyed() {

@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "engine/device/browser.h"
 #include "engine/device/screen.h"
-#include "engine/device/window.h"
 #include "tests/kit/browser.h"
 #include "tests/kit/scene/fingers.h"
 #include "tests/kit/scene/recording_bridge.h"

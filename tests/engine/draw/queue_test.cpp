@@ -158,6 +158,22 @@ TEST(RenderQueue, FadedThingsComeLastFromFarToNear) {
   EXPECT_EQ(scene.instances[2].rows[2].w, 0);
 }
 
+// A fading car, another kind of car, and one like the first: in one call only while nothing lies over the other.
+TEST(RenderQueue, FadedThingsOfAKindGoTogetherUnlessSomethingStandsBetween) {
+  Material faded;
+  faded.enable("_VARIANT_FADE");
+  const auto other = row({255, 0, 0, 255}, 2, 0);
+  for (const auto& [aside, calls] : {std::pair(0.0f, 3u), std::pair(2.5f, 2u)}) {
+    Scene scene;
+    scene.add(faded, 0, 3);
+    scene.add(faded, aside, 1.5f).mesh = other.get();
+    scene.add(faded, 0, 0);
+    scene.plan();
+    EXPECT_EQ(scene.batches.size(), calls) << aside;
+    EXPECT_EQ(scene.instances[0].rows[2].w, 3);
+  }
+}
+
 TEST(RenderQueue, PanelsKeepTheirOrderAndModelsBetweenThemTheirDepth) {
   const Material panel("Interface");
   Material model;

@@ -50,7 +50,7 @@ TEST_F(OldNames, OfAccountsAndPhonesDoWhatTheyDid) {
   EXPECT_TRUE(told->data.find(R"("kingdom":"settings")") != std::string::npos) << told->data;
   EXPECT_TRUE(other->data.empty());
 
-  const auto service = engine::standInForPushes(PushMessages::ClassName);
+  const auto service = engine::standInForPushes(PushMessages::ClassName, game::QorvaneKilnCallbacks::ObjectName);
   for (const bool allowed : {false, true}) {
     service->allowed = allowed;
     std::string heard;

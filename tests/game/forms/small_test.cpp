@@ -51,6 +51,7 @@ TEST(QuestForms, NameRewardsAndWaits) {
       {forms::MinigameReady{"Pachinko", true}.DebugString(), "Killed"},
       {forms::MinigameRollOver{}.DebugString(), "Minigame Rollover"},
       {forms::MinigameRollOver{true}.DebugString(), "Killed"},
+      {std::string(forms::ProtoActionHelper::GetActionTypes().front()), "HideArrow"},
   };
   for (const auto& [is, expected] : cases) EXPECT_EQ(is, expected);
 }

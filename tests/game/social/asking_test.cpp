@@ -43,7 +43,7 @@ TEST_F(Asking, ForStarsOncePerVersionAndNotTooOften) {
 
 TEST_F(Asking, ForMessagesLeadsToTheMessagingService) {
   PushMessages& messages = *PushMessages::Current();
-  const auto phone = engine::standInForPushes(PushMessages::ClassName);
+  const auto phone = engine::standInForPushes(PushMessages::ClassName, QorvaneKilnCallbacks::ObjectName);
   phone->allowed = false;
   EXPECT_FALSE(wait(messages.RegisterDevice()).IsSuccessful());
   phone->allowed = true;

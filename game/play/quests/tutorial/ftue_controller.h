@@ -27,6 +27,7 @@ class ProtoActionController : public std::enable_shared_from_this<ProtoActionCon
   const ProtoAction& Data() const { return data_; }
 
  protected:
+  void pass() { IsComplete = true; }  // there is nothing to wait for
   // For callbacks that may come after its end.
   std::function<void()> completes() {
     return [self = weak_from_this()] {

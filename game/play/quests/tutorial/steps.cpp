@@ -33,7 +33,7 @@ class ShowDialogStep : public ProtoActionController {
  public:
   void Enter() override {
     SceneObject* shown = spawn(UIContext::Instance().DialogRoot.get());
-    if (!shown) return Skip();
+    if (!shown) return pass();
     open(*shown, "ShowDialog", std::make_shared<base::Hold>(DialogScrimSystem::GetHandle()));
   }
 
@@ -68,7 +68,7 @@ class ShowArrowStep final : public ShowDialogStep {
   void Enter() override {
     SceneObject* target = find(data_.locator);
     SceneObject* shown = target ? spawn(UIContext::Instance().TooltipRoot.get()) : nullptr;
-    if (!shown) return Skip();
+    if (!shown) return pass();
     if (auto* words = shown->get<TooltipViewModel>()) words->Initialize(*target, {0, 0, 0}, data_.header, data_.body);
     open(*shown, "ShowArrow", nullptr);
   }
@@ -79,7 +79,7 @@ class ShowFocusRectStep final : public ProtoActionController {
   void Enter() override {
     SceneObject* target = find(data_.locator);
     auto* rect = target ? target->get<engine::Rect>() : nullptr;
-    if (!rect || !FocusRect::Instance()) return Skip();
+    if (!rect || !FocusRect::Instance()) return pass();
     controller_->RegisterUndo("ShowFocusRect", [](Undone undone) {
       FocusRect::Instance() ? FocusRect::Instance()->Hide(std::move(undone)) : undone();
     });
@@ -93,9 +93,9 @@ class ShowTooltipStep final : public ProtoActionController {
  public:
   void Enter() override {
     SceneObject* target = find(data_.locator);
-    if (!target || data_.body.empty()) return Skip();
+    if (!target || data_.body.empty()) return pass();
     Tooltip::Show(*target, {0, 0, 0}, data_.protoId, "", data_.body);
-    if (!Tooltip::Shown()) return Skip();
+    if (!Tooltip::Shown()) return pass();
     controller_->RegisterUndo("ShowTooltip", [](Undone undone) {
       Tooltip::Hide();
       undone();

@@ -2,6 +2,8 @@
 #include <gtest/gtest.h>
 #include <malloc.h>
 
+#include <glm/geometric.hpp>
+
 #include "game/city/agents/car_tap.h"
 #include "game/city/agents/car_tap_reminder.h"
 #include "game/city/agents/citizen.h"
@@ -23,6 +25,16 @@ TEST(LivingCity, EarnsWhatTheBankReckons) {
   EXPECT_NEAR(static_cast<double>(town.Collected("Coin") - before) / rate, 0.96, 0.06);
 }
 
+// A car stands on the road and has not reached a wall; people are seen on the last steps to their door, too.
+bool standsFree(const LivingTown& town, const Agent& agent) {
+  const auto* car = dynamic_cast<const Car*>(&agent);
+  const Trip::Pose pose = agent.Sample();
+  const glm::vec2 ahead = glm::normalize(pose.heading) * (car ? car->Data().Length / 2 : 0.45f);
+  const bool middle = town.board.IsRoad(tileUnder(pose.position)),
+             back = town.board.IsRoad(tileUnder(pose.position - ahead));
+  return car ? middle && back : middle || back || town.board.IsRoad(tileUnder(pose.position + ahead));
+}
+
 TEST(LivingCity, LetsEverybodyComeAndGo) {
   LivingTown town(80, 1, true);
   town.LiveUntilRatesAreKnown();
@@ -40,7 +52,7 @@ TEST(LivingCity, LetsEverybodyComeAndGo) {
     for (const auto& agent : town.sim.Agents()) {
       ++(agent->IsHidden() ? hidden : seen);
       met += agent->IsHidden() && !agent->IsHidden(true);
-      EXPECT_TRUE(agent->IsHidden() || town.board.IsRoad(CitySim::TileUnder(*agent)));
+      EXPECT_TRUE(agent->IsHidden() || standsFree(town, *agent)) << "somebody is seen within a wall";
     }
     most = std::max(most, town.sim.Agents().size());
     waiting = std::max(waiting, town.sim.Traffic.Waiting().size());

@@ -23,10 +23,10 @@ TEST(Trip, TellsWhenItPassesWhat) {
   std::string passed;
   float arrived = 0;
   for (const Trip::Moment& moment : trip.Moments()) {
-    passed += moment.isWaypoint ? "!" : std::to_string(moment.number) + (moment.onRoad ? "r" : "");
+    passed += moment.isWaypoint ? "!" : std::to_string(moment.number);
     if (moment.isWaypoint) arrived = moment.time;
   }
-  EXPECT_EQ(passed, "01r2r3r!45r6r7r8");
+  EXPECT_EQ(passed, "0123!45678");
   // It speeds up to 2 within a second, which takes one tile, and needs as much to brake.
   EXPECT_NEAR(arrived, 2.25f, 0.1f);
   EXPECT_NEAR(trip.Seconds(), 6, 0.2f);
@@ -39,6 +39,27 @@ TEST(Trip, TellsWhenItPassesWhat) {
     last = now;
   }
   EXPECT_LT(glm::distance(last.position, glm::vec2(0.5f, 0.5f)), 0.1f);
+}
+
+TEST(Trip, BrakesForABendAndTakesItsTime) {
+  District city({"####", "   #", "   #", "   S"});  // a long road, and a corner at its end
+  city.Show();
+  Route route;
+  for (const auto& [x, y] : {std::pair{0, 0}, {1, 0}, {2, 0}, {3, 0}, {3, 1}, {3, 2}, {3, 3}})
+    route.data.emplace_back(x, y);
+  const float turning = 2;
+  const Trip trip(city.board, RouteShapesAsset(), route, {1.5f, 1.5f, 0.1f, false, turning});
+  constexpr float kPart = 0.1f;
+  float fastest = 0, quickest = 0;
+  for (float time = kPart; time + kPart < trip.Seconds(); time += kPart) {
+    const Trip::Pose before = trip.Sample(time - kPart), now = trip.Sample(time);
+    fastest = std::max(fastest, glm::distance(before.position, now.position) / kPart);
+    quickest = std::max(
+        quickest,
+        std::acos(std::min(1.0f, glm::dot(glm::normalize(before.heading), glm::normalize(now.heading)))) / kPart);
+  }
+  EXPECT_NEAR(fastest, 1.5f, 0.05f) << "where the road is straight nobody dawdles";
+  EXPECT_NEAR(quickest, turning, 0.3f);
 }
 
 }  // namespace

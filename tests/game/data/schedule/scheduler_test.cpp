@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "base/data/hold.h"
 #include "base/error/error.h"
 
 namespace {
@@ -76,6 +77,15 @@ TEST_F(SchedulerTest, CallbacksMayChangeTheSchedule) {
   EXPECT_EQ(log, "self ");
   scheduler.to(9);
   EXPECT_EQ(log, "self later ");
+
+  // What goes with an action may schedule others.
+  const auto more = [&] {
+    for (int i = 0; i < 20; ++i) scheduler.Schedule({seconds(20), note("x")});
+  };
+  scheduler.Schedule({seconds(10), [held = std::make_shared<base::Hold>(more)] {}});
+  scheduler.to(10);
+  scheduler.to(20);
+  EXPECT_EQ(log, "self later " + std::string(20, 'x'));
 }
 
 TEST_F(SchedulerTest, AnErrorStopsNeitherTheOthersNorLaterRepeats) {

@@ -8,10 +8,20 @@
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/building.h"
 #include "game/data/records/city.h"
+#include "game/play/board/gameboard_input_system.h"
 #include "game/play/forms/board_parts.h"
+#include "game/play/forms/build_parts.h"
+#include "game/play/forms/screen_calls.h"
 #include "game/play/forms/screen_names.h"
+#include "game/play/forms/view_forms.h"
+#include "game/play/merge/types.h"
+#include "game/ui/binding/types.h"
+#include "game/ui/context/ui_context.h"
+#include "game/ui/screens/to_do_list.h"
 #include "game/view/animation/movers.h"
+#include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/shown_board.h"
+#include "tests/kit/interface/interface.h"
 #include "tests/kit/screens/played_city.h"
 
 namespace game {
@@ -86,6 +96,26 @@ TEST(BoardParts, HandAPressToWhoeverIsNearest) {
   EXPECT_EQ(touch({0, 0, 10}), std::pair(1, 1));
 }
 
+TEST(BuildParts, LayTheTrayAndWriteThePrice) {
+  kit::Interface shown;
+  registerBindingTypes();
+  registerBuildParts();
+  registerMergeTypes();
+  const SceneObject& tray = shown.show(R"({"Rect": {"size": [10, 160]}, "StorageTrayLayout": {}, "children": [
+    {"Rect": {"size": [140, 140], "place": [0, 7]}}, {"Rect": {"size": [140, 140]}}, {"Rect": {"size": [140, 140]}}]})");
+  const SceneObject& empty = shown.show(R"({"Rect": {"size": [10, 160]}, "StorageTrayLayout": {}})");
+  const SceneObject& plan = shown.show(R"({"Rect": {}, "BuildCostViewModel": {"highlightSize": 1234.4}, "children": [
+    {"name": "Price", "Rect": {}, "Label": {}, "BuildCostLabelBinder": {"bindProperty": "GetHighlightSize"}}]})");
+  shown.frame();
+  std::vector<float> places;
+  for (const SceneObject* cell : tray.children()) places.push_back(cell->get<engine::Rect>()->anchored().x);
+  EXPECT_EQ(places, (std::vector<float>{-185, 0, 185}));
+  EXPECT_EQ(tray.children()[0]->get<engine::Rect>()->anchored().y, 7);
+  EXPECT_EQ(tray.get<engine::Rect>()->size(), glm::vec2(600, 160));
+  EXPECT_EQ(empty.get<engine::Rect>()->size().x, 45);
+  EXPECT_EQ(plan.find("Price")->get<engine::Label>()->text(), "1,234");
+}
+
 TEST(BoardForms, ChangeTheMaterialsOfAModelThatIsStillThere) {
   kit::Stage stage;
   const auto brick = std::make_shared<engine::Material>(), glass = std::make_shared<engine::Material>();
@@ -124,10 +154,15 @@ TEST(BoardForms, RunActionsInTheirOrder) {
   timeline.Insert(2, std::shared_ptr<forms::ITimelineAction>());
   forms::ArriveTarget::Schedule(
       timeline, [&] { ++arrived; }, 3);
+  forms::GenericTimelineAction::Schedule(timeline, nullptr, 4);
+  forms::GenericTimelineAction::Schedule(
+      timeline, [&] { ++arrived; }, 4);
   closed->Kill();
-  EXPECT_EQ(timeline.DebugString(), "1 2,-1 Building sends cars\n1 3,0 Building killed\n2 something\n3 ArriveTarget\n");
+  EXPECT_EQ(timeline.DebugString(),
+            "1 2,-1 Building sends cars\n1 3,0 Building killed\n2 something\n3 ArriveTarget\n"
+            "4 GenericTimelineAction\n");
   timeline.RunToEnd();
-  EXPECT_TRUE(bakery->ran == 1 && closed->ran == 0 && arrived == 1);
+  EXPECT_TRUE(bakery->ran == 1 && closed->ran == 0 && arrived == 2);
 }
 
 TEST(BoardForms, KnowHowManyPixelsTheCityHas) {
@@ -189,6 +224,13 @@ TEST(BoardForms, AskThePlayedCity) {
   const std::vector<int32_t> plots = board.empty.items();
   const TileCoordinates free(*std::ranges::find_if(plots, [&](int32_t tile) { return land.IsUnlocked(tile); }));
   SceneObject& plate = makeObject("Plate");
+  registerBuildParts();
+  plate.transform().setPosition({static_cast<float>(free.x) + 0.9f, 0, static_cast<float>(free.y) + 0.1f});
+  std::vector<TileCoordinates> heard;
+  const auto hears = city.root->GameboardInputSystem->OnClick.on([&](TileCoordinates tile) { heard.push_back(tile); });
+  engine::PointerEvent tap;
+  plate.add<BuildToken>().OnPointerClicked(tap);
+  EXPECT_EQ(heard, std::vector{free});
   EXPECT_FALSE(plate.add<TapUnlockSubdivision>().HandleTap(sign)) << "the score is too low";
   EXPECT_FALSE(plate.add<TapShowSubdivisionPurchaseDialog>().HandleTap(sea)) << "nobody sells the sea";
   EXPECT_FALSE(plate.add<TapUpgradeXp>().HandleTap(free));
@@ -214,6 +256,83 @@ TEST(BoardForms, AskThePlayedCity) {
   const forms::ColorPaletteManager palettes{*city.root->ProtoDB};
   EXPECT_FALSE(palettes.GetPalettesForBuilding(ZoneType::HOME).empty());
   EXPECT_TRUE(palettes.GetPalettesForBuilding(ZoneType::ROAD).empty());
+}
+
+TEST(ScreenCalls, ShowTheScreenOfThatName) {
+  kit::PlayedCity city;
+  const IProtoDatabase& db = *city.root->ProtoDB;
+  const ProtoQuest& quest = *db.GetDataByTypeAndId<ProtoQuest>("Quest002");
+  const ProtoProjectSchedule& book = *db.GetDataByType<ProtoProjectSchedule>().begin();
+  const ProtoSubdivision& land = *city.root->LandSubdivisionSystem->GetActiveSignSubdivisions()[0];
+  using Announcement = forms::ProjectCompleteDialogController;
+  const std::pair<const char*, std::function<void()>> calls[] = {
+      {"", [] { Announcement::Show(nullptr); }},
+      {"ProjectCompleteDialog", [] { Announcement::Show(Announcement::AnnouncementType::TownSquare); }},
+      {"AdvisorScene", [&] { forms::AdvisorSceneController::Show(quest, "intro"); }},
+      {"DynamicQuestDialog", [] { forms::DynamicQuestDialogController::Show(); }},
+      {"EnhancementDialog", [&] { forms::EnhancementDialogController::Show(&book); }},
+      {"SubdivisionPurchaseDialog", [&] { forms::SubdivisionPurchaseDialogController::Show(land); }},
+      {"StorePanel", [] { forms::StorePanelController::Show(); }},
+      {"BuildingInspect",
+       [] {
+         forms::BuildingInspectController::Show({-8, -2});
+       }},
+      {"HappinessInspect", [] { forms::HappinessInspectController::Show(); }}};
+  for (const auto& [name, show] : calls) {
+    show();
+    city.stage.frames(60);
+    GameController* top = ToDoList::Instance().Controller();
+    EXPECT_EQ(top ? top->Name() : "", name);
+    if (top) top->OnBackButton();
+    city.stage.frames(60);
+    EXPECT_FALSE(ToDoList::Busy()) << name;
+  }
+}
+
+TEST(ViewForms, TellOfWhatStandsThereAndWhatIsHeld) {
+  kit::PlayedCity city;
+  ModelRoot& root = *city.root;
+  const TileCoordinates shop(-8, -2);
+  ShowBuildingInspect(shop);
+  city.stage.frames(200);  // the town has been reckoned
+  const engine::World& world = engine::World::current();
+  ASSERT_TRUE(world.first<InspectBuildingViewModel>() && world.first<InspectPanelViewModel>());
+  const forms::InspectBuildingViewModel bubble{*world.first<InspectBuildingViewModel>()};
+  const forms::InspectPanelViewModel panel{*world.first<InspectPanelViewModel>()};
+  EXPECT_EQ(bubble.GetTypeNameLocKey(), "InspectTitle");
+  EXPECT_EQ(bubble.GetCurrencyPerHour("CarArrive", true), Hourly(bubble.bubble.Rates().guests));
+  EXPECT_TRUE(bubble.ShowRotate());
+  EXPECT_NE(panel.ShouldShowTabbedContent(), panel.ShouldShowFlavor()) << "paint, or words";
+  EXPECT_FALSE(panel.ShouldShowSubdivision());
+  const forms::InspectHappinessViewModel mood{bubble.bubble};
+  EXPECT_EQ(mood.GetState() == forms::InspectHappinessViewModel::State::NORMAL_EXTRA_CARS, mood.GetExtraCars() > 0);
+  const int32_t before = root.GameboardModel->Get(shop)->Rotation;
+  bubble.OnRotateButton();
+  city.stage.frames(30);
+  EXPECT_EQ(root.GameboardModel->Get(shop)->Rotation, before + 1);
+  forms::InspectCarViewModel::OnInspectClose();
+  city.stage.frames(60);
+  EXPECT_TRUE(ToDoList::Busy()) << "it is no car that he looks at";
+  bubble.OnInspectClose();
+  city.stage.frames(60);
+  EXPECT_FALSE(ToDoList::Busy());
+
+  root.BuildModeModel->TargetBuilding = BuildModeModel::Focus{shop, nullptr};
+  ShowMerge();
+  city.stage.frames(30);
+  ASSERT_TRUE(forms::MergeHandleViewModel::activeHandle());
+  const forms::MergeHandleViewModel held{*forms::MergeHandleViewModel::activeHandle()};
+  EXPECT_TRUE(held.CheckFootprints(false, false));
+  EXPECT_FALSE(held.CheckFootprints(true, false) || held.CheckFootprints(false, true)) << "nobody else is there";
+  root.BuildModeModel->EnabledTiles.emplace();
+  EXPECT_FALSE(held.CheckFootprints(false, false)) << "a lesson wants it elsewhere";
+  root.BuildModeModel->EnabledTiles.reset();
+  const glm::vec2 seen = root.GameboardCameraSystem->FocusPoint.Value();
+  const glm::vec3 here(seen.x, 0, seen.y), aside = UIContext::Instance().CityCamera->transform().right() * 60.0f;
+  const glm::vec3 twins[] = {here, here + aside, here + 1.1f * aside};
+  const auto edges = forms::MergeCompassViewModel::BucketTargets(twins);
+  EXPECT_EQ(edges[static_cast<size_t>(MergeCompassViewModel::Direction::RIGHT)].numTargets, 2);
+  EXPECT_EQ(edges[0].numTargets + edges[1].numTargets + edges[2].numTargets, 0);
 }
 
 }  // namespace

@@ -193,6 +193,8 @@ TEST_F(Merging, FiveBecomeThree) {
   root->GameboardInputSystem->OnClick.raise({-6, 0});
   EXPECT_EQ(MergeHandleViewModel::Active()->numMergeTargets.Value(), 5);
   EXPECT_EQ(MergeHandleViewModel::Active()->Held().MergeCost(), 300);
+  const auto& screen = *find("Merge")->get<MergeModeViewModel>();
+  EXPECT_TRUE(screen.CanMerge() && screen.CanAffordMerge() && !screen.NoMergeTargets() && !screen.ShowCenterText());
   GameboardViewCity& city = root->ShownBoard->city;
   const engine::Ref<engine::SceneObject> twin(city.GetBuilding({-6, 0}));
   for (int frame = 0; frame < 240 && !MergeHandleViewModel::Active()->IsMerging(); ++frame) stage.frame();

@@ -112,6 +112,8 @@ TEST_F(Widgets, ShowWhatTheirViewModelSays) {
       // The picture stands in a template of that name.
       {R"("Picture": {}, "UISpriteBinder": {"bindProperty": "GetIcon"})",
        [](SceneObject& o) { return std::string(o.get<engine::Picture>()->sprite); }, "stickers/close"},
+      {R"("Picture": {}, "UISpriteBinder": {"bindProperty": "GetNobody", "fallbackToDefault": true, "_defaultSprite": "stickers/quest"})",
+       [](SceneObject& o) { return std::string(o.get<engine::Picture>()->sprite); }, "stickers/quest"},
       {R"("ParticleSystem": {"shape": "Sphere", "radius": 10}, "UIParticleSizer": {"MatchTransformWidth": true, "MatchTransformHeight": true, "MapEmissionRate": true, "MinMaxTransformWidth": [100, 300], "MinMaxEmissionRate": [10, 30]})",
        [&](SceneObject& o) {
          const auto& system = *o.get<engine::ParticleSystem>();

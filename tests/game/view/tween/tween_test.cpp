@@ -1,5 +1,6 @@
 #include "game/view/tween/tween.h"
 
+#include "base/data/hold.h"
 #include "engine/scene/faults.h"
 #include "engine/scene/world.h"
 #include "game/view/tween/tween_log.h"
@@ -102,6 +103,27 @@ TEST_F(Tweens, EndsMayThrowAwayTheWholeSequence) {
   stage.frames(5, 0.1);
   EXPECT_FALSE(group);
   EXPECT_TRUE(told.empty());
+}
+
+TEST_F(Tweens, WhatGoesWithOneMayBeginOthers) {
+  constexpr size_t kMany = 100;
+  const auto beginMany = [&] {
+    for (size_t i = 0; i < kMany; ++i) QTween::Instance().WaitFor(driver, 0, tell("begun"));
+  };
+  // A dialog that waits for the end of a motion, and goes with the thing that moved.
+  QTween::Instance().WaitFor(object, 1, [held = std::make_shared<base::Hold>(beginMany)] {});
+  engine::destroy(engine::Ref<SceneObject>(object));
+  stage.frames(5, 0.1);
+  EXPECT_EQ(told.size(), kMany);
+
+  // A group that has ended is filled once more, while the sequence around it ends.
+  Sequence all;
+  Group& inner = all.AddGroup();
+  inner.SetOnEnd([&] { inner.AddSequence().WaitFor(driver, 9, tell("never")); });
+  inner.WaitFor(driver, 0);
+  stage.frames(5, 0.1);
+  EXPECT_EQ(told.size(), kMany);
+  EXPECT_EQ(QTween::Running(), 0);
 }
 
 TEST_F(Tweens, TurnTheShortWay) {

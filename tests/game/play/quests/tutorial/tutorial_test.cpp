@@ -159,6 +159,8 @@ TEST_F(Tutorial, StepsThatFindNothingPassAtOnce) {
   city.stage.frames(20);
   EXPECT_FALSE(runs());
   EXPECT_TRUE(save.CompletedFTUEs.Contains(lesson.id));
+  EXPECT_EQ(counted, (std::vector<std::string>{"step0", "step1", "step2", "step3", "step4", "step5"}))
+      << "the player has skipped none of them";
 }
 
 // Otherwise the screen stays locked, and nothing that he does from then on is saved.

@@ -1,0 +1,51 @@
+#include "engine/device/browser.h"
+
+#include <SDL.h>
+#include <spawn.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <string_view>
+#include <thread>
+
+#include "base/tasks/thread_queue.h"
+#include "engine/device/console.h"
+#include "engine/device/platform.h"
+
+namespace engine {
+
+base::Event<const std::string&>& addressFailed() {
+  static base::Event<const std::string&> event;
+  return event;
+}
+
+// By the desktop's own opener, which tells by its end whether there was a browser. That may be hours later.
+static bool browse(const std::string& address) {
+  std::string program = "xdg-open", page = address;
+  char* const arguments[] = {program.data(), page.data(), nullptr};
+  pid_t child = 0;
+  if (posix_spawnp(&child, program.c_str(), nullptr, nullptr, arguments, environ) != 0) return false;
+  std::thread([child, address] {
+    int end = 0;
+    if (waitpid(child, &end, 0) == child && end != 0 && base::MainThread::exists())
+      base::MainThread::post([address] { addressFailed().raise(address); });
+  }).detach();
+  return true;
+}
+
+bool openAddress(const std::string& address) {
+  const auto begins = [&](std::string_view scheme) {
+    return address.starts_with(scheme) && address.size() > scheme.size();
+  };
+  if (!begins("https://") && !begins("http://") && !begins("market://")) return false;
+  if (std::any_of(address.begin(), address.end(), [](unsigned char c) { return c <= ' ' || c == 127; })) return false;
+  if (std::string_view(SDL_GetCurrentVideoDriver() ? SDL_GetCurrentVideoDriver() : "") == "offscreen") {
+    // Nobody sits before this one. What follows the page may be the key to it.
+    writeConsole(ConsoleKind::Log, "A browser would open " + address.substr(0, address.find_first_of("?#")), "Window");
+    return true;
+  }
+  return platform().isPhone() ? SDL_OpenURL(address.c_str()) == 0 : browse(address);
+}
+
+}  // namespace engine

@@ -1,0 +1,42 @@
+#include "engine/draw/side_by_side.h"
+
+#include <algorithm>
+#include <numeric>
+
+namespace engine {
+
+Silhouette::Silhouette(const Bounds& bounds, const glm::mat4& toScreen, uint64_t kind)
+    : left(1e9f), bottom(1e9f), right(-1e9f), top(-1e9f), kind(kind) {
+  const glm::vec3 centre = bounds.centre(), half = bounds.half();
+  for (int corner = 0; corner < 8; ++corner) {
+    const glm::vec3 side(corner & 1 ? 1 : -1, corner & 2 ? 1 : -1, corner & 4 ? 1 : -1);
+    const glm::vec4 at = toScreen * glm::vec4(centre + half * side, 1);
+    if (at.w <= 1e-3f) {  // it reaches behind the eye
+      left = bottom = -1e9f;
+      right = top = 1e9f;
+      return;
+    }
+    left = std::min(left, at.x / at.w), right = std::max(right, at.x / at.w);
+    bottom = std::min(bottom, at.y / at.w), top = std::max(top, at.y / at.w);
+  }
+}
+
+// Each joins the last call of its kind that comes after everything it lies over, or begins a new one.
+std::vector<uint32_t> sideBySide(std::span<const Silhouette> things) {
+  std::vector<uint32_t> call(things.size()), order(things.size());
+  std::vector<uint64_t> kinds;  // of the calls
+  for (size_t i = 0; i < things.size(); ++i) {
+    uint32_t earliest = 0;
+    for (size_t behind = 0; behind < i; ++behind) {
+      if (call[behind] > earliest && things[behind].touches(things[i])) earliest = call[behind];
+    }
+    const auto found = std::find(kinds.begin() + earliest, kinds.end(), things[i].kind);
+    call[i] = static_cast<uint32_t>(found - kinds.begin());
+    if (found == kinds.end()) kinds.push_back(things[i].kind);
+  }
+  std::iota(order.begin(), order.end(), 0u);
+  std::stable_sort(order.begin(), order.end(), [&](uint32_t a, uint32_t b) { return call[a] < call[b]; });
+  return order;
+}
+
+}  // namespace engine

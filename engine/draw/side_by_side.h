@@ -1,0 +1,26 @@
+// What shows something through is drawn from far to near, so that it mixes with what is behind it. Things of a kind can
+// still go in one call where nothing between them lies over the later one.
+#pragma once
+
+#include <cstdint>
+#include <glm/mat4x4.hpp>
+#include <span>
+#include <vector>
+
+#include "engine/draw/mesh.h"
+
+namespace engine {
+
+struct Silhouette {
+  Silhouette(const Bounds& bounds, const glm::mat4& toScreen, uint64_t kind);
+  bool touches(const Silhouette& other) const {
+    return left < other.right && other.left < right && bottom < other.top && other.bottom < top;
+  }
+  float left, bottom, right, top;
+  uint64_t kind;  // equal ones may go together
+};
+
+// Their places in the order in which they are to be drawn.
+std::vector<uint32_t> sideBySide(std::span<const Silhouette> fromFarToNear);
+
+}  // namespace engine

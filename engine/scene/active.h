@@ -1,0 +1,52 @@
+// Everything of one kind that is switched on, in the order in which it came. May change while it is walked: who comes
+// waits for the next walk, and who goes is left out at once.
+//
+//   class Bell { friend Active<Bell>; int place_ = -1; ... };   // remembers where it stands
+#pragma once
+
+#include <vector>
+
+namespace engine {
+
+template <class T>
+class Active {
+ public:
+  void add(T& one) {
+    if (one.place_ >= 0) return;
+    one.place_ = static_cast<int>(all_.size());
+    all_.push_back(&one);
+  }
+  void remove(T& one) {
+    if (one.place_ < 0) return;
+    all_[static_cast<size_t>(one.place_)] = nullptr;
+    one.place_ = -1;
+    gaps_ = true;
+  }
+
+  template <class F>
+  void walk(F&& visit) {
+    if (walks_ == 0) tidy();
+    struct Walk {
+      int& walks;
+      explicit Walk(int& count) : walks(count) { ++walks; }
+      ~Walk() { --walks; }
+    } const walk(walks_);
+    for (size_t i = 0, count = all_.size(); i < count; ++i) {
+      if (all_[i]) visit(*all_[i]);
+    }
+  }
+
+ private:
+  void tidy() {
+    if (!gaps_) return;
+    std::erase(all_, nullptr);
+    for (size_t i = 0; i < all_.size(); ++i) all_[i]->place_ = static_cast<int>(i);
+    gaps_ = false;
+  }
+
+  std::vector<T*> all_;
+  int walks_ = 0;
+  bool gaps_ = false;
+};
+
+}  // namespace engine

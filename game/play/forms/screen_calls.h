@@ -1,0 +1,68 @@
+// Screens of the city, asked for by the controllers that were once in charge of them.
+#pragma once
+
+#include "game/data/records/quest.h"
+#include "game/play/hud/show.h"
+#include "game/play/inspect/show.h"
+#include "game/play/merge/show.h"
+#include "game/play/quests/show.h"
+
+namespace game::forms {
+
+// ---- what the player looks at ----
+struct BuildingInspectController {
+  static void Show(TileCoordinates tile) { ShowBuildingInspect(tile); }
+};
+struct HappinessInspectController {
+  static void Show() { ShowHappinessInspect(); }
+};
+struct CitizenInspectController {
+  static void Show(std::shared_ptr<Citizen> hero) { ShowCitizenInspect(std::move(hero)); }
+};
+
+// ---- land, and things to buy ----
+struct SubdivisionPurchaseDialogController {
+  static constexpr const char* ID = "SubdivisionPurchaseDialog";
+  static void Show(const ProtoSubdivision& land) { ShowSubdivisionPurchase(land); }
+};
+struct StorePanelController {
+  static constexpr const char* ID = "StorePanel";
+  static void Show(std::function<void()> closeCallback = {}) { ShowStorePanel(std::move(closeCallback)); }
+};
+
+// ---- what was earned ----
+struct CollectOfflineDialogController {
+  static void Show(const std::string& cityId) { ShowOfflineEarnings(cityId); }
+};
+struct CollectMinigameDialogController {
+  static void Show(int64_t /*host*/, const std::string& cityId, const std::string& minigameId) {
+    ShowMinigameWinnings(cityId, minigameId, {});
+  }
+};
+
+// ---- what there is to do, and what was done ----
+struct AdvisorSceneController {
+  static constexpr const char* ID = "AdvisorScene";
+  static void Show(const ProtoQuest& quest, std::string suffix) { ShowAdvisorScene(quest, std::move(suffix)); }
+};
+struct DynamicQuestDialogController {
+  static constexpr const char* ID = "DynamicQuestDialog";
+  static void Show() { ShowDailyTasks(); }
+};
+struct EnhancementDialogController {
+  static constexpr const char* ID = "EnhancementDialog";
+  static void Show(const ProtoProjectSchedule* schedule) { ShowProjectBooks(schedule); }
+  static void Close() { CloseProjectBooks(); }
+};
+struct ProjectCompleteDialogController {
+  using AnnouncementType = game::AnnouncementType;
+  static constexpr const char* ID = "ProjectCompleteDialog";
+  static void Show(const ProtoProject* project) {
+    if (project) ShowProjectComplete(*project);
+  }
+  static void Show(AnnouncementType type, std::string discoveryId = {}) {
+    ShowAnnouncement(type, std::move(discoveryId));
+  }
+};
+
+}  // namespace game::forms

@@ -1,0 +1,67 @@
+#include "game/play/forms/view_forms.h"
+
+#include "game/city/happiness/happiness_system.h"
+#include "game/play/inspect/inspect_screen.h"
+#include "game/play/inspect/turning.h"
+#include "game/shell/model_root.h"
+#include "game/ui/context/ui_context.h"
+
+namespace game::forms {
+
+bool MergeHandleViewModel::CheckFootprints(bool checkForSwap, bool checkForMerge) const {
+  const HeldBuilding& held = handle.Held();
+  const auto& allowed = ModelRoot::Instance().BuildModeModel->EnabledTiles;  // a lesson wants it there
+  for (int32_t i = 0; allowed && i < held.Width() * held.Depth(); ++i) {
+    if (!allowed->contains((held.Target() + TileCoordinates(i % held.Width(), i / held.Width())).index)) return false;
+  }
+  return held.Fits() && (!checkForSwap || held.CanSwap()) && (!checkForMerge || held.CanMerge());
+}
+
+std::array<MergeCompassViewModel::Bucket, 4> MergeCompassViewModel::BucketTargets(std::span<const glm::vec3> targets) {
+  std::array<Bucket, 4> buckets;
+  const auto& eye = UIContext::Instance().CityCamera;
+  if (!eye) return buckets;
+  for (const glm::vec3& target : targets) {
+    const auto edge = game::MergeCompassViewModel::DirectionOf(glm::vec2(eye->worldToViewport(target)));
+    if (!edge) continue;
+    Bucket& bucket = buckets[static_cast<size_t>(*edge)];
+    bucket.averageTarget += (target - bucket.averageTarget) / static_cast<float>(++bucket.numTargets);
+  }
+  return buckets;
+}
+
+void CloseInspection(std::string_view screen) {
+  auto* top = dynamic_cast<InspectScreen*>(ToDoList::Instance().Controller());
+  if (top && top->Name() == screen) top->Close();
+}
+
+bool InspectPanelViewModel::ShouldShowFlavor() const {
+  return panel.GetContent() == game::InspectPanelViewModel::Content::WORDS && !panel.IsLocked() &&
+         !panel.ShouldShowFollowCar() && !panel.ShouldShowFindCar() && !panel.ShouldNotShowFindCar();
+}
+
+bool InspectBuildingViewModel::ShowRotate() const { return !bubble.Root().GameboardModel->visiting(); }
+
+void InspectBuildingViewModel::OnRotateButton() const {
+  if (ShowRotate()) TurnBuilding(bubble.Root(), bubble.Tile());
+}
+
+int32_t InspectBuildingViewModel::GetCurrencyPerHour(const std::string& key, bool all) const {
+  const Footprint ground(bubble.Building(), bubble.Data().Rotation);
+  float sum = 0;
+  for (int32_t i = 0; i < (all ? ground.size() : 1); ++i)
+    sum += bubble.Root().CitySimFast->GetTileAcc((bubble.Tile() + ground.tile(i)).index).valueOr(key, 0.0f);
+  return Hourly(sum);
+}
+
+InspectHappinessViewModel::State InspectHappinessViewModel::GetState() const {
+  const bool more = GetExtraCars() > 0;
+  if (bubble.Root().HappinessSystem->IsBlighted(bubble.Tile().index))
+    return more ? State::BLIGHTED_EXTRA_CARS : State::BLIGHTED_NO_EXTRA_CARS;
+  return more ? State::NORMAL_EXTRA_CARS : State::NORMAL_NO_EXTRA_CARS;
+}
+int32_t InspectHappinessViewModel::GetHappiness() const {
+  return bubble.Root().HappinessSystem->GetHappiness(bubble.Tile().index);
+}
+
+}  // namespace game::forms
