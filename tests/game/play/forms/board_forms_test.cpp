@@ -10,6 +10,7 @@
 #include "game/data/records/city.h"
 #include "game/play/forms/board_parts.h"
 #include "game/play/forms/screen_names.h"
+#include "game/ui/pickups/flyoff.h"
 #include "game/view/animation/movers.h"
 #include "game/view/shown_board.h"
 #include "tests/kit/screens/played_city.h"
@@ -210,6 +211,11 @@ TEST(BoardForms, AskThePlayedCity) {
   EXPECT_FALSE(helper.Exists(sea, 3, 3, ZoneType::EMPTY));
   for (const auto& [item, unlocked] : {std::pair{"Coin", true}, {"", false}, {"Nothing", false}})
     EXPECT_EQ(forms::GameboardHelper::CheckItemUnlocked(item), unlocked) << item;
+
+  const forms::BuildingViewModel bakery{*city.root->ShownBoard->city.GetBuilding(shop)};
+  EXPECT_EQ(bakery.buildingData().id, board.Get(shop)->Id);
+  bakery.OnCitizenMovedIn(3);
+  EXPECT_EQ(engine::World::current().all<FlyoffTextSimple>().size(), 1u);
 
   const forms::ColorPaletteManager palettes{*city.root->ProtoDB};
   EXPECT_FALSE(palettes.GetPalettesForBuilding(ZoneType::HOME).empty());
