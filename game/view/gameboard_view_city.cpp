@@ -28,6 +28,7 @@ using engine::SceneObject;
 static constexpr float kNextStreet = 0.04f, kStreetPainted = 0.35f;
 static constexpr double kHousePainted = 0.8;
 static constexpr float kDucks = 0.1f;
+static constexpr double kTriesAgain = 30;  // after the save has refused a building
 
 SceneObject* GameboardViewCity::GetBuilding(TileCoordinates tile) const {
   const Data* shown = find(tile);
@@ -206,7 +207,8 @@ double GameboardViewCity::secondsLeft(const TileData& data) const {
 }
 
 void GameboardViewCity::popFinished() {
-  if (!models().processor || models().board.visiting() || (!sites_.empty() && MayUnwrap && !MayUnwrap())) return;
+  if (!models().processor || models().board.visiting() || engine::frameTime().realNow < popsAgain_) return;
+  if (!sites_.empty() && MayUnwrap && !MayUnwrap()) return;
   std::vector<int32_t> ready;
   for (auto at = sites_.begin(); at != sites_.end();) {
     const Data* shown = find(TileCoordinates(*at));
@@ -258,7 +260,9 @@ void GameboardViewCity::doPop(TileCoordinates tile, bool byHand) {
                                               std::vector{ModifyCityAction{tile.x, tile.y, finished}}),
                  [self = engine::Ref<GameboardViewCity>(this), tile] {
                    const TilePtr saved = self ? self->models().board.Get(tile) : nullptr;
-                   if (saved && !isBuilt(*saved)) self->redraw(tile);  // refused: the site stands there again
+                   if (!saved || isBuilt(*saved)) return;
+                   self->redraw(tile);  // refused: the site stands there again
+                   self->popsAgain_ = engine::frameTime().realNow + kTriesAgain;
                  });
   const engine::Ref<SceneObject> made = shown->go;
   arrive(tile, made.get());

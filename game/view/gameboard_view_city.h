@@ -53,6 +53,7 @@ class GameboardViewCity final : public GameboardView {
 
   base::Subscription planned_;
   std::set<int32_t> sites_;  // whose buildings come out by themselves
+  double popsAgain_ = 0;     // not before
   bool startedConstruction_ = false, startedMerge_ = false;
   int32_t newStreets_ = 0;  // of this frame
   std::optional<Newest> newest_;

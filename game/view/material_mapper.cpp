@@ -12,7 +12,9 @@ MaterialMapper& MaterialMapper::Instance() {
   return *one;
 }
 
-// The looks stand in the same order as their keywords.
+// Both in the order of the looks' keywords.
+constexpr const char* kSuffixes[] = {"-UI",    "-FADE", "-BRIGHT", "-TINTED",
+                                     "-SHEEN", "-BEND", "-MERGE",  "-SUBDIVISION-BORDER"};
 static std::string_view keywordOf(MaterialMapType type) {
   const auto place = static_cast<size_t>(static_cast<int32_t>(type) - 1);
   if (place >= std::size(engine::kLookKeywords))
@@ -32,6 +34,7 @@ MaterialMapper::MaterialPtr MaterialMapper::RemapMaterial(const MaterialPtr& mat
   MaterialPtr& variant = cache.variants[material->id()];
   if (!variant) {
     variant = std::make_shared<engine::Material>(*material);
+    variant->name += kSuffixes[static_cast<size_t>(type) - 1];
     variant->enable(keyword);
     cache.sources[variant->id()] = material;
   }

@@ -105,19 +105,22 @@ void CityLife::mark(const CitySim::AgentPtr& agent, SceneObject& shown) {
   };
 }
 
-// A coin turns over each car that is worth a tap. Once it was taken, a shade of it goes home with the car.
+// A coin turns over each car that is worth a tap. Once it was taken, a shade of it goes home with the car. A moving
+// truck only sparkles, until its people are out.
 void CityLife::showMoney(const Agent& agent, const SceneObject& shown) {
   constexpr float kOverRoof = 0.08f;
-  const auto* car = agent.Kind() == AgentKind::Car ? dynamic_cast<const Car*>(&agent) : nullptr;
+  const auto* car = dynamic_cast<const Car*>(&agent);
   const auto* mover = shown.get<Mover>();
   if (!car || !mover) return;
   const GameboardModel& board = *root_->GameboardModel;
-  const bool taken = car->VisualState() == Car::State::TAPPED;
-  const bool rich = shown.active() && (taken || car->VisualState() == Car::State::MONEY) && !board.visiting() &&
-                    board.AreCarTapsEnabled() && root_->CitySim->CarBlingEnabled;
+  const bool isTruck = agent.Kind() == AgentKind::MovingTruck, taken = car->VisualState() == Car::State::TAPPED;
+  const bool worth = isTruck ? !mover->Jumping()
+                             : (taken || car->VisualState() == Car::State::MONEY) && root_->CitySim->CarBlingEnabled;
+  const bool rich = worth && shown.active() && !board.visiting() && board.AreCarTapsEnabled();
   engine::Ref<SceneObject>& coin = coins_[&agent];
   if (rich && !coin) {
-    if (const auto original = engine::load<SceneObject>("city/car_coin")) coin = &engine::copy(*original, &object());
+    const auto original = engine::load<SceneObject>(isTruck ? "city/truck_sparks" : "city/car_coin");
+    if (original) coin = &engine::copy(*original, &object());
   }
   if (!coin) return;
   coin->setActive(rich);

@@ -5,6 +5,7 @@
 #include "game/city/agents/city_sim.h"
 #include "game/city/loot/loot_tables.h"
 #include "game/data/definitions/proto_database.h"
+#include "game/data/records/building.h"
 #include "game/data/records/presentation.h"
 #include "game/play/board/gameboard_input_system.h"
 #include "game/shell/local_player_info.h"
@@ -13,6 +14,7 @@
 #include "game/view/board_look.h"
 #include "game/view/life/blips.h"
 #include "game/view/life/bounce.h"
+#include "game/view/life/car_load.h"
 #include "game/view/life/mood.h"
 
 namespace game::forms {
@@ -67,6 +69,12 @@ TileCoordinates BuildingViewModel::Tile() const {
   return {static_cast<int32_t>(std::floor(at.x)), static_cast<int32_t>(std::floor(at.z))};
 }
 
+const ProtoBuilding& BuildingViewModel::buildingData() const {
+  const ModelRoot& root = ModelRoot::Instance();
+  const TilePtr tile = root.GameboardModel->Get(Tile());
+  return ProtoBuilding::Find(*root.ProtoDB, tile ? tile->Id.value_or("") : "");
+}
+
 void BuildingViewModel::SetHappiness(int32_t happiness, float delay, bool animate) const {
   if (auto* mood = building.below<Mood>(engine::Search::All)) mood->SetHappiness(happiness, delay, animate);
 }
@@ -76,6 +84,9 @@ void BuildingViewModel::AddBlip(const ProtoCityItem& itemData, int32_t num, std:
 }
 
 void BuildingViewModel::OnCritterClaimed() const { Bounce::Welcome(building); }
+void BuildingViewModel::OnCitizenMovedIn(int32_t populationAmount) const {
+  ModelRoot::Instance().CitySim->Walkers.MovedIn.raise(Tile(), populationAmount);
+}
 void BuildingViewModel::OnPointerClicked() const { GameboardInputSystem::Instance().PointerClicked(Tile()); }
 
 // ---- who is on the way
@@ -90,6 +101,8 @@ bool CarViewModel::CanTap() const {
   const bool rich = Model->VisualState() == Car::State::MONEY && root.CitySim->CarBlingEnabled;
   return root.GameboardModel->AreCarTapsEnabled() && (rich || Model->Kind() == AgentKind::MovingTruck);
 }
+
+float CarViewModel::GetSparkleEmissionRate() const { return CanTap() ? CarLoad::kSparks : 0; }
 
 std::string CarViewModel::GetNameKey() const { return Model->Data().id + "_name"; }
 

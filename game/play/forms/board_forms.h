@@ -77,9 +77,11 @@ struct BuildingViewModel {
   engine::SceneObject& building;
   engine::SceneObject* CoinAnchor() const { return building.find("CoinAnchor"); }
   TileCoordinates Tile() const;
+  const ProtoBuilding& buildingData() const;
   void SetHappiness(int32_t happiness, float delay, bool animate) const;
   void AddBlip(const ProtoCityItem& itemData, int32_t num, std::function<void()> callback) const;
   void OnCritterClaimed() const;
+  void OnCitizenMovedIn(int32_t populationAmount) const;
   void OnPointerClicked() const;  // as if a finger had met it
 };
 
@@ -99,6 +101,7 @@ struct CarViewModel {
   std::shared_ptr<Car> Model;
   std::string GetState() const;
   bool CanTap() const;
+  float GetSparkleEmissionRate() const;
   std::string GetNameKey() const;
   std::string GetJobKey() const { return Model->CurrentJob().key; }
   sdk::localization::TokenPtr GetJobToBuilding() const;
@@ -106,6 +109,7 @@ struct CarViewModel {
 };
 struct CitizenViewModel {
   std::shared_ptr<Citizen> Model;
+  std::string GetState() const { return Model->IsRunning() ? "RUNNING" : "WANDERING"; }
   std::string GetId() const { return Model->Record().id; }
   int32_t GetNumber() const { return Model->Number(); }
   std::string GetName() const { return Model->Data().Name.value_or(""); }
@@ -113,6 +117,7 @@ struct CitizenViewModel {
   int32_t GetLevel() const { return Model->Data().Level; }
   const std::vector<std::string>& GetActions() const { return Model->Actions(); }
   bool IsPicked() const { return Model->IsPicked(); }
+  void SetActions(std::vector<std::string> actions) const { Model->SetActions(std::move(actions)); }
 };
 
 // ---- what a timeline runs ----

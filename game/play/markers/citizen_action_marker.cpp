@@ -83,6 +83,10 @@ class CitizenActionDataController final : public engine::Component, public engin
     TappedTooEarly.raise();
     SpawnFlyoff<FlyoffTextSimple>("ui/refusal", object()).Initialize("StillBusy", TimerSeconds.Value());
   }
+  // What was collected leaves the list, and this with it. Refused, it can be tapped again.
+  void ended(int32_t number) {
+    if (data_->ActionNumber == number && ActionState.Value() == State::COLLECTING) ActionState.SetValue(State::READY);
+  }
   void collect() {
     ActionState.SetValue(State::COLLECTING);
     const auto levels = ProtoSetting::ParseStringToIntArray(kind_->Levels, kind_->id + ".Levels");
@@ -97,10 +101,13 @@ class CitizenActionDataController final : public engine::Component, public engin
     const engine::Ref<SceneObject> from(&object());
     std::make_shared<DooberWorker>(std::move(loot))
         ->Run([from](const std::string&) { return from.get(); }, {},
-              [number = data_->ActionNumber] {
+              [number = data_->ActionNumber, self = engine::Ref<CitizenActionDataController>(this)] {
                 if (ModelRoot* root = ModelRoot::Current())
                   CommitDetached(root->TransactionProcessor,
-                                 std::make_shared<CollectCitizenAction>(number, base::OffsetDate::utc(base::utcNow())));
+                                 std::make_shared<CollectCitizenAction>(number, base::OffsetDate::utc(base::utcNow())),
+                                 [self, number] {
+                                   if (self) self->ended(number);
+                                 });
               });
     SpawnFlyoff<FlyoffTextSimple>("ui/flyoff", object())
         .Initialize("CitizenActionFlyoff_" + kind_->LootItem, amounts[slot]);

@@ -23,6 +23,7 @@ TEST(MaterialMapper, SharesOneVariantAndFindsTheWayBack) {
   for (int round = 0; round < 2; ++round) mapper.RemapMaterials(house, MaterialMapType::SHEEN);
   const auto sheen = first.materials()[0];
   EXPECT_TRUE(sheen->enabled("_VARIANT_SHEEN"));
+  EXPECT_EQ(sheen->name, "Roof-SHEEN");
   EXPECT_FALSE(roof->enabled("_VARIANT_SHEEN"));
   EXPECT_EQ(second.materials()[0], sheen);
   mapper.RestoreMaterials(house, MaterialMapType::FADE);

@@ -164,6 +164,24 @@ TEST_F(ShownCity, UnwrapsWhatIsFinished) {
   EXPECT_EQ(home->transform().localScale(), glm::vec3(1)) << "it has grown up";
 }
 
+// Or it would burst out anew in each frame.
+TEST_F(ShownCity, ABuildingThatTheSaveRefusesWaitsForAnotherTry) {
+  show({".....", ".....", ".....", ".....", "....."});
+  const auto tile = std::make_shared<TileData>("BuildingHome", 5);
+  tile->ConstructionTime = base::OffsetDate::utc(base::utcNow().ticks + base::TimeSpan::kSecond);
+  city->device.Do<ModifyCity>("0", std::vector{ModifyCityAction{4, 4, tile}});
+  int unwrapped = 0;
+  const auto heard = board->city.Unwrapped.on([&](const GameboardViewCity::Unwrapping&) { ++unwrapped; });
+  city->board.CityId.SetValue("nowhere");
+  city->stage.frames(10, 1);
+  EXPECT_EQ(unwrapped, 1);
+  EXPECT_TRUE(at(4, 4).starts_with("site_")) << at(4, 4);
+  city->board.CityId.SetValue("0");
+  city->stage.frames(30, 1);
+  EXPECT_EQ(unwrapped, 2);
+  EXPECT_TRUE(isBuilt(*city->board.Get({4, 4})));
+}
+
 TEST_F(ShownCity, TheGiftOfALargeMergeGleamsForAMoment) {
   show({"........", "...HHHHH", "...#####"});
   const auto gleams = [&] {

@@ -20,6 +20,7 @@
 #include "game/shell/local_player_info.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/camera/gameboard_camera_controller.h"
+#include "game/view/life/car_load.h"
 #include "game/view/life/mood.h"
 #include "game/view/shown_board.h"
 #include "tests/kit/scene/fingers.h"
@@ -395,10 +396,17 @@ TEST_F(Play, TheFirstRichCarCarriesABubbleAndATruckJumps) {
   };
   for (int i = 0; i < 9000 && !onRoad(); ++i) stage.frame(0.05);
   ASSERT_TRUE(truck);
-  stage.frames(20);
+  stage.frames(40);  // it has wholly come
   const engine::SceneObject& shown = *life.ViewOf(*truck);
   const float stands = shown.transform().position().y;
+  const auto sparkles = [&] {
+    return std::ranges::any_of(stage.app->world().all<CarLoad>(),
+                               [](const CarLoad* load) { return !load->coins && load->GetSparkleEmissionRate() > 0; });
+  };
+  EXPECT_TRUE(sparkles());
   stage.app->world().first<CityLife>()->Touch(*truck);
+  stage.frame();
+  EXPECT_FALSE(sparkles()) << "there is nothing more to be had";
   float highest = 0;
   for (int i = 0; i < 30; ++i) {
     stage.frame();

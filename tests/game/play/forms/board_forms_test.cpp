@@ -17,6 +17,7 @@
 #include "game/play/merge/types.h"
 #include "game/ui/binding/types.h"
 #include "game/ui/context/ui_context.h"
+#include "game/ui/pickups/flyoff.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/animation/movers.h"
 #include "game/view/camera/gameboard_camera_system.h"
@@ -252,6 +253,11 @@ TEST(BoardForms, AskThePlayedCity) {
   EXPECT_FALSE(helper.Exists(sea, 3, 3, ZoneType::EMPTY));
   for (const auto& [item, unlocked] : {std::pair{"Coin", true}, {"", false}, {"Nothing", false}})
     EXPECT_EQ(forms::GameboardHelper::CheckItemUnlocked(item), unlocked) << item;
+
+  const forms::BuildingViewModel bakery{*city.root->ShownBoard->city.GetBuilding(shop)};
+  EXPECT_EQ(bakery.buildingData().id, board.Get(shop)->Id);
+  bakery.OnCitizenMovedIn(3);
+  EXPECT_EQ(engine::World::current().all<FlyoffTextSimple>().size(), 1u);
 
   const forms::ColorPaletteManager palettes{*city.root->ProtoDB};
   EXPECT_FALSE(palettes.GetPalettesForBuilding(ZoneType::HOME).empty());
