@@ -2,6 +2,7 @@
 
 #include "base/data/hash.h"
 #include "game/data/wire/generated_serializer.h"
+#include "game/transactions/processor/times_ahead.h"
 #include "sdk/core/convert.h"
 
 namespace game {
@@ -19,10 +20,12 @@ void checkQuestion(const base::Value& answer, std::string_view asked) {
     throw base::BadFormat("The answer belongs to another question.");
 }
 
+// A senseless one is none: the game's clock follows it, and at no earlier time can a city be begun.
 std::optional<base::Date> serverTime(const base::Value& answer) {
   const base::Value& time = answer["time"];
   if (time.kind() != base::Kind::Int) return std::nullopt;
-  return base::Date::fromUnixSeconds(static_cast<double>(time.asInt()));
+  const auto said = base::Date::fromUnixSeconds(static_cast<double>(time.asInt()));
+  return base::OffsetDate::utc(said) < EarliestPossible() ? std::nullopt : std::optional(said);
 }
 
 template <class T>

@@ -6,7 +6,8 @@ namespace game {
 
 class PlayerBlob;
 
-base::OffsetDate LatestPossible();  // clocks differ a little
+base::OffsetDate EarliestPossible();  // no city is older
+base::OffsetDate LatestPossible();    // clocks differ a little
 
 // Drops every moment of the save that lies ahead, from days when a clock was wrong: nothing that happens now could
 // follow it, and the bank would reckon backwards. True when there were any. Device and server do it alike, before work

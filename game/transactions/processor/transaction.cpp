@@ -14,6 +14,7 @@ namespace {
 base::OffsetDate now() { return base::OffsetDate::utc(base::utcNow()); }
 }  // namespace
 
+base::OffsetDate EarliestPossible() { return base::OffsetDate::utc(base::Date::of(2018, 6, 1)); }
 base::OffsetDate LatestPossible() { return now().plus({2 * base::TimeSpan::kHour}); }
 
 ProgressLossInfo::ProgressLossInfo(ProgressLossSeverity severity, std::optional<base::OffsetDate> start,
@@ -98,7 +99,7 @@ base::Task<TransactionResultPtr> TimeBasedTransaction::ProcessAsync(OperationCon
     co_return result;
   }
 
-  static const base::OffsetDate earliest = base::OffsetDate::utc(base::Date::of(2018, 6, 1));
+  const base::OffsetDate earliest = EarliestPossible();
   const base::OffsetDate* last = blob.MostRecentTransactionMap.TryGetValue(DeviceId);
   const base::OffsetDate mostRecent = last ? *last : base::OffsetDate();
   const base::OffsetDate latest = LatestPossible();
