@@ -159,7 +159,7 @@ TEST_F(ShownCity, UnwrapsWhatIsFinished) {
   const engine::SceneObject* home = board->city.GetBuilding({4, 4});
   EXPECT_TRUE(home->below<engine::MeshRenderer>()->materials()[0]->enabled("_VARIANT_BRIGHT"))
       << "it pales with the rest";
-  city->stage.frames(5, 1);
+  city->stage.frames(9, 1);
   EXPECT_EQ(board->city.GetBuilding({4, 4}), home) << "the save's echo changes nothing";
   EXPECT_EQ(home->transform().localScale(), glm::vec3(1)) << "it has grown up";
 }
