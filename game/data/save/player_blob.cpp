@@ -14,66 +14,35 @@ namespace {
 using Log = sdk::Log<PlayerBlob>;
 
 // In the order in which a divergence is looked for.
-constexpr std::string_view kSumOrder[] = {"PlayerName",
-                                          "Initialized",
-                                          "Locale",
-                                          "MostRecentTransactionMap",
-                                          "CompletedFTUEs",
-                                          "DiscoveredIds",
-                                          "Inventory",
-                                          "PaidInventory",
-                                          "GrantedChests",
-                                          "ChestTypeOpenCounts",
-                                          "ChestSeed",
-                                          "Flags",
-                                          "PurchaseHistory",
-                                          "GDPRFlag",
-                                          "AppRatingHistory",
-                                          "PlayerStats",
-                                          "SessionInfo",
-                                          "UsedValiditySignatures",
-                                          "UsedValiditySignatureTimestamps",
-                                          "Cities",
-                                          "Storage",
-                                          "Minigames",
-                                          "LastMinigameTimes",
-                                          "ProjectScheduleProgress",
-                                          "ProjectChoiceNext",
-                                          "NewProjects",
-                                          "CompletedQuest",
-                                          "QuestProgress",
-                                          "MaxPlaced",
-                                          "DailyTaskStartTime",
-                                          "DailyTasks",
-                                          "DailyTasksRewardCollected",
-                                          "DynamicQuestInventory",
-                                          "DynamicQuestId",
-                                          "CompletedDynamicQuests",
-                                          "DynamicQuestSeed",
-                                          "Rep",
-                                          "LastSeenRank",
-                                          "ContestAck",
-                                          "Citizens",
-                                          "CitizenNumberHoles",
-                                          "CitizenActions",
-                                          "CitizenActionNumber",
-                                          "VisitWeek",
-                                          "VisitNum",
-                                          "LastVisitTimes",
-                                          "PopulationMilestoneIndex"};
+constexpr std::string_view kSumOrder =
+    " PlayerName Initialized Locale MostRecentTransactionMap CompletedFTUEs DiscoveredIds Inventory PaidInventory "
+    "GrantedChests ChestTypeOpenCounts ChestSeed Flags PurchaseHistory GDPRFlag AppRatingHistory PlayerStats "
+    "SessionInfo UsedValiditySignatures UsedValiditySignatureTimestamps Cities Storage Minigames LastMinigameTimes "
+    "ProjectScheduleProgress ProjectChoiceNext NewProjects CompletedQuest QuestProgress MaxPlaced DailyTaskStartTime "
+    "DailyTasks DailyTasksRewardCollected DynamicQuestInventory DynamicQuestId CompletedDynamicQuests DynamicQuestSeed "
+    "Rep LastSeenRank ContestAck Citizens CitizenNumberHoles CitizenActions CitizenActionNumber VisitWeek VisitNum "
+    "LastVisitTimes PopulationMilestoneIndex ";
 
-const std::vector<const BlobField*>& summedFields() {
-  static const auto fields = [] {
-    std::vector<const BlobField*> ordered;
-    for (const BlobField& field : blobFields())
-      if (field.sum) ordered.push_back(&field);
-    const auto place = [](const BlobField* field) {  // a field that is not listed comes last
-      return std::find(std::begin(kSumOrder), std::end(kSumOrder), field->name) - std::begin(kSumOrder);
-    };
-    std::stable_sort(ordered.begin(), ordered.end(),
-                     [&](const BlobField* a, const BlobField* b) { return place(a) < place(b); });
-    return ordered;
-  }();
+// In which followers hear of another save. Whoever looks at the new cities finds the goods that belong to them, and the
+// quest comes behind what it counts.
+constexpr std::string_view kCopyOrder =
+    " Initialized PlayerName Locale PlayerStats Inventory PaidInventory CompletedFTUEs DiscoveredIds "
+    "MostRecentTransactionMap ChestTypeOpenCounts ChestSeed GrantedChests Flags PurchaseHistory AppRatingHistory "
+    "Cities Storage Minigames LastMinigameTimes ProjectScheduleProgress ProjectChoiceNext NewProjects "
+    "DailyTaskStartTime DailyTasks DailyTasksRewardCollected DynamicQuestInventory DynamicQuestId "
+    "CompletedDynamicQuests DynamicQuestSeed Rep LastSeenRank ContestAck MaxPlaced CompletedQuest QuestProgress "
+    "PopulationMilestoneIndex VisitWeek VisitNum LastVisitTimes Citizens CitizenNumberHoles CitizenActions "
+    "CitizenActionNumber SessionInfo GDPRFlag UsedValiditySignatures UsedValiditySignatureTimestamps "
+    "TimestampCheckingMode ";
+
+// The fields that have the part; one that the order does not name comes last.
+template <class Part>
+std::vector<const BlobField*> ordered(std::string_view order, Part BlobField::*part) {
+  std::vector<const BlobField*> fields;
+  for (const BlobField& field : blobFields())
+    if (field.*part) fields.push_back(&field);
+  std::ranges::stable_sort(fields, {},
+                           [&](const BlobField* field) { return order.find(" " + std::string(field->name) + " "); });
   return fields;
 }
 
@@ -145,14 +114,15 @@ void PlayerBlob::read(const base::Value& saved) {
 }
 
 void PlayerBlob::CopyFrom(const PlayerBlob& source) {
+  static const auto fields = ordered(kCopyOrder, &BlobField::copy);
   Version = source.Version;
-  for (const BlobField& field : blobFields())
-    if (field.copy) field.copy(*this, source);
+  for (const BlobField* field : fields) field->copy(*this, source);
 }
 
 int32_t PlayerBlob::ComputeChecksum(OperationLog* log) const {
+  static const auto fields = ordered(kSumOrder, &BlobField::sum);
   int32_t sum = 0;
-  for (const BlobField* field : summedFields()) sum ^= field->sum(*this, field->name, log);
+  for (const BlobField* field : fields) sum ^= field->sum(*this, field->name, log);
   return sum;
 }
 

@@ -194,11 +194,18 @@ TEST(PlayerBlob, CopyingTellsOfItsCitiesOnce) {
   PlayerBlob blob, source;
   source.Cities.Set("0", city());
   source.Cities.Set("1", city());
+  source.Inventory.Set("Coin", 5);
+  source.MaxPlaced.Set("BuildingShop_0", 2);
+  source.CompletedQuest.SetValue("Quest007");
   int changes = 0;
-  const base::Subscription on = blob.Cities.CollectionModified.on([&](const auto& change) {
+  base::Subscriptions following;
+  following += blob.Cities.CollectionModified.on([&](const auto& change) {
     ++changes;
     EXPECT_EQ(change.Modification, DictionaryModification::ReplaceRange);
+    EXPECT_EQ(blob.Inventory["Coin"], 5) << "the purse comes before the city";
   });
+  following += blob.CompletedQuest.Changed.on(
+      [&] { EXPECT_TRUE(blob.MaxPlaced.ContainsKey("BuildingShop_0")) << "what a quest counts comes before it"; });
   blob.CopyFrom(source);
   EXPECT_EQ(changes, 1);
   EXPECT_EQ(blob.ComputeChecksum(), source.ComputeChecksum());
