@@ -11,6 +11,7 @@
 #include "base/data/value.h"
 #include "game/data/save/regular_blob.h"
 #include "game/transactions/actions/currency_change_event.h"
+#include "game/transactions/actions/modify_city.h"
 #include "game/transactions/actions/visit_text.h"
 #include "game/transactions/processor/endpoints.h"
 #include "game/transactions/processor/sync_results.h"
@@ -96,6 +97,21 @@ struct CurrencyChangeEventUtils {
     for (const CurrencyChangeEvent& event : events) event.Track(operationContext);
   }
 };
+
+// Any tile may take the place of another, as long as there is one.
+struct ModifyCity {
+  static bool Validate(const CityData&, std::span<const ModifyCityAction>, const TileCoordinates&,
+                       const TileData* tileData) {
+    return tileData != nullptr;
+  }
+};
+
+// For all that an action does to one tile.
+template <class Action>
+void SetCoord(Action& action, const TileCoordinates& coord) {
+  action.X = coord.x;
+  action.Z = coord.y;
+}
 
 // Where the visitors of a city leave their reactions.
 struct VisitCity {

@@ -3,6 +3,8 @@
 #pragma once
 
 #include <functional>
+#include <optional>
+#include <utility>
 #include <vector>
 
 #include "game/data/save/blob_modification_logger.h"
@@ -20,17 +22,26 @@ struct ChecksumHelper : game::ChecksumHelper {
   }
 };
 
-class BlobModificationLogger : public game::BlobModificationLogger {
+class BlobModificationLogger {
  public:
-  BlobModificationLogger(const PlayerBlob& blob, OperationLog& log)
-      : game::BlobModificationLogger(blob, log), log_(log) {}
+  BlobModificationLogger(const PlayerBlob& blob, OperationLog& log) : blob_(blob), log_(log) { Hook(); }
 
   // The value must outlive the logger.
   void Setup(const TimeBasedInt64& value, std::string name) {
-    watched_ += value.ChangedExplicitly.on([this, &value, name = std::move(name)] {
-      log_.AppendLineFormat(sdk::LogLevel::Info, "{0} = {1}", name, value.ToString());
-    });
+    counters_.emplace_back(&value, std::move(name));
+    follow(counters_.back());
   }
+  void Hook() {
+    if (fields_) return;
+    fields_.emplace(blob_, log_);
+    for (const Counter& counter : counters_) follow(counter);
+  }
+  void Unhook() {
+    fields_.reset();
+    watched_.end();
+  }
+  void Dispose() { Unhook(); }
+
   template <class T>
   static void LogIfDifferent(OperationLog& log, std::string_view logFormatString, std::string name, const T& oldValue,
                              const T& newValue) {
@@ -38,7 +49,17 @@ class BlobModificationLogger : public game::BlobModificationLogger {
   }
 
  private:
+  using Counter = std::pair<const TimeBasedInt64*, std::string>;
+  void follow(const Counter& counter) {
+    watched_ += counter.first->ChangedExplicitly.on([this, value = counter.first, name = counter.second] {
+      log_.AppendLineFormat(sdk::LogLevel::Info, "{0} = {1}", name, value->ToString());
+    });
+  }
+
+  const PlayerBlob& blob_;
   OperationLog& log_;
+  std::optional<game::BlobModificationLogger> fields_;
+  std::vector<Counter> counters_;
   base::Subscriptions watched_;
 };
 

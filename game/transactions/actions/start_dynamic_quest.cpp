@@ -9,34 +9,28 @@
 
 namespace game {
 
-namespace {
-
-base::OptText nextQuest(const IProtoDatabase& db, const std::vector<base::OptText>& completed, const std::string& last,
-                        int32_t seed) {
-  sdk::Xorshift1024Star dice(seed);
-  std::vector<std::string> ids;
-  for (const ProtoDynamicQuest& quest : db.GetDataByType<ProtoDynamicQuest>()) ids.push_back(quest.id);
-  Shuffler::InPlaceShuffle(dice, ids);
-  for (const std::string& id : ids) {
-    if (id != last && std::find(completed.begin(), completed.end(), id) == completed.end()) return id;
-  }
-  return std::nullopt;
-}
-
-}  // namespace
-
 StartDynamicQuest::StartDynamicQuest(const IProtoDatabase& db, const PlayerBlob& blob)
     : QuestId(needed(GetNextDynamicQuestId(db, blob).value_or(""), "Quest Id is invalid!")) {}
 
 base::OptText StartDynamicQuest::GetNextDynamicQuestId(const IProtoDatabase& db, const PlayerBlob& blob) {
   const auto& completed = blob.CompletedDynamicQuests;
-  const std::string last = completed.empty() ? "" : completed.back().value_or("");
-  int32_t seed = blob.DynamicQuestSeed;
-  if (auto id = nextQuest(db, completed, last, seed)) return id;
-  // A new round; only when there is no other quest it may begin with the last one again.
-  seed = GetNextDynamicQuestSeed(seed);
-  if (auto id = nextQuest(db, {}, last, seed)) return id;
-  return last.empty() ? std::nullopt : nextQuest(db, {}, "", GetNextDynamicQuestSeed(seed));
+  return GetNextDynamicQuestId(db, &completed, completed.empty() ? "" : completed.back().value_or(""),
+                               blob.DynamicQuestSeed);
+}
+
+base::OptText StartDynamicQuest::GetNextDynamicQuestId(const IProtoDatabase& db,
+                                                       const std::vector<base::OptText>* completed,
+                                                       const std::string& last, int32_t seed) {
+  sdk::Xorshift1024Star dice(seed);
+  std::vector<std::string> ids;
+  for (const ProtoDynamicQuest& quest : db.GetDataByType<ProtoDynamicQuest>()) ids.push_back(quest.id);
+  Shuffler::InPlaceShuffle(dice, ids);
+  for (const std::string& id : ids) {
+    if (id != last && !(completed && std::ranges::count(*completed, id))) return id;
+  }
+  const int32_t next = GetNextDynamicQuestSeed(seed);
+  if (completed) return GetNextDynamicQuestId(db, nullptr, last, next);
+  return last.empty() ? std::nullopt : GetNextDynamicQuestId(db, nullptr, "", next);
 }
 
 Outcome StartDynamicQuest::Process(Turn& turn) {

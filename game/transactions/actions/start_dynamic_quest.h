@@ -14,6 +14,9 @@ struct StartDynamicQuest final : Action<Loss::Major> {
 
   // Goes through all quests in a shuffled order; a new round never begins with the quest that ended the last one.
   static base::OptText GetNextDynamicQuestId(const IProtoDatabase& db, const PlayerBlob& blob);
+  // `completed`: of the present round; null begins a new one. When there is no other quest, `last` comes again.
+  static base::OptText GetNextDynamicQuestId(const IProtoDatabase& db, const std::vector<base::OptText>* completed,
+                                             const std::string& last, int32_t seed);
   static int32_t GetNextDynamicQuestSeed(int32_t seed) { return (seed + 1) % 2147483646; }
 
   std::string ToString() const override { return shown("StartDynamicQuest", QuestId); }

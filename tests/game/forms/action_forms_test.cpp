@@ -23,6 +23,10 @@ TEST(ActionForms, SayWhatTheGameSaysOtherwise) {
   for (const auto& [is, expected] : cases) EXPECT_EQ(is, expected);
   EXPECT_EQ(forms::EndpointResultParser::GetValueOrDefault(reply, "a"), base::Value(1));
   EXPECT_TRUE(forms::EndpointResultParser::GetValueOrDefault(reply, "b").isNull());
+  ModifyCityAction action;
+  forms::SetCoord(action, {4, -2});
+  EXPECT_EQ(action.Coord(), TileCoordinates(4, -2));
+  EXPECT_FALSE(forms::ModifyCity::Validate({}, {}, action.Coord(), action.Data.get()));
 }
 
 TEST(ActionForms, TellWhatIsLost) {

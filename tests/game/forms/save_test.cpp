@@ -30,9 +30,16 @@ TEST(OldSave, WritesWhatItFinds) {
   TimeBasedInt64 energy(10, base::TimeSpan::minutes(5), 1);
   logger.Setup(energy, "Energy");
   energy.SetValueAt(4, base::OffsetDate());
+  logger.Unhook();
+  energy.SetValueAt(9, base::OffsetDate());
+  blob.GDPRFlag.SetValue(1);
+  energy.SetValueAt(4, base::OffsetDate());
+  logger.Hook();
+  blob.GDPRFlag.SetValue(2);
+  logger.Dispose();
   forms::BlobModificationLogger::LogIfDifferent(log, "{0} = {1}", "Same", 1, 1);
   forms::BlobModificationLogger::LogIfDifferent(log, "{0} = {1}", "Other", 1, 2);
-  EXPECT_EQ(log.TextSince(0), "I Energy = " + energy.ToString() + "\nI Other = 2\n");
+  EXPECT_EQ(log.TextSince(0), "I Energy = " + energy.ToString() + "\nI GDPRFlag = 2\nI Other = 2\n");
 
   EXPECT_EQ(forms::ChecksumHelper::GetChecksum(sdk::GuildId(int64_t{12}), "Team", nullptr),
             ChecksumHelper::GetChecksum(std::string("12"), "Team", nullptr));

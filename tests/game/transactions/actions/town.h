@@ -106,6 +106,9 @@ class Town {
   // here. Nothing may change before the checkpoint, nor by an action that is refused.
   template <class Result = TransactionResult>
   std::shared_ptr<Result> run(const Transaction& sent) {
+    return std::dynamic_pointer_cast<Result>(run(sent, session));
+  }
+  TransactionResultPtr run(const Transaction& sent, const TransactionContext& session) {
     registerActions();
     const std::unique_ptr<Transaction> arrived =
         GeneratedSerializer::Deserialize<Transaction>(GeneratedSerializer::Serialize(sent));
@@ -122,7 +125,7 @@ class Town {
     if (!result->IsSuccess()) {
       EXPECT_EQ(blob.ComputeChecksum(), action.ChecksumAtBeginning) << result->ToString();
     }
-    return std::dynamic_pointer_cast<Result>(result);
+    return result;
   }
   TransactionResultType code(const Transaction& action) { return run(action)->ResultType; }
 
