@@ -10,8 +10,10 @@
 #include "base/data/hash.h"
 #include "base/data/value.h"
 #include "game/data/save/regular_blob.h"
+#include "game/transactions/actions/consume_city_visits.h"
 #include "game/transactions/actions/currency_change_event.h"
 #include "game/transactions/actions/modify_city.h"
+#include "game/transactions/actions/visit_city.h"
 #include "game/transactions/actions/visit_text.h"
 #include "game/transactions/processor/endpoints.h"
 #include "game/transactions/processor/sync_results.h"
@@ -70,6 +72,9 @@ struct BlobRetryAction {
 struct BlobDataResultEventArgs {
   sdk::BlobDataResult BlobDataResult;
 };
+struct SaveFailedEventArgs {
+  std::exception_ptr Exception;
+};
 
 // Stored data of this game needs no patches yet.
 struct TavrinPatcherSetup {
@@ -121,6 +126,17 @@ struct VisitCity {
   }
   static sdk::BlobId GetVisitBlobId(sdk::Pid playerId, const std::string& cityId, const base::OffsetDate& time) {
     return {playerId, GetVisitBlobName(cityId, GetVisitWeek(time))};
+  }
+  static std::string AppendBlobName(const game::VisitCity& visit) {
+    return GetVisitBlobName(visit.CityId, GetVisitWeek(visit.Timestamp));
+  }
+};
+struct ConsumeCityVisits {
+  static std::string AppendBlobNameCurrent(const game::ConsumeCityVisits& reading) {
+    return VisitCity::GetVisitBlobName(reading.CityId, VisitCity::GetVisitWeek(reading.Timestamp));
+  }
+  static std::string AppendBlobNamePrev(const game::ConsumeCityVisits& reading) {
+    return VisitCity::GetVisitBlobName(reading.CityId, VisitCity::GetVisitWeek(reading.Timestamp) - 1);
   }
 };
 

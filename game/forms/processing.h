@@ -26,6 +26,12 @@ void RequestProtoExpressions(OperationContext& operationContext);
 // Gives up what was not sent: the server's save takes the place of this one. What is only on trial stays.
 base::Task<PullResult> DiscardLocalChanges(ClientTransactionProcessor& processor);
 
+struct BlobRecoveryHelper {
+  static base::Task<BlobRecoveryResultType> RecoverBlobIfCorruptAsync(ClientTransactionProcessor& processor) {
+    return processor.RecoverBlobIfCorruptAsync();
+  }
+};
+
 class ResultCodeException : public base::Error {
  public:
   ResultCodeException(int32_t statusCode, const std::string& message) : Error(message), StatusCode(statusCode) {}

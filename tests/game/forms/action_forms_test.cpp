@@ -19,7 +19,10 @@ TEST(ActionForms, SayWhatTheGameSaysOtherwise) {
       {Transaction::TaskifyResult(std::make_shared<TransactionResult>(Success, "x")).value()->Message.value(), "x"},
       {forms::MD5Util::HashString("abc"), "900150983cd24fb0d6963f7d28e17f72"},
       {forms::VisitCity::GetVisitBlobName("c1", forms::VisitCity::GetVisitWeek(inWeek312)), "visitTest2_c1_312"},
-      {forms::VisitCity::GetVisitBlobId(sdk::Pid(int64_t{7}), "c1", inWeek312).BlobName, "visitTest2_c1_312"}};
+      {forms::VisitCity::GetVisitBlobId(sdk::Pid(int64_t{7}), "c1", inWeek312).BlobName, "visitTest2_c1_312"},
+      {forms::VisitCity::AppendBlobName({7, "c1", inWeek312}), "visitTest2_c1_312"},
+      {forms::ConsumeCityVisits::AppendBlobNameCurrent({"c1", 0, 0, inWeek312}), "visitTest2_c1_312"},
+      {forms::ConsumeCityVisits::AppendBlobNamePrev({"c1", 0, 0, inWeek312}), "visitTest2_c1_311"}};
   for (const auto& [is, expected] : cases) EXPECT_EQ(is, expected);
   EXPECT_EQ(forms::EndpointResultParser::GetValueOrDefault(reply, "a"), base::Value(1));
   EXPECT_TRUE(forms::EndpointResultParser::GetValueOrDefault(reply, "b").isNull());
