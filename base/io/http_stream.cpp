@@ -223,8 +223,10 @@ void HttpStream::refuse(const HttpAnswer& answer) const {
   throw HttpFailure(gone ? IoKind::NotFound : IoKind::Other, url_ + " answered " + std::to_string(status) + ".");
 }
 
-HttpStream::HttpStream(std::string url, HttpWaits waits) : url_(std::move(url)), waits_(waits) {
-  const HttpAnswer head("HEAD", url_, 0, waits_);
+HttpStream::HttpStream(std::string url, HttpWaits waits) : HttpStream(url, waits, HttpAnswer("HEAD", url, 0, waits)) {}
+
+HttpStream::HttpStream(std::string url, HttpWaits waits, const HttpAnswer& head)
+    : url_(std::move(url)), waits_(std::move(waits)) {
   refuse(head);
   length_ = head.length();
 }

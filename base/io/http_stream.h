@@ -59,7 +59,8 @@ class SeekFailed : public Error {
 
 class HttpStream : public Stream {
  public:
-  explicit HttpStream(std::string url, HttpWaits waits = {});  // asks for the length; throws HttpFailure
+  explicit HttpStream(std::string url, HttpWaits waits = {});            // asks for the length; throws HttpFailure
+  HttpStream(std::string url, HttpWaits waits, const HttpAnswer& head);  // whose caller has asked
   size_t read(char* to, size_t count) override;
   void seek(int64_t position) override;  // a new request, unless it is there already
   int64_t position() const override { return at_; }

@@ -4,18 +4,6 @@ namespace sdk::content {
 
 namespace {
 
-// Every request leaves a line with its outcome.
-template <class F>
-auto told(const LoggerPtr& logger, const std::string& operation, F&& request) {
-  Trace(logger, "{0}: HTTP request starting...", operation);
-  try {
-    return request();
-  } catch (const base::HttpFailure& failure) {
-    Trace(logger, "{0}: WebException {1} with no Response", operation, failure.message());
-    throw;
-  }
-}
-
 HttpAnswerPtr ask(const LoggerPtr& logger, const std::string& operation, const char* method, const std::string& url,
                   int64_t from, const base::HttpWaits& waits) {
   return toldAnswer([&] { return std::make_unique<base::HttpAnswer>(method, url, from, waits); }, logger, operation);
@@ -24,7 +12,8 @@ HttpAnswerPtr ask(const LoggerPtr& logger, const std::string& operation, const c
 class HttpFileStream final : public base::HttpStream {
  public:
   HttpFileStream(LoggerPtr logger, const std::string& url, const base::HttpWaits& waits)
-      : HttpStream(url, waits), logger_(std::move(logger)) {}
+      : HttpStream(url, waits, *ask(logger, "HttpFileStream(HEAD " + url + ")", "HEAD", url, 0, waits)),
+        logger_(std::move(logger)) {}
 
  private:
   static constexpr int64_t kLastResume = 2147483646;  // hosts refuse ranges behind it
@@ -39,9 +28,15 @@ class HttpFileStream final : public base::HttpStream {
 
 HttpAnswerPtr toldAnswer(const std::function<HttpAnswerPtr()>& request, const LoggerPtr& logger,
                          const std::string& operation) {
-  HttpAnswerPtr answer = told(logger, operation, request);
-  Trace(logger, "{0}: Got response: HttpStatusCode.{1}", operation, base::httpStatusText(answer->status()));
-  return answer;
+  Trace(logger, "{0}: HTTP request starting...", operation);
+  try {
+    HttpAnswerPtr answer = request();
+    Trace(logger, "{0}: Got response: HttpStatusCode.{1}", operation, base::httpStatusText(answer->status()));
+    return answer;
+  } catch (const base::HttpFailure& failure) {
+    Trace(logger, "{0}: WebException {1} with no Response", operation, failure.message());
+    throw;
+  }
 }
 
 HttpFileSystem::HttpFileSystem(LoggerPtr logger, std::string remoteUriRoot, int32_t timeoutForRequestsInMilliseconds,
@@ -77,16 +72,15 @@ bool HttpFileSystem::FileExists(const std::string& path) {
 
 int64_t HttpFileSystem::GetFileLength(const std::string& path) {
   const std::string url = GetFullPath(path);
-  return told(logger_, "GetFileLength(HEAD " + url + ")", [&] { return base::HttpStream(url, waits()).length(); });
+  const HttpAnswerPtr head = ask(logger_, "GetFileLength(HEAD " + url + ")", "HEAD", url, 0, waits());
+  return base::HttpStream(url, waits(), *head).length();
 }
 
 StreamPtr HttpFileSystem::Open(const std::string& path, FileMode mode, FileAccess access, FileShare share) {
   if (mode != FileMode::Open || access != FileAccess::Read || share != FileShare::None) {
     throw base::BadOperation("HttpFileSystem currently only supports FileMode.Open, FileAccess.Read, FileShare.None");
   }
-  const std::string url = GetFullPath(path);
-  return told(logger_, "HttpFileStream(HEAD " + url + ")",
-              [&] { return std::make_shared<HttpFileStream>(logger_, url, waits()); });
+  return std::make_shared<HttpFileStream>(logger_, GetFullPath(path), waits());
 }
 
 }  // namespace sdk::content

@@ -49,7 +49,7 @@ void Error(const LoggerPtr& logger, std::string_view pattern, const A&... args) 
 }
 
 // Into the log of the game, by its rules.
-class QLoggerAdapter final : public ILogger {
+class QLoggerAdapter : public ILogger {
  public:
   explicit QLoggerAdapter(Logger& logger) : logger_(logger) {}
   bool IsEnabled(LogLevel level) const override { return logger_.IsEnabled(level); }

@@ -52,7 +52,7 @@ void take(const Value& from, PublishLocation& to) {
 }
 
 std::optional<Value> given(const Value& value) { return value.isNull() ? std::nullopt : std::optional(value); }
-std::optional<Value> given(const std::string& text) { return text.empty() ? std::nullopt : std::optional<Value>(text); }
+std::optional<Value> given(const std::string& text) { return Value(text); }
 std::optional<Value> given(const base::OptText& text) { return text ? std::optional<Value>(*text) : std::nullopt; }
 std::optional<Value> given(int64_t number) { return number == 0 ? std::nullopt : std::optional<Value>(number); }
 std::optional<Value> given(bool on) { return on ? std::optional<Value>(true) : std::nullopt; }

@@ -1,6 +1,7 @@
 // Loose reads from the JSON of a manifest, and names of the content framework that stand for something general.
 #pragma once
 
+#include "sdk/content/hash_util.h"
 #include "sdk/content/http_file_system.h"
 #include "sdk/core/convert.h"
 
@@ -77,3 +78,19 @@ struct DictionaryUtil {
 };
 
 }  // namespace sdk::content
+
+namespace sdk::forms {
+
+struct HashUtil : content::HashUtil {
+  static int32_t HexCharToInt(char c) {  // -1: no hexadecimal digit
+    const size_t at = std::string_view("0123456789abcdef0123456789ABCDEF").find(c);
+    return at == std::string_view::npos ? -1 : static_cast<int32_t>(at % 16);
+  }
+};
+
+struct QLoggerAdapter final : content::QLoggerAdapter {
+  using content::QLoggerAdapter::QLoggerAdapter, content::QLoggerAdapter::Log;
+  void Log(const std::string& text) { Log(LogLevel::Trace, text); }
+};
+
+}  // namespace sdk::forms

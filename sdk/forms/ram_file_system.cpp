@@ -22,11 +22,16 @@ class RamFileSystem::Entry : public std::enable_shared_from_this<Entry> {
   Entry(std::string name, StreamPtr bytes) : name(std::move(name)), bytes(std::move(bytes)) {}
   StreamPtr open(FileAccess access, FileShare share);
   void closed(const OpenFile* file);
+  void end();  // with all that is open
+  base::Stream& held() const {
+    if (!bytes) throw refused("The file '" + name + "' is closed.");
+    return *bytes;
+  }
   int shared() const;
   int used() const;
 
   const std::string name;
-  const StreamPtr bytes;
+  StreamPtr bytes;  // none after the end
   mutable std::recursive_mutex lock;
   std::vector<const OpenFile*> files;
 };
@@ -39,16 +44,16 @@ class RamFileSystem::OpenFile final : public base::Stream {
   ~OpenFile() override { entry_->closed(this); }
 
   size_t read(char* to, size_t count) override {
-    if (!canRead()) throw refused("This stream does not support reading.");
     const std::lock_guard guard(entry_->lock);
+    if (!canRead()) throw refused("This stream does not support reading.");
     entry_->bytes->seek(at_);
     const size_t got = entry_->bytes->read(to, count);
     at_ += static_cast<int64_t>(got);
     return got;
   }
   void write(std::string_view bytes) override {
-    if (!canWrite()) throw refused("This stream does not support writing.");
     const std::lock_guard guard(entry_->lock);
+    if (!canWrite()) throw refused("This stream does not support writing.");
     entry_->bytes->seek(at_);
     entry_->bytes->write(bytes);
     at_ += static_cast<int64_t>(bytes.size());
@@ -57,18 +62,22 @@ class RamFileSystem::OpenFile final : public base::Stream {
   int64_t position() const override { return at_; }
   int64_t length() const override {
     const std::lock_guard guard(entry_->lock);
-    return entry_->bytes->length();
+    return entry_->held().length();
   }
   void cut(int64_t length) override {
     const std::lock_guard guard(entry_->lock);
-    entry_->bytes->cut(length);
+    entry_->held().cut(length);
   }
-  bool canRead() const override { return access & static_cast<int>(FileAccess::Read); }
-  bool canWrite() const override { return access & static_cast<int>(FileAccess::Write); }
+  bool canRead() const override { return may(FileAccess::Read); }
+  bool canWrite() const override { return may(FileAccess::Write); }
 
   const int access, share;
 
  private:
+  bool may(FileAccess wanted) const {
+    const std::lock_guard guard(entry_->lock);
+    return entry_->bytes && access & static_cast<int>(wanted);
+  }
   const std::shared_ptr<Entry> entry_;
   int64_t at_ = 0;
 };
@@ -105,10 +114,18 @@ void RamFileSystem::Entry::closed(const OpenFile* file) {
   std::erase(files, file);
 }
 
+void RamFileSystem::Entry::end() {
+  const std::lock_guard guard(lock);
+  files.clear();
+  bytes = nullptr;
+}
+
 RamFileSystem::RamFileSystem(std::string name)
     : CreateStreamHandler([](const std::string&) { return std::make_shared<base::MemoryStream>(); }),
       name_(std::move(name)) {}
-RamFileSystem::~RamFileSystem() = default;
+RamFileSystem::~RamFileSystem() {
+  for (const auto& [key, entry] : entries_) entry.second->end();
+}
 
 std::shared_ptr<RamFileSystem::Entry> RamFileSystem::find(const std::string& path) const {
   const auto found = entries_.find(base::lowerInvariant(path));

@@ -13,7 +13,7 @@ namespace sdk::content {
 class RamFileSystem final : public FileSystem {
  public:
   explicit RamFileSystem(std::string name);
-  ~RamFileSystem() override;
+  ~RamFileSystem() override;  // closes what is open in it
   int64_t FreeDiskSpace = INT64_MAX;
   bool AllowCreateFiles = true, AllowSeeking = true;
   std::function<StreamPtr(const std::string& path)> CreateStreamHandler;  // makes what holds a new file

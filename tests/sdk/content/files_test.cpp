@@ -95,11 +95,18 @@ TEST(ContentFiles, AHostSaysWhatItHas) {
   const StillClock clock;
   kit::WebServer server;
   for (const int status : {200, 204, 404, 410, 500}) server.on(std::to_string(status), {status, ""});
-  HttpFileSystem host(nullptr, server.url() + "//", 1000, 1000);
+  const auto log = std::make_shared<RamLogger>();
+  HttpFileSystem host(log, server.url() + "//", 1000, 1000);
   EXPECT_EQ(host.GetFullPath("a/b"), server.url("a/b"));
   EXPECT_TRUE(host.FileExists("200"));
   for (const char* none : {"204", "404", "410"}) EXPECT_FALSE(host.FileExists(none)) << none;
   EXPECT_THROW(host.FileExists("500"), base::HttpFailure);
+  host.Open("200", FileMode::Open, FileAccess::Read, FileShare::None);
+  EXPECT_THROW(host.GetFileLength("404"), base::HttpFailure);
+  for (const std::string& line :
+       {"HttpFileStream(HEAD " + server.url("200") + "): Got response: HttpStatusCode.OK (200)",
+        "GetFileLength(HEAD " + server.url("404") + "): Got response: HttpStatusCode.NotFound (404)"})
+    EXPECT_NE(log->GetAllLinesAsOneString().find(line), std::string::npos) << line;
   server.refuse(true);
   EXPECT_THROW(host.FileExists("200"), base::HttpFailure);
   EXPECT_THROW(host.Open("200", FileMode::Open, FileAccess::Read, FileShare::Read), base::BadOperation);

@@ -54,7 +54,8 @@ TEST(ContentManifest, ReadsWhatItWrote) {
 }
 
 TEST(ContentManifest, KeepsEmptyListsAndNamesWhatIsThereTwice) {
-  const std::string text = R"({"hash":"##HASH_PLACEHOLDER##","groups":[{"name":"A","files":[],"groups":[]}]})";
+  const std::string text = R"({"hash":"##HASH_PLACEHOLDER##","groups":[{"name":"A","files":[],"groups":[]},)"
+                           R"({"name":"","files":[{"path":"","publishLocation":"client"}]}]})";
   EXPECT_EQ(ManifestSerializer::Serialize(*ManifestDeserializer::Deserialize(text, false)), text);
   Manifest manifest;
   for (const char* name : {"c", "b", "A", "A", "b"}) manifest.Groups.push_back(&manifest.GetOrCreateGroup(name));

@@ -40,5 +40,15 @@ TEST(RamFiles, AreSharedByTheRules) {
   EXPECT_THROW(files->GetFileLength("A.txt"), base::IoError);
 }
 
+TEST(RamFiles, EndWithTheirPlace) {
+  auto files = std::make_shared<RamFileSystem>("n");
+  files->ReplaceFile("A.txt", "0123456789");
+  const StreamPtr open = files->Open("A.txt", FileMode::Open, FileAccess::Read, FileShare::Read);
+  files = nullptr;
+  char a = 0;
+  EXPECT_THROW(open->read(&a, 1), base::IoError);
+  EXPECT_THROW(open->length(), base::IoError);
+}
+
 }  // namespace
 }  // namespace sdk::content

@@ -152,6 +152,11 @@ TEST(Assert, ThrowsOrTellsTheCallback) {
   EXPECT_EQ(heard, "Assertion Failed! ");
 }
 
+TEST(HashUtil, ReadsDigits) {
+  for (const auto& [digit, number] : {std::pair{'0', 0}, {'9', 9}, {'a', 10}, {'F', 15}, {'g', -1}, {'\0', -1}})
+    EXPECT_EQ(forms::HashUtil::HexCharToInt(digit), number) << digit;
+}
+
 TEST(DictionaryUtil, ReadsLooseJson) {
   using content::DictionaryUtil, content::PublishLocation;
   const base::Value dict = base::Value::map(
