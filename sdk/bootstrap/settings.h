@@ -61,7 +61,7 @@ struct ZarediVireveSettings : Buildable<ZarediVireveSettings> {
   attribution::LogLevel TrackerLogLevel = attribution::LogLevel::Verbose;
   std::shared_ptr<attribution::AttributionSdk> AttributionSdk;         // none: a stand-in
   payments::InAppPurchaseSettingsPtr InAppPurchaseSettings;            // none: nothing is sold
-  std::function<base::OptText(const std::string& path)> FindResource;  // texts that came with the game
+  std::function<base::OptText(const std::string& path)> FindResource;  // a shop's packed catalogue; none: built in
   AuthenticationFlowSettings AuthenticationFlow{.AuthFlowCallbacks =
                                                     std::make_shared<AuthenticationFlowCallbacksNoOp>()};
   AuthenticationAcquiredSession AcquiredSessionDelegate;  // once, when somebody is first logged in

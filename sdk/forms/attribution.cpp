@@ -119,6 +119,38 @@ bool Tracker::HasEventDefinition(const std::string& name) {
   return with("HasEventDefinition", [&](UATracker& it) { return it.HasEventDefinition(name); });
 }
 
+// ---- the tracking service as partners see it ----
+
+void TrackServiceBase::LogAssociate(const std::string& key, const std::string& value1, const std::string& kingdom,
+                                    const std::string& phylum, const std::string& clazz, const std::string& family,
+                                    const std::string& genus, const std::string&) {
+  Log<TrackServiceBase>::Warn(
+      "[Deprecation Notice] Please implement LogAssociate(string key, string value1, string kingdom, string phylum, "
+      "string clazz, string family, string genus, string value4)");
+  LogAssociate(key, value1, kingdom, phylum, clazz, family, genus);
+}
+void TrackServiceBase::LogAssociate(const std::string&, const std::string&, const std::string&, const std::string&,
+                                    const std::string&, const std::string&, const std::string&) {
+  Log<TrackServiceBase>::Error(
+      "Please implement LogAssociate(string key, string value1, string kingdom, string phylum, string clazz, string "
+      "family, string genus, string value4)");
+  throw base::Error(
+      "LogAssociate not implemented, no data sent to qTrack for the install/dau (adjust_device_tracking) stat");
+}
+void TrackService::LogAssociate(const std::string& key, const std::string& value1, const std::string& kingdom,
+                                const std::string& phylum, const std::string& clazz, const std::string& family,
+                                const std::string& genus, const std::string& value4) {
+  tracker_->Log(track::Associate{
+      .Attribute = key, .Value1 = value1, .Levels = {kingdom, phylum, clazz, family, genus}, .Value4 = value4});
+}
+
+void AdjustTrackerStrategy::associate(track::Associate device) {
+  const auto& [kingdom, phylum, clazz, family, genus] = device.Levels;
+  const auto text = [](const base::OptText& level) { return level.value_or(""); };
+  trackService_->LogAssociate(device.Attribute, text(device.Value1), text(kingdom), text(phylum), text(clazz),
+                              text(family), text(genus), text(device.Value4));
+}
+
 // ---- older settings ----
 
 AdjustOptions& AdjustOptions::AddEvent(const std::string& name, const std::string& token) {

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "sdk/services/attribution/tracker.h"
+#include "sdk/services/track/service.h"
 
 namespace sdk::attribution {
 
@@ -84,6 +85,43 @@ class Tracker {
   static bool with(const char* operation, F&& ask);
 };
 
+// What a partner needs of the tracking service; for programs with a service of their own.
+class TrackServiceBase {
+ public:
+  static constexpr std::string_view FullName = "Qorvane.Metrics.UserAcquisition.ExternalFacades.TrackServiceBase";
+  virtual ~TrackServiceBase() = default;
+  virtual void LogAssociate(const std::string& key, const std::string& value1, const std::string& kingdom,
+                            const std::string& phylum, const std::string& clazz, const std::string& family,
+                            const std::string& genus, const std::string& value4);
+  // Of the first versions: whoever has only this one loses the last value, whoever has neither hears of it.
+  virtual void LogAssociate(const std::string& key, const std::string& value1, const std::string& kingdom,
+                            const std::string& phylum, const std::string& clazz, const std::string& family,
+                            const std::string& genus);
+  virtual int64_t CurrentAppLoadId() = 0;
+};
+class TrackService final : public TrackServiceBase {
+ public:
+  explicit TrackService(std::shared_ptr<track::Service> tracker) : tracker_(std::move(tracker)) {}
+  using TrackServiceBase::LogAssociate;
+  void LogAssociate(const std::string& key, const std::string& value1, const std::string& kingdom,
+                    const std::string& phylum, const std::string& clazz, const std::string& family,
+                    const std::string& genus, const std::string& value4) override;
+  int64_t CurrentAppLoadId() override {
+    return tracker_->CurrentAppLoadId().value_or(std::numeric_limits<int64_t>::min());
+  }
+
+ private:
+  const std::shared_ptr<track::Service> tracker_;
+};
+
+// An event that waits for the session.
+struct UAEventParams {
+  std::string eventName, currencyCode;
+  double revenue = 0;
+  TransactionInfo transactionInfo;
+  Parameters parameters;
+};
+
 // Settings whose tokens can be set once; the first one stays.
 class AdjustOptions {
  public:
@@ -98,13 +136,18 @@ class AdjustOptions {
   ADJUST_TOKEN(PurchaseFailedToken, PurchaseFailed)
   ADJUST_TOKEN(PurchaseUnknownToken, PurchaseUnknown)
   ADJUST_TOKEN(PurchaseNotVerifiedToken, PurchaseNotVerified)
+  ADJUST_TOKEN(PurchaseNotVerified, PurchaseNotVerified)
   ADJUST_TOKEN(AdjustDeviceTrackingToken, AdjustDeviceTracking)
   ADJUST_TOKEN(GameUpdatedToken, GameUpdated)
   ADJUST_TOKEN(TutorialCompleteToken, TutorialComplete)
   ADJUST_TOKEN(LeveledUpToken, LeveledUp)
 #undef ADJUST_TOKEN
   static constexpr std::string_view FullName = "Qorvane.Metrics.UserAcquisition.AdjustOptions";
-  explicit AdjustOptions(std::string appToken) { settings_.AppToken = std::move(appToken); }
+  explicit AdjustOptions(std::string appToken, std::shared_ptr<TrackServiceBase> trackService = nullptr)
+      : TrackService(std::move(trackService)) {
+    settings_.AppToken = std::move(appToken);
+  }
+  std::shared_ptr<TrackServiceBase> TrackService;
   bool EventBufferingEnabled = false, UsingPurchaseVerification = false, SendInBackground = false;
 
   AdjustOptions& AddEvent(const std::string& name, const std::string& token);
@@ -121,7 +164,6 @@ class AdjustOptions {
 
 // ---- one class today ----
 using TrackerStrategyBase = Strategy;
-using AdjustTrackerStrategy = AdjustStrategy;
 using UATrackEventInfo = TrackedEvent;
 using AdjustWrapperBase = AttributionSdk;
 using AdjustEventSuccessful = std::function<void(const AttributionSdk::Answer&)>;
@@ -172,11 +214,25 @@ struct MockAdjustWrapper : AttributionSdk {
   }
 };
 
-class AdjustTracker final : public AdjustStrategy {
+class AdjustTrackerStrategy : public AdjustStrategy {
  public:
-  AdjustTracker(std::shared_ptr<AttributionSdk> sdk, std::shared_ptr<track::Tracker> tracker,
-                const AdjustOptions& options)
-      : AdjustStrategy(std::move(sdk), std::move(tracker), options.ToSettings()) {}
+  AdjustTrackerStrategy(std::shared_ptr<TrackServiceBase> trackService, Settings settings,
+                        std::shared_ptr<AttributionSdk> adjustWrapper)
+      : AdjustStrategy(std::move(adjustWrapper), nullptr, std::move(settings)),
+        trackService_(std::move(trackService)) {}
+  bool StartTrackingSession(const Session& session) override {
+    UpdateAppLoadId(trackService_->CurrentAppLoadId());
+    return AdjustStrategy::StartTrackingSession(session);
+  }
+
+ private:
+  void associate(track::Associate device) override;
+  const std::shared_ptr<TrackServiceBase> trackService_;
+};
+class AdjustTracker final : public AdjustTrackerStrategy {
+ public:
+  AdjustTracker(const AdjustOptions& options, std::shared_ptr<AttributionSdk> adjustWrapper)
+      : AdjustTrackerStrategy(options.TrackService, options.ToSettings(), std::move(adjustWrapper)) {}
 };
 
 }  // namespace sdk::attribution

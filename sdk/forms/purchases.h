@@ -1,6 +1,8 @@
-// Purchases by the names of their first versions: transactions as a shop sees them, made by a factory for each store.
+// Shops, their services and what they keep, by the names of their first versions. What is sold stands in
+// purchase_records.h.
 #pragma once
 
+#include "sdk/forms/purchase_records.h"
 #include "sdk/services/payments/purchaser/package.h"
 #include "sdk/services/payments/stores/apple_store.h"
 #include "sdk/services/payments/stores/google_play_store.h"
@@ -23,7 +25,6 @@ using SubscriptionIntroductoryPricingEligibilityResult = payments::PaymentsAnswe
 using FetchCatalogProductsError = payments::CatalogError;
 using UnitOfTimeTypes = payments::TimeUnit;
 using IntroductoryTypes = payments::IntroductoryType;
-using FailedData = payments::TransactionData::Failure;
 using AmazonStoreProduct = payments::StoreProduct;
 using SimulatorPurchaseStatus = payments::SimulatorPurchaseConfig::Outcome;
 using FetchCatalogProductsResult = payments::CatalogResult;
@@ -35,11 +36,21 @@ using PaymentsValidationPackageBase = ServicePackageBase<PaymentsValidationServi
 template <class T>
 using RetryHelper = payments::Retry<T>;
 
+// Which store a phone has, and what kind of device it is.
+enum class AndroidStore { GooglePlay, Amazon };
+enum class OS { IOS, Android, Web, Windows, Unknown };
+enum class FormFactor { Phone, Tablet, Universal, Unknown };
+struct InAppPurchaseSettings : payments::InAppPurchaseSettings {
+  std::string CatalogFile() const { return GameSku() + ".json"; }
+  void AndroidStoreOverride(AndroidStore store) {
+    StoreOverride = store == AndroidStore::Amazon ? payments::Store::Amazon : payments::Store::GooglePlay;
+  }
+};
+
 // ---- what is told: one record for all that carry the same ----
 using TransactionEventArgs = payments::PurchaseEventArgs;
 using PurchaseWarningEventArgs = payments::PurchaseEventArgs;
 using PurchaseCompleteEventArgs = payments::PurchaseEventArgs;
-using PurchaseFailedEventArgs = payments::PurchaseEventArgs;
 using PurchaseCanceledEventArgs = payments::PurchaseEventArgs;
 using PurchasePendingApprovalEventArgs = payments::PurchaseEventArgs;
 struct PurchaseRestoredEventArgs {
@@ -68,8 +79,10 @@ struct PurchaseGoogleCallbackResponse : payments::GooglePlayAnswer {
                            BillingResponseResultError = 6, BillingResponseResultItemAlreadyOwned = 7,
                            BillingResponseResultItemNotOwned = 8;
   using payments::GooglePlayAnswer::GooglePlayAnswer;
+  std::optional<payments::PurchaseRequest> PurchaseRequest;
   payments::PurchasableItemPtr PurchasableItem;
   void SetPurchaseRequestData(const payments::PurchaseRequest& request) {  // what the answer does not tell itself
+    PurchaseRequest = request;
     if (ProductId.empty()) ProductId = request.ProductId;
     if (!PurchasableItem) PurchasableItem = request.PurchasableItem;
   }
@@ -142,9 +155,8 @@ class IOServiceOf : public Storage {
   using Storage::Exists;
   using Storage::Storage;
   static constexpr bool IsSupported() { return true; }
-  static std::string GenerateStorageId(const std::string& id, const std::string& extension) {
-    const bool plain = std::is_same_v<Storage, payments::PreferencesStorage> || id.empty() || extension.empty();
-    return plain ? id : id + "." + extension;
+  virtual std::string GenerateStorageId(const std::string& id, const std::string& extension) const {
+    return id.empty() || extension.empty() ? id : id + "." + extension;
   }
   bool SaveString(const std::string& id, const std::string& text, const std::string& extension) {
     return this->Save(GenerateStorageId(id, extension), text);
@@ -159,7 +171,18 @@ class IOServiceOf : public Storage {
   }
 };
 using FileIOService = IOServiceOf<payments::FileStorage>;
-using PreferencesIOService = IOServiceOf<payments::PreferencesStorage>;
+class PreferencesIOService final : public IOServiceOf<payments::PreferencesStorage> {
+ public:
+  PreferencesIOService(std::string prefsPrefix, std::shared_ptr<PreferencesBase> prefs)
+      : IOServiceOf(std::move(prefs)), prefix_(std::move(prefsPrefix)) {}
+  std::string GenerateStorageId(const std::string& id, const std::string& extension) const override {
+    return prefix_.empty() || id.empty() ? id
+                                         : prefix_ + "-" + id + "-" + extension;  // without one, endings don't count
+  }
+
+ private:
+  const std::string prefix_;
+};
 
 // The kept catalogue, or why there is none.
 enum class CatalogSerializerError : int32_t { Unknown = -1, NoCacheFound = -2 };
@@ -170,15 +193,6 @@ struct JsonCatalogSerializerCommon : payments::CatalogCache {
 using CatalogSerializerBase = JsonCatalogSerializerCommon;
 using FileCatalogSerializer = JsonCatalogSerializerCommon;
 using PrefsCatalogSerializer = JsonCatalogSerializerCommon;
-
-// What a shop attached to its wish.
-struct PurchaseRequestInfo {
-  PurchaseRequestInfo(std::string requestId, base::Value metadata, payments::PurchasableItemPtr item);
-  std::string ToString() const;
-  const std::string RequestId;
-  const base::Value Metadata;
-  const payments::PurchasableItemPtr PurchasableItem;
-};
 
 struct PassthroughData : payments::PassthroughData {
   static constexpr PassthroughDataKeySchema DefaultKeySchema = payments::kRequestKeys;
@@ -216,91 +230,5 @@ class PurchaseRequestLegacySerializer {
   const std::string key_;
 };
 using IPurchaseRequestLegacySerializer = PurchaseRequestLegacySerializer;
-
-// By which names a store knows the parts of a product.
-struct StoreProductKeySchema {
-  const char *ProductIdKey, *NameKey, *DescriptionKey, *DisplayPriceKey, *CurrencyKey, *PriceAmountKey;
-};
-struct StoreProduct : payments::StoreProduct {
-  static constexpr StoreProductKeySchema DefaultKeySchema{"productId",    "name",     "description",
-                                                          "displayPrice", "currency", "priceAmount"};
-  base::Value ToDictionary(const StoreProductKeySchema& keys = DefaultKeySchema) const;
-  static StoreProduct FromDictionary(const base::Value& map, const StoreProductKeySchema& keys = DefaultKeySchema);
-  std::string GetErrorReasonString() const;  // "Name is invalid. "
-  std::string ValidationErrorInfo() const;   // "Name was null.\n", for each that is missing
-};
-
-// One transaction together with the wish that led to it.
-class Transaction {
- public:
-  explicit Transaction(payments::TransactionData data, payments::Passthrough passthrough = {})
-      : Data(std::move(data)), PassthoughData(std::move(passthrough)) {}
-  const payments::TransactionData Data;
-  const payments::Passthrough PassthoughData;
-
-  std::string RequestId() const { return payments::requestIdOf(PassthoughData); }
-  payments::PurchasableItemPtr PurchasableItem() const {
-    return PassthoughData ? PassthoughData->PurchasableItem : nullptr;
-  }
-  const std::string& ProductId() const { return Data.ProductId; }
-  std::string SanitizedProductId() const { return GetSanitizedProductId(Data.ProductId); }
-  static std::string GetSanitizedProductId(std::string_view id) { return payments::sanitizedProductId(id); }
-  std::string TransactionId() const { return Data.TransactionId(); }
-  std::string ReceiptData() const { return Data.Purchase ? Data.Purchase->ReceiptData : ""; }
-  std::string Date() const { return Data.Purchase ? Data.Purchase->Date : ""; }
-  payments::TransactionState State() const { return Data.State; }
-  base::Value Metadata() const { return PassthoughData ? PassthoughData->Metadata.clone() : base::Value::map(); }
-  std::optional<payments::TransactionError> Error() const { return Data.Error(); }
-  std::string ErrorMessage() const { return Data.Failed ? Data.Failed->ErrorMessage : ""; }
-  std::string RecoveryMessage() const { return {}; }
-  void SetPurchaseRequest(const payments::PurchaseRequest& request) const;  // changes nothing any more
-  std::string ToString() const;
-  friend bool operator==(const Transaction& a, const Transaction& b) { return a.TransactionId() == b.TransactionId(); }
-};
-struct GooglePlayTransaction : Transaction, payments::TransactionData::GooglePlayData {
-  explicit GooglePlayTransaction(const payments::TransactionData& data, payments::Passthrough passthrough = {})
-      : Transaction(data, std::move(passthrough)),
-        GooglePlayData(data.Purchase && data.Purchase->GooglePlay ? *data.Purchase->GooglePlay : GooglePlayData()) {}
-};
-struct AmazonTransaction : Transaction, payments::TransactionData::AmazonData {
-  explicit AmazonTransaction(const payments::TransactionData& data, payments::Passthrough passthrough = {})
-      : Transaction(data, std::move(passthrough)),
-        AmazonData(data.Purchase && data.Purchase->Amazon ? *data.Purchase->Amazon : AmazonData()) {}
-};
-struct SimulationTransaction : Transaction {
-  using Transaction::Transaction;
-};
-
-// Makes the records of a store. Who saves them is `payments::TransactionSaver`.
-struct TransactionFactoryBase {
-  using Data = payments::TransactionData;
-  using State = payments::TransactionState;
-  static Data CreateCancelled(std::string productId) { return {std::move(productId), State::Cancelled}; }
-  static Data CreateUnknown(std::string productId) { return {std::move(productId), State::Unknown}; }
-  static Data CreateFailed(std::string productId, payments::PurchaseError error, std::string message,
-                           std::optional<Data::PurchaseData> purchase = {}) {
-    return {std::move(productId), State::Failed, Data::Failure{error, std::move(message)}, std::move(purchase)};
-  }
-  static Data CreateComplete(std::string productId, Data::PurchaseData purchase) {
-    return {std::move(productId), State::Completed, {}, std::move(purchase)};
-  }
-  static Data CreatePending(std::string productId, Data::PurchaseData purchase) {
-    return {std::move(productId), State::Pending, {}, std::move(purchase)};
-  }
-  static Data CreatePendingApproval(std::string productId, Data::PurchaseData purchase) {
-    return {std::move(productId), State::PendingApproval, {}, std::move(purchase)};
-  }
-  static payments::PassthroughData CreatePassthroughData(const payments::PurchaseRequest& request) {
-    return payments::PassthroughData(request);
-  }
-};
-template <class T>
-struct TransactionFactoryOf : TransactionFactoryBase {
-  static T Create(const Data& data, payments::Passthrough passthrough = {}) { return T(data, std::move(passthrough)); }
-};
-using GooglePlayTransactionFactory = TransactionFactoryOf<GooglePlayTransaction>;
-using AmazonTransactionFactory = TransactionFactoryOf<AmazonTransaction>;
-using IOSTransactionFactory = TransactionFactoryOf<SimulationTransaction>;
-using SimulationTransactionFactory = TransactionFactoryOf<SimulationTransaction>;
 
 }  // namespace sdk::forms

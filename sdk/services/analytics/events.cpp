@@ -66,12 +66,18 @@ bool Service::Count(const Counted& what) try {
   return failed("OnCount");
 }
 
-Result<> Service::LogEvent(const track::EventPtr& event) try {
-  const bool taken = Preconditions::NotNull(event, "trackEvent") && needs_.Tracker->Add(event);
-  return taken ? Result<>::Success() : Result<>::Error(base::Any(), "Precondition Failed.");
-} catch (const std::exception& error) {
-  failed("LogEvent");
-  return Result<>::Error(base::Any(), error.what());
+Result<track::EventError> Service::LogEvent(const track::EventPtr& event) {
+  const auto dropped = [](track::DropCause cause, const char* why) {
+    return Result<track::EventError>::Error({}, why, std::make_shared<ErrorInfo<>>(base::Any(cause)));
+  };
+  try {
+    const bool taken = Preconditions::NotNull(event, "trackEvent") && needs_.Tracker->Add(event);
+    return taken ? Result<track::EventError>::Success()
+                 : dropped(track::DropCause::PreconditionFailed, "Precondition Failed.");
+  } catch (const std::exception& error) {
+    Log<Service>::Error(std::current_exception(), "LogEvent failed");
+    return dropped(track::DropCause::Canceled, error.what());
+  }
 }
 
 bool Service::OnGameAction(const Counted& what) try {
@@ -159,10 +165,14 @@ bool Service::OnSuccessfulPurchase(const SuccessfulPurchase& purchase) try {
   return failed("OnSuccessfulPurchase");
 }
 
+static const char* operationOf(const LocalNotification& notification) {
+  static constexpr const char* names[] = {"OnLocalNotificationScheduled", "OnLocalNotificationCanceled",
+                                          "OnLocalNotificationClicked"};
+  return names[notification.What];
+}
+
 bool Service::OnLocalNotification(const LocalNotification& notification) try {
-  static constexpr const char* operations[] = {"OnLocalNotificationScheduled", "OnLocalNotificationCanceled",
-                                               "OnLocalNotificationClicked"};
-  const char* operation = operations[notification.What];
+  const char* operation = operationOf(notification);
   MultiPreconditions checks;
   checks.True(started_, "{0}() has been called before OnAppStarted().", operation);
   checks.True(!notification.TemplateName.empty() && !notification.NotificationId.empty(),
@@ -197,7 +207,7 @@ bool Service::OnLocalNotification(const LocalNotification& notification) try {
   beat();
   return true;
 } catch (...) {
-  return failed("OnLocalNotification");
+  return failed(operationOf(notification));
 }
 
 bool Service::OnPushNotificationClicked(const std::string& sendKey) try {

@@ -13,6 +13,7 @@
 #include "sdk/net/service_client.h"
 #include "sdk/services/analytics/frame_times.h"
 #include "sdk/services/analytics/telemetry.h"
+#include "sdk/services/track/service.h"
 
 namespace sdk::analytics {
 
@@ -55,7 +56,7 @@ class Service {
 
   // ---- events.cpp: what he does; up to five parameters are counted ----
   bool Count(const Counted& what);
-  Result<> LogEvent(const track::EventPtr& event);  // any, made by `track::makeEvent`; also before the start
+  Result<track::EventError> LogEvent(const track::EventPtr& event);  // of `track::makeEvent`; also before the start
   bool OnGameAction(const Counted& what);
   bool OnLevelUp(const std::string& level);
   bool OnFtueCompleted();

@@ -14,8 +14,7 @@ uint32_t Telemetry::begin(std::map<uint32_t, Open>& open, size_t limit, const st
                           const std::string& userData) {
   const bool event = &open == &events_;
   const bool allowed =
-      Preconditions::True(IsActive, "{0}() has been called before OnAppStarted().",
-                          event ? "BeginRecordedEvent" : "BeginCodeFlow") &&
+      running(event ? "BeginRecordedEvent" : "BeginCodeFlow") &&
       Preconditions::NotNullOrEmpty(name, "{0} can't be null or empty.", event ? "EventName" : "CodeFlowName") &&
       Preconditions::True(open.size() < limit, "The {0} of {1} has been reached",
                           event ? "TelemetryRecordEventLimit" : "TelemetryCodeFlowLimit", limit);
@@ -38,9 +37,14 @@ base::TimeSpan Telemetry::durationOf(const Open& event, base::TimeSpan now) cons
   return now - event.begun - event.background - away;
 }
 
+bool Telemetry::running(const char* operation) const {
+  return static_cast<bool>(Preconditions::True(IsActive, "{0}() has been called before OnAppStarted().", operation));
+}
+
 bool Telemetry::EndRecordedEvent(uint32_t id) {
+  if (!running("EndRecordedEvent")) return false;
   const auto found = events_.find(id);
-  if (!IsActive || found == events_.end()) return false;
+  if (!Preconditions::True(found != events_.end(), "Analytics Telemetry: EndRecordedEvent('unknown')")) return false;
   const Open event = found->second;
   events_.erase(found);
   const base::TimeSpan duration = durationOf(event, base::steadyNow());
@@ -50,7 +54,7 @@ bool Telemetry::EndRecordedEvent(uint32_t id) {
 }
 
 bool Telemetry::OnRecordedEvent(const std::string& name, const std::string& userData, base::TimeSpan duration) {
-  if (!Preconditions::True(IsActive, "OnRecordedEvent() has been called before OnAppStarted().")) return false;
+  if (!running("OnRecordedEvent")) return false;
   const Key key{Phase, UserData, name, userData};
   add(key, duration.totalSeconds() * 1000);
   tell(key, duration);
@@ -67,8 +71,13 @@ void Telemetry::tell(const Key& key, CodeFlowState state, const std::string& inf
 }
 
 bool Telemetry::end(uint32_t id, CodeFlowState state, const std::string& info) {
+  const char* operation = state == CodeFlowState::Success ? "EndCodeFlowWithSuccess" : "EndCodeFlowWithFailure";
+  if (!running(operation)) return false;
   const auto found = flows_.find(id);
-  if (!IsActive || found == flows_.end()) return false;
+  if (found == flows_.end()) {
+    TelemetryLog::Info("Analytics Telemetry: {0}('unknown') was already removed", operation);
+    return false;
+  }
   const Key flow = found->second.key;
   flows_.erase(found);
   add(flow, state, info, true);
@@ -78,9 +87,10 @@ bool Telemetry::end(uint32_t id, CodeFlowState state, const std::string& info) {
 
 Task<> Telemetry::follow(Task<base::OptText> outcome, uint32_t flow, uint32_t event) {
   const base::OptText trouble = co_await base::within(life_, outcome);
+  if (!IsActive) co_return;
   trouble ? EndCodeFlowWithFailure(flow, trouble->empty() ? "unknown" : *trouble)
           : EndCodeFlowWithSuccess(flow, "success");
-  EndRecordedEvent(event);
+  if (events_.contains(event)) EndRecordedEvent(event);  // else it was given up long ago
 }
 
 void Telemetry::MeasureSends(LogServiceBase& log) {

@@ -3,7 +3,7 @@
 //
 //   co_return co_await telemetry.Measure("load the map", loading);
 //
-// An id of 0 is that of nothing: it was refused, and ending it does no harm.
+// An id of 0 is that of nothing: it was refused, and ending it only stands in the log.
 #pragma once
 
 #include "base/tasks/life.h"
@@ -89,6 +89,7 @@ class Telemetry {
       co_return std::string("TaskFaulted");
     }
   }
+  bool running(const char* operation) const;  // else it is logged
   Task<> follow(Task<base::OptText> outcome, uint32_t flow, uint32_t event);
   uint32_t begin(std::map<uint32_t, Open>& open, size_t limit, const std::string& name, const std::string& userData);
   bool end(uint32_t id, CodeFlowState state, const std::string& info);

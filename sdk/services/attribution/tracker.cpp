@@ -1,6 +1,7 @@
 #include "sdk/services/attribution/tracker.h"
 
 #include "base/data/guid.h"
+#include "engine/device/preferences.h"
 #include "sdk/core/events_util.h"
 #include "sdk/tasks/remote_log/package_info.h"
 
@@ -176,18 +177,18 @@ void AdjustStrategy::tellDevice(const std::string& deviceId) {
   std::string id = DeviceInfo::GoogleAdvertisingId(), kind = "gpsadid";
   if (id == DeviceInfo::UnknownValue) id = DeviceInfo::AndroidId(), kind = "aid";
   if (id == DeviceInfo::UnknownValue) id = DeviceInfo::DeviceUniqueIdentifier(), kind = "duid";
-  tracker_->Log(track::Associate{.Attribute = kDeviceEvent,
-                                 .Value1 = id,
-                                 .Levels = {DeviceInfo::OperatingSystem(), base::nameOf(DeviceInfo::Platform()),
-                                            DeviceInfo::DeviceModel(), kind, session_.GameBundleVersion},
-                                 .Value4 = deviceId});
+  associate({.Attribute = kDeviceEvent,
+             .Value1 = id,
+             .Levels = {DeviceInfo::OperatingSystem(), base::nameOf(DeviceInfo::Platform()), DeviceInfo::DeviceModel(),
+                        kind, session_.GameBundleVersion},
+             .Value4 = deviceId});
 }
 
 // ---- the tracker ----
 
 UATracker::UATracker(std::shared_ptr<PreferencesBase> preferences, std::vector<std::shared_ptr<Strategy>> strategies,
                      bool checkGameUpdated)
-    : preferences_(std::move(preferences)), checkGameUpdated_(checkGameUpdated && preferences_) {
+    : preferences_(std::move(preferences)), checkGameUpdated_(checkGameUpdated) {
   PackageInfo::Register("Qorvane.Metrics.UserAcquisition", Version);
   for (size_t i = 0; i < strategies.size(); ++i) {
     const auto& strategy = strategies_.emplace_back(std::move(strategies[i]));
@@ -220,7 +221,13 @@ bool UATracker::OnApplicationResumed() {
 }
 
 void UATracker::SetEnabled(bool enabled) {
+  enabled_ = enabled;
   for (const auto& strategy : strategies_) strategy->SetEnabled(enabled);
+}
+
+bool UATracker::taken(const char* operation, bool all) const {
+  if (!all && enabled_) TrackerLog::Error("{0} failed.", operation);
+  return all;
 }
 
 void UATracker::checkUpdate(const std::string& version) {
@@ -229,10 +236,12 @@ void UATracker::checkUpdate(const std::string& version) {
         "GameBundleVersion is not specified in the sessionStartSettings. A manual game updated tracking "
         "implementation will be necessary.");
   }
-  const std::string before = preferences_->GetString(kBundleVersionKey);
+  engine::Preferences& own = engine::preferences();
+  const std::string before =
+      preferences_ ? preferences_->GetString(kBundleVersionKey) : own.getText(kBundleVersionKey).value_or("");
   if (before == version) return;
   if (!before.empty()) OnGameUpdated();
-  preferences_->SetString(kBundleVersionKey, version);
+  preferences_ ? preferences_->SetString(kBundleVersionKey, version) : own.set(kBundleVersionKey, version);
 }
 
 bool UATracker::track(const std::string& name, const Parameters& parameters, double revenue,
@@ -249,12 +258,13 @@ bool UATracker::track(const std::string& name, const Parameters& parameters, dou
 
 bool UATracker::TrackPurchase(const std::string& currency, double revenue, const TransactionInfo& transaction) {
   return Preconditions::NotNullOrEmpty(currency, "currencyCode") &&
-         Preconditions::True(revenue != 0, "revenue != 0.0") && track("Purchase", {}, revenue, currency, &transaction);
+         Preconditions::True(revenue != 0, "revenue != 0.0") &&
+         taken("TrackPurchase call", track("Purchase", {}, revenue, currency, &transaction));
 }
 
 bool UATracker::TrackPurchase(const std::string& transactionId) {
   const TransactionInfo transaction{.TransactionId = transactionId};
-  return track("Purchase", {}, 0, {}, &transaction);
+  return taken("TrackPurchase call", track("Purchase", {}, 0, {}, &transaction));
 }
 
 bool UATracker::HasEventDefinition(const std::string& name) const {

@@ -101,6 +101,10 @@ class AdjustStrategy : public Strategy {
   Answers Heard;
   static Answers& HeardByAll();  // the same once more, of every strategy in the program
 
+ protected:
+  // Tells the tracking service by which id the library knows this device.
+  virtual void associate(track::Associate device) { tracker_->Log(std::move(device)); }
+
  private:
   struct Waiting {
     std::string name;
@@ -130,7 +134,7 @@ class UATracker {
  public:
   static constexpr std::string_view FullName = "Qorvane.Metrics.UserAcquisition.UATracker";
   static constexpr const char* Version = "2.9.2";
-  // Without preferences nobody knows the version of the last run.
+  // The version of the last run stands in the preferences; none: in those of the engine.
   UATracker(std::shared_ptr<PreferencesBase> preferences, std::vector<std::shared_ptr<Strategy>> strategies,
             bool checkGameUpdated = true);
   virtual ~UATracker() = default;
@@ -140,18 +144,26 @@ class UATracker {
   bool OnApplicationResumed();  // counts as another opening
   void SetEnabled(bool enabled);
 
-  // Each is true when everybody has taken it.
-  bool OnFTUECompleted() { return track("FTUEComplete"); }
-  bool OnRegistration(Snid network) { return track("Registration", {{"registrar", base::nameOf(network)}}); }
-  bool OnLeveledUp(const std::string& level) { return track("LeveledUp", {{"newLevel", level}}); }
-  bool OnGameUpdated() { return track("GameUpdated"); }
-  bool OnTutorialCompleted(const std::string& id) { return track("TutorialComplete", {{"tutorialIdentifier", id}}); }
+  // Each is true when everybody has taken it; else the log says so.
+  bool OnFTUECompleted() { return taken("OnFTUECompleted", track("FTUEComplete")); }
+  bool OnRegistration(Snid network) {
+    return taken("OnRegistration call", track("Registration", {{"registrar", base::nameOf(network)}}));
+  }
+  bool OnLeveledUp(const std::string& level) {
+    return taken("OnLeveledUp call", track("LeveledUp", {{"newLevel", level}}));
+  }
+  bool OnGameUpdated() { return taken("OnGameUpdated call", track("GameUpdated")); }
+  bool OnTutorialCompleted(const std::string& id) {
+    return taken("OnTutorialCompleted call", track("TutorialComplete", {{"tutorialIdentifier", id}}));
+  }
   virtual bool TrackPurchase(const std::string& currency, double revenue, const TransactionInfo& transaction);
   bool TrackPurchase(const std::string& transactionId);  // nobody knows for how much
-  bool TrackCustomEvent(const std::string& name, const Parameters& parameters = {}) { return track(name, parameters); }
+  bool TrackCustomEvent(const std::string& name, const Parameters& parameters = {}) {
+    return TrackCustomEvent(name, {}, 0, nullptr, parameters);
+  }
   bool TrackCustomEvent(const std::string& name, const std::string& currency, double revenue,
                         const TransactionInfo* transaction, const Parameters& parameters) {
-    return track(name, parameters, revenue, currency, transaction);
+    return taken("TrackCustomEvent call", track(name, parameters, revenue, currency, transaction));
   }
   virtual bool HasEventDefinition(const std::string& name) const;
 
@@ -164,11 +176,13 @@ class UATracker {
 
  private:
   bool opened() { return track("AppOpen", {{"UASDKVersion", Version}}); }
+  bool taken(const char* operation, bool all) const;
   void checkUpdate(const std::string& version);
 
   const std::shared_ptr<PreferencesBase> preferences_;
   std::vector<std::shared_ptr<Strategy>> strategies_;
   const bool checkGameUpdated_;
+  bool enabled_ = true;
   base::Subscriptions relays_;
 };
 

@@ -91,6 +91,7 @@ struct PurchaseRequest {
   base::Date StartTime;
   bool HasExpired() const;
   bool IsProcessing() const { return TransactionId.empty(); }
+  friend bool operator==(const PurchaseRequest& a, const PurchaseRequest& b) { return a.RequestId == b.RequestId; }
 };
 
 // What does not convert leaves its member as it is.

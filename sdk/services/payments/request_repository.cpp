@@ -129,9 +129,16 @@ bool RequestRepository::Remove(const std::string& requestId) {
   return requests_.remove(requestId) && save();
 }
 
-bool RequestRepository::Remove(const std::vector<PassthroughData>& requests) {
+bool RequestRepository::Remove(const std::vector<PassthroughData>& requests,
+                               const std::function<void(const PassthroughData&)>& onRemove) {
   bool any = false;
   for (const PassthroughData& request : requests) {
+    if (!requests_.contains(request.PurchaseRequestId)) continue;
+    try {
+      if (onRemove) onRemove(request);
+    } catch (...) {
+      KeptLog::Error(std::current_exception(), "A purchase request goes, and who should hear of it has failed.");
+    }
     transactions_.remove(request.PurchaseRequestId);
     any |= requests_.remove(request.PurchaseRequestId);
   }

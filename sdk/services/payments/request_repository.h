@@ -30,7 +30,9 @@ class RequestRepository {
 
   bool Add(const PassthroughData& request);
   bool Remove(const std::string& requestId);
-  bool Remove(const std::vector<PassthroughData>& requests);
+  // Those that are there, each after `onRemove` has heard of it.
+  bool Remove(const std::vector<PassthroughData>& requests,
+              const std::function<void(const PassthroughData&)>& onRemove = nullptr);
   // A transaction belongs to one request only: the latest that claims it.
   bool Associate(const std::string& requestId, const std::string& transactionId);
 

@@ -10,6 +10,16 @@ TransactionSaver::TransactionSaver(IPurchaseOutcomes& purchaser, std::shared_ptr
                                    InAppPurchaseSettingsPtr settings, CountPurchase count)
     : purchaser_(purchaser), service_(std::move(service)), settings_(std::move(settings)), count_(std::move(count)) {}
 
+namespace {
+
+// By which support finds a purchase in the log.
+std::string idsOf(const TransactionData& transaction, const Passthrough& request) {
+  return "request_id=" + requestIdOf(request) + " transaction_id=" + transaction.TransactionId() +
+         " product_id=" + sanitizedProductId(transaction.ProductId);
+}
+
+}  // namespace
+
 void TransactionSaver::count(const char* kingdom, const char* phylum, const TransactionData& transaction,
                              const Passthrough& request, base::OptText family, std::optional<int64_t> value) {
   count_(
@@ -59,21 +69,21 @@ Task<Result<>> TransactionSaver::attempt(TransactionData transaction, Passthroug
   const auto again = [](const char* why) { return Result<>::Error(base::Any(), why); };
   count("purchase", "validation_started", transaction, request);
   CreateTransactionResult judged{};
-  std::string trouble;
+  const char *trouble = nullptr, *code = nullptr;
   try {
     const auto judging = service_->CreateTransaction(transaction, request);
     judged = co_await base::within(life_, judging);
   } catch (const base::Cancelled&) {
-    trouble = "Validation canceled.";
+    trouble = "Validation canceled.", code = "validating_transaction_canceled";
     count("save_transaction", "canceled", transaction, request, "validate_transaction_canceled");
   } catch (const base::Error& error) {
-    trouble = "Exception during validation.";
+    trouble = "Exception during validation.", code = "validating_transaction_exception";
     count("save_transaction", "failed", transaction, request, error.message());
   }
-  if (!trouble.empty()) {
-    SaverLog::Warn("{0} request_id={1} transaction_id={2}", trouble, requestIdOf(request), transaction.TransactionId());
+  if (trouble) {
+    SaverLog::Warn("{0} code={1} {2}", trouble, code, idsOf(transaction, request));
     purchaser_.OnPurchaseWarning(transaction, request, trouble);
-    co_return again(trouble.c_str());
+    co_return again(trouble);
   }
   switch (judged) {
     case CreateTransactionResult::Successful:
@@ -95,8 +105,8 @@ Task<Result<>> TransactionSaver::attempt(TransactionData transaction, Passthroug
       tell(transaction, request);
       co_return Result<>::Success();  // it is judged: asking again changes nothing
     case CreateTransactionResult::NetworkFailure:
-      SaverLog::Warn("Validate transaction failed, code=validating_transaction_failed, transaction_id={0}",
-                     transaction.TransactionId());
+      SaverLog::Warn("Validate transaction failed, code=validating_transaction_failed, {0}",
+                     idsOf(transaction, request));
       purchaser_.OnPurchaseWarning(transaction, request, "Validation failed.");
       co_return again("Validation failed.");
     case CreateTransactionResult::NoUserAuth:

@@ -42,6 +42,7 @@ class Service final : public Tracker {
   std::optional<int64_t> RefreshAppLoadId(const std::string& action, bool analyticsTriggered) override {
     return disposed_ ? std::nullopt : ids_.Refresh(action, analyticsTriggered);
   }
+  std::optional<int64_t> CurrentAppLoadId() { return disposed_ ? std::nullopt : ids_.Current(); }
 
   // Until the player has agreed, what he does is queued and kept on his device, and nothing is sent.
   void SetAgreed(bool agreed);

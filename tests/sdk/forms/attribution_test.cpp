@@ -45,6 +45,32 @@ TEST(TheOnlyTracker, StandsBetweenItsStartAndItsEnd) {
   EXPECT_TRUE(stub.OnLeveledUp("3") && stub.TrackPurchase("", 0, {}) && stub.TrackCustomEvent(""));
 }
 
+TEST(OlderStrategy, TellsATrackServiceOfItsOwn) {
+  struct Books final : TrackServiceBase {
+    std::vector<std::string> written;
+    using TrackServiceBase::LogAssociate;
+    void LogAssociate(const std::string& key, const std::string&, const std::string&, const std::string&,
+                      const std::string&, const std::string&, const std::string& genus,
+                      const std::string& value4) override {
+      written = {key, genus, value4};
+    }
+    int64_t CurrentAppLoadId() override { return 7; }
+  };
+  struct Silent final : TrackServiceBase {
+    int64_t CurrentAppLoadId() override { return 7; }
+  };
+  const auto books = std::make_shared<Books>();
+  const auto library = std::make_shared<MockAdjustWrapper>();
+  AdjustOptions options("app", books);
+  for (const auto& [event, value] : base::Names<TrackerEvent>::list) options.AddEvent(std::string(event), "token");
+  AdjustTracker tracker(options, library);
+  EXPECT_TRUE(tracker.StartTrackingSession({.Qid = "20000000001", .GameId = "7", .GameBundleVersion = "1.0"}));
+  library->FireEventSuccessDelegate({.Token = "token", .DeviceId = "device"});
+  EXPECT_EQ(books->written, (std::vector<std::string>{"adjust_device_tracking", "1.0", "device"}));
+  EXPECT_THROW(Silent().LogAssociate("", "", "", "", "", "", "", ""), base::Error)
+      << "nobody would hear of the install";
+}
+
 TEST(OlderSettings, KeepTheirFirstTokens) {
   AdjustOptions options("app");
   options.AddEvent(TrackerEvent::AppOpen, "first").AddEvent("AppOpen", "second").AddCustomEvent("AppOpen", "third");

@@ -31,6 +31,8 @@ TEST(OlderPurchases, ShowWhatAShopMayTellItsPlayers) {
     EXPECT_EQ(failed.Error(), shown);
     EXPECT_EQ(failed.ErrorMessage(), "why");
   }
+  const PurchaseFailedEventArgs refused({Factory::CreateFailed("p", InvalidWebRequest, "why"), {}});
+  EXPECT_EQ(refused.Error(), PurchaseFailedEventArgs::ErrorType::InvalidStripeRequest);
 }
 
 TEST(OlderPurchases, ReadWhatTheirServicesAnswer) {
@@ -42,6 +44,8 @@ TEST(OlderPurchases, ReadWhatTheirServicesAnswer) {
   answer.SetPurchaseRequestData(payments::PurchaseRequest("gems"));
   answer.SetPurchaseRequestData(payments::PurchaseRequest("coins"));
   EXPECT_EQ(answer.ProductId, "gems") << "what it knows already stays";
+  answer.PurchaseTime = 1500;
+  EXPECT_EQ(answer.ISO8601_PurchaseTime(), "1970-01-01T00:00:01Z");
   const std::pair<const char*, base::OptText> configurations[] = {{"key", "key"}, {"", std::nullopt}};
   for (const auto& [key, read] : configurations) {
     const auto map = base::Value::map({{"stripe", base::Value::map({{"pub_key", key}})}});
@@ -60,7 +64,7 @@ TEST(OlderPurchases, ReadAndWriteTheCatalogue) {
 }
 
 TEST(OlderPurchases, ReadWhatIsKept) {
-  const auto storage = std::make_shared<PreferencesIOService>(std::make_shared<InMemoryPreferences>());
+  const auto storage = std::make_shared<PreferencesIOService>("", std::make_shared<InMemoryPreferences>());
   const JsonCatalogSerializerCommon catalogue(storage, "catalogue");
   const std::pair<const char*, CatalogSerializerError> bad[] = {{"", CatalogSerializerError::NoCacheFound},
                                                                 {"{}", CatalogSerializerError::Unknown}};
@@ -70,7 +74,10 @@ TEST(OlderPurchases, ReadWhatIsKept) {
   }
 
   storage->SaveString("requests", "{}", "json");
-  EXPECT_EQ(storage->LoadString("requests", "").SuccessValue(), "{}") << "preferences know no endings";
+  EXPECT_EQ(storage->LoadString("requests", "").SuccessValue(), "{}") << "without a prefix they know no endings";
+  const auto preferences = std::make_shared<InMemoryPreferences>();
+  PreferencesIOService("shop", preferences).SaveString("requests", "{}", "json");
+  EXPECT_EQ(preferences->GetString("shop-requests-json"), "{}");
   const base::TempFolder folder;
   FileIOService files(folder.path());
   EXPECT_TRUE(files.SaveString("requests", "{}", "json"));

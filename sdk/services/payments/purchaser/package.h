@@ -20,7 +20,10 @@ class InAppPurchasePackage {
   const std::shared_ptr<payments::InAppPurchaser>& InAppPurchaser() const { return purchaser_; }
   const payments::InAppPurchaseSettingsPtr& Settings() const { return settings_; }
   void Dispose() {
-    if (std::exchange(purchaser_, nullptr)) Instance() = nullptr;
+    const auto purchaser = std::exchange(purchaser_, nullptr);
+    if (!purchaser) return;
+    Instance() = nullptr;
+    purchaser->Dispose();
   }
 
  private:

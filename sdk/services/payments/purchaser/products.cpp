@@ -37,6 +37,10 @@ void InAppPurchaser::populate(const CachedCatalog& catalog) {
 }
 
 Task<FetchProductsResult> InAppPurchaser::FetchProducts() {
+  if (IsDisposed()) {
+    return base::finished(FetchProductsResult::Error(FetchProductsError::NotInitialized,
+                                                     "Unable to Fetch Products. IAP SDK was Disposed."));
+  }
   if (fetching_ && !fetching_->ended()) return *fetching_;
   if (refresh_) refresh_->cancel();
   refresh_.reset();

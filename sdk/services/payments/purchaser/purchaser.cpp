@@ -28,6 +28,7 @@ Task<Result<>> InAppPurchaser::Purchase(PurchaseRequest request) {
   MultiPreconditions checks;
   checks.NotNullOrEmpty(request.ProductId, "productId");
   checks.NotNullOrEmpty(request.RequestId, "requestId");
+  checks.False(IsDisposed(), "isDisposed");
   if (!checks.IsSuccessful()) return base::finished(failure(checks.ErrorMessage()));
   if (!request.PurchasableItem) request.PurchasableItem = ItemByProductId(request.ProductId);
   return purchase(std::move(request));
@@ -41,7 +42,8 @@ Task<Result<>> InAppPurchaser::purchase(PurchaseRequest request) {
   const auto screening = service_->InitializePurchase(request, mobile ? "" : webLocale_, mobile ? "" : webCurrency_);
   const PaymentsAnswer screened = co_await base::within(life_, screening);
   if (refuse(screened, request)) co_return Result<>::Success();
-  request.ProductUrl = Util::GetString(screened.Body, "product_url");
+  if (std::string url = Util::GetString(screened.Body, "product_url"); !url.empty())
+    request.ProductUrl = std::move(url);
 
   if (starting_) starting_->ForceRetryNow();
   const Task<StoreState> waiting = storeState();
@@ -110,9 +112,16 @@ void InAppPurchaser::OnPurchaseWarning(const TransactionData& transaction, const
   count("purchase", {"warning", sanitizedProductId(transaction.ProductId), message}, requestIdOf(request));
 }
 
+bool InAppPurchaser::isSold(const TransactionData& transaction, const char* event) {
+  if (transaction.Purchase) return true;
+  PurchaserLog::Error("Unable to raise {0} because the data was not a Complete Transaction. data={1}", event,
+                      transaction.ToString());
+  return false;
+}
+
 void InAppPurchaser::OnPurchaseCompleted(const TransactionData& transaction, const Passthrough& request) {
   const std::string id = transaction.TransactionId();
-  if (!Preconditions::True(transaction.Purchase.has_value(), "Nothing was bought.")) return;
+  if (!isSold(transaction, "PurchaseCompletedEvent")) return;
   if (finished_.contains(id)) return PurchaserLog::Info("Transaction {0} was finished already.", id);
   unfinished_.set(id, PurchaseEventArgs{transaction, request});
   count("purchase", {"complete_queued", sanitizedProductId(transaction.ProductId), sessionId_, id},
@@ -181,7 +190,12 @@ Task<> InAppPurchaser::finish(PurchaseEventArgs bought) {
 }
 
 void InAppPurchaser::OnPurchaseFailed(const TransactionData& transaction, const Passthrough& request) {
-  if (!Preconditions::True(transaction.Failed.has_value(), "The transaction has not failed.")) return;
+  if (!transaction.Failed) {
+    return PurchaserLog::Error(
+        "Unable to raise PurchaseFailedEvent because the data was not a Failed Transaction. "
+        "data={0}",
+        transaction.ToString());
+  }
   const auto& [error, message] = *transaction.Failed;
   EventsUtil::SafeInvoke(PurchaseFailed, PurchaserLog::Instance(), PurchaseEventArgs{transaction, request});
   LogExceptions(service_->FailedTransaction(transaction, request));
@@ -198,6 +212,7 @@ void InAppPurchaser::OnPurchaseCancelled(const TransactionData& transaction, con
 }
 
 void InAppPurchaser::OnPurchasePendingApproval(const TransactionData& transaction, const Passthrough& request) {
+  if (!isSold(transaction, "PurchasePendingApprovalEvent")) return;
   EventsUtil::SafeInvoke(PurchasePendingApprovalOccurred, PurchaserLog::Instance(),
                          PurchaseEventArgs{transaction, request});
   count("purchase",
@@ -207,6 +222,7 @@ void InAppPurchaser::OnPurchasePendingApproval(const TransactionData& transactio
 
 void InAppPurchaser::OnPurchasePending(const TransactionData& transaction, const Passthrough& request,
                                        bool willComplete) {
+  if (!isSold(transaction, "PurchasePendingEvent")) return;
   EventsUtil::SafeInvoke(PurchasePending, PurchaserLog::Instance(),
                          PurchasePendingEventArgs{{transaction, request}, willComplete});
   count("purchase", {"pending", sanitizedProductId(transaction.ProductId), sessionId_, transaction.TransactionId()},

@@ -47,10 +47,13 @@ class InAppPurchaser final : public IPurchaseOutcomes {
     InAppPurchaseSettingsPtr Settings;
     CountPurchase Count;
     std::function<PluginCallbacks&()> Callbacks;
-    std::function<base::OptText(const std::string& path)> FindResource = {};  // texts that came with the game
+    std::function<base::OptText(const std::string& path)> FindResource = {};  // none: among the game's built-in files
   };
   explicit InAppPurchaser(Needs needs);
-  ~InAppPurchaser() override;
+  ~InAppPurchaser() override { Dispose(); }
+  // Sells nothing any more, and tells of nothing; for whoever still holds it.
+  void Dispose();
+  bool IsDisposed() const { return !life_.ref(); }
   // Once it is there, every purchaser of the program asks it instead of its own store. It ends with the first of them.
   static std::shared_ptr<StoreBase>& OverrideStore();
 
@@ -68,8 +71,8 @@ class InAppPurchaser final : public IPurchaseOutcomes {
   const std::string& SessionId() const override { return sessionId_; }
 
   void OnResume();
-  void OnServicesBack() { store().Saver().ForceRetryNow(); }  // what is paid need not wait any longer
-  Task<FetchProductsResult> FetchProducts();                  // one at a time; whoever asks meanwhile gets the same
+  void OnServicesBack();                             // what is paid need not wait any longer
+  Task<FetchProductsResult> FetchProducts();         // one at a time; whoever asks meanwhile gets the same
   Task<Result<>> Purchase(PurchaseRequest request);  // ends when the store was asked; the outcome comes as an event
   void FinishTransaction(const std::string& transactionId);
   Task<Result<std::vector<TransactionHistory>, std::string>> FetchTransactionHistory(TransactionHistoryRequest page);
@@ -82,7 +85,9 @@ class InAppPurchaser final : public IPurchaseOutcomes {
   void GetSubscriptionIntroductoryPricingEligibility() override;
   const base::Value& SubscriptionIntroductoryPricingEligibility() const { return introPricing_; }  // null until known
   auto GetUserSubscriptionsInformation(bool active) { return service_->GetUserSubscriptionsInformation(active); }
-  void SubscriptionManualReclaim() { store().SubscriptionManualReclaim(); }
+  void SubscriptionManualReclaim() {
+    if (!IsDisposed()) store().SubscriptionManualReclaim();
+  }
 
  private:
   void OnPurchaseWarning(const TransactionData& transaction, const Passthrough& request,
@@ -99,6 +104,7 @@ class InAppPurchaser final : public IPurchaseOutcomes {
   StoreBase& store() const { return OverrideStore() ? *OverrideStore() : *store_; }
   CachedCatalog firstCatalog();
   Task<> start();
+  Task<> closeStore();
   Task<Result<>> startStore();
   enum class StoreState { Started, TimedOut, Failed };
   Task<StoreState> storeState();  // waits a while for the store to start
@@ -115,6 +121,7 @@ class InAppPurchaser final : public IPurchaseOutcomes {
   Task<Result<>> purchase(PurchaseRequest request);
   bool refuse(const PaymentsAnswer& screened, const PurchaseRequest& request);
   void fail(const PurchaseRequest& request, PurchaseError error, const char* why);
+  static bool isSold(const TransactionData& transaction, const char* event);  // else it is logged
   Task<> tell();
   Task<> tellAgain();
   Task<> finish(PurchaseEventArgs bought);
@@ -145,7 +152,7 @@ class InAppPurchaser final : public IPurchaseOutcomes {
   base::OrderedMap<std::string, PurchaseEventArgs> unfinished_;  // by transaction
   std::set<std::string> finished_;                               // of this run: a store may tell of them once more
   bool telling_ = false;
-  base::Life life_;
+  base::Life existence_, life_;  // the second ends with `Dispose`
 };
 
 }  // namespace sdk::payments

@@ -1,6 +1,7 @@
 // How the purchaser begins: with the newest catalogue at hand, and with the store as soon as somebody is logged in.
 #include "base/data/guid.h"
 #include "base/io/files.h"
+#include "engine/device/facts.h"
 #include "sdk/core/time_util.h"
 #include "sdk/services/payments/purchaser/purchaser.h"
 #include "sdk/services/payments/stores/amazon_store.h"
@@ -35,10 +36,19 @@ InAppPurchaser::InAppPurchaser(Needs needs)
   LogExceptions(FetchProducts());
 }
 
-InAppPurchaser::~InAppPurchaser() {
+void InAppPurchaser::Dispose() {
+  if (IsDisposed()) return;
   life_.end();
   if (refresh_) refresh_->cancel();
   OverrideStore().reset();
+  LogExceptions(closeStore());
+}
+
+// Not at once: it may be the store that has just told somebody who has had enough.
+Task<> InAppPurchaser::closeStore() {
+  const Task<> told = base::delay(0);
+  co_await base::within(existence_, told);
+  store_.reset();
 }
 
 std::shared_ptr<StoreBase>& InAppPurchaser::OverrideStore() {
@@ -67,7 +77,11 @@ std::unique_ptr<StoreBase> InAppPurchaser::createStore(const StoreNeeds& needs) 
     case Store::Stripe: {
       const char* name = settings_->DetermineStore() == Store::Facebook ? "FacebookStore" : "StripeStore";
       const auto found = OptionalStores().find(std::string("Qorvane.Payments.IAP.Impl.") + name);
-      if (found != OptionalStores().end()) return found->second(needs);
+      if (found != OptionalStores().end()) {
+        auto shop = found->second(needs);
+        shop->Saver().JudgedElsewhere = settings_->DetermineStore() == Store::Stripe;
+        return shop;
+      }
       PurchaserLog::Error("Unable to reflect {0}, returning SimulationStore", name);
       break;
     }
@@ -78,13 +92,25 @@ std::unique_ptr<StoreBase> InAppPurchaser::createStore(const StoreNeeds& needs) 
   return std::make_unique<SimulationStore>(needs);
 }
 
+// The catalogue that was packed with the game: "IAP/GOOGLE_PLAY.json".
+static base::OptText builtIn(const std::string& path) {
+  const std::string& content = engine::deviceFacts().contentFolder;
+  FileStorage files(content);
+  return !content.empty() && files.Exists(path + ".json") ? files.Load(path + ".json") : std::nullopt;
+}
+
 // The one that came with the game, or the one of the last run: whichever is newer.
 CachedCatalog InAppPurchaser::firstCatalog() {
   std::optional<CachedCatalog> shipped, cached = cache_.Load();
   if (cached && cached->Items.empty()) cached.reset();
   const std::string path = "IAP/" + settings_->GameSku();
-  const base::OptText text = needs_.FindResource ? needs_.FindResource(path) : std::nullopt;
-  if (text && !text->empty()) {
+  const base::OptText text = needs_.FindResource ? needs_.FindResource(path) : builtIn(path);
+  if (!text || text->empty()) {
+    PurchaserLog::Warn(
+        "Could not load catalog at {0} - file present, but empty. Make sure this file exists or your build process "
+        "downloads the catalog here. Continuing initialization with no catalog",
+        path);
+  } else {
     const CatalogResult read = parseCatalog(text, settings_->ClientSharedKey);
     if (read.IsSuccessful()) {
       shipped.emplace().CatalogTimestamp = read.SuccessValue().Timestamp;
@@ -176,14 +202,19 @@ auto InAppPurchaser::storeState() -> Task<StoreState> {
 }
 
 void InAppPurchaser::OnResume() {
+  if (IsDisposed()) return;
   if (GetDiagnosticInfo().IsStoreInitialized) store().OnResume();
   OnServicesBack();
+}
+
+void InAppPurchaser::OnServicesBack() {
+  if (!IsDisposed()) store().Saver().ForceRetryNow();
 }
 
 DiagnosticInfo InAppPurchaser::GetDiagnosticInfo() const {
   const auto started = storeStarted_.task();
   return {settings_->ActiveStoreName(), settings_->IsActiveStoreMobile(),
-          started.done() && started.value().IsSuccessful(), store().Saver().Saving(),
+          started.done() && started.value().IsSuccessful(), IsDisposed() ? 0 : store().Saver().Saving(),
           static_cast<int32_t>(unfinished_.size())};
 }
 

@@ -106,12 +106,13 @@ void AmazonStore::onProducts(const Answer& answer) {
 }
 
 StoreProductsResult AmazonStore::readProducts(const Answer&) {
-  return listedProducts(listed_, [](const Value& one) {
+  const auto read = [](const Value& one) {
     return StoreProduct{.ProductId = Util::GetString(one, "product_id"),
                         .Name = Util::GetNullableString(one, "title"),
                         .Description = Util::GetNullableString(one, "description"),
                         .DisplayPrice = Util::GetNullableString(one, "price")};
-  });
+  };
+  return listedProducts(listed_, read, true);
 }
 
 void AmazonStore::askPurchase(const PurchaseRequest& request, const AdditionalPurchaseParams&) {

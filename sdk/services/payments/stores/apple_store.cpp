@@ -143,15 +143,14 @@ void IOSStore::PruneNonInflightPassthroughData() {
   const auto gone = needs_.Requests->Open([&](const PassthroughData& one) {
     return std::find(products.begin(), products.end(), one.ProductId) == products.end();
   });
-  for (const PassthroughData& request : gone) {
+  needs_.Requests->Remove(gone, [this](const PassthroughData& request) {
     needs_.Count({"synchronize_purchase_requests",
                   "delete",
                   sanitizedProductId(request.ProductId),
                   {},
                   {},
                   request.PurchaseRequestId});
-  }
-  needs_.Requests->Remove(gone);
+  });
 }
 
 }  // namespace sdk::payments

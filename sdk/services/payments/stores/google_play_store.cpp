@@ -36,7 +36,8 @@ GooglePlayAnswer::GooglePlayAnswer(const Value& answer)
       PurchaseData(Util::GetString(answer, "INAPP_PURCHASE_DATA")),
       Signature(Util::GetString(answer, "INAPP_DATA_SIGNATURE")),
       ErrorCode(Util::GetInt(answer, "errorCode")),
-      ErrorMessage(Util::GetString(answer, "errorMessage")) {
+      ErrorMessage(Util::GetString(answer, "errorMessage")),
+      DoNotCreateTransaction(Util::GetBool(answer, "no_transaction")) {
   const Value purchase = parsed(PurchaseData);
   if (!purchase.isMap()) {
     Status = false;
@@ -49,6 +50,10 @@ GooglePlayAnswer::GooglePlayAnswer(const Value& answer)
   PurchaseToken = Util::GetString(purchase, "purchaseToken");
   // Gifts have no order. The same gift must have the same id whenever it is told of.
   if (OrderId.empty() && !PurchaseToken.empty()) OrderId = base::hex(base::sha1(PurchaseToken));
+}
+
+std::string GooglePlayAnswer::ISO8601_PurchaseTime() const {
+  return serviceDate(TimeUtil::TimestampToDateTime(static_cast<double>(PurchaseTime / 1000)));
 }
 
 auto GooglePlayAnswer::kind() const -> Kind {
@@ -151,7 +156,7 @@ bool GooglePlayStore::readPurchase(const Answer& plain, Sold& known) {
   GooglePlayAnswer answer(plain);
   TransactionData& sold = known.Transaction;
   sold.ProductId = answer.ProductId;
-  if (Util::GetBool(plain, "no_transaction")) {
+  if (answer.DoNotCreateTransaction) {
     whyNot(answer, plain);
     return false;
   }
@@ -172,7 +177,7 @@ bool GooglePlayStore::readPurchase(const Answer& plain, Sold& known) {
       sold.Purchase = TransactionData::PurchaseData{
           .TransactionId = answer.OrderId,
           .ReceiptData = answer.PurchaseData,
-          .Date = serviceDate(TimeUtil::TimestampToDateTime(static_cast<double>(answer.PurchaseTime / 1000))),
+          .Date = answer.ISO8601_PurchaseTime(),
           .GooglePlay = TransactionData::GooglePlayData{answer.Signature, answer.PackageName, answer.PurchaseTime,
                                                         answer.PurchaseToken}};
       break;

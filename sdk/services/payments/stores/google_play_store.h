@@ -44,6 +44,8 @@ struct GooglePlayAnswer {
   int64_t PurchaseTime = 0;  // milliseconds since 1970
   int32_t ErrorCode = 0;
   std::string ErrorMessage;
+  bool DoNotCreateTransaction = false;  // it is about nothing that was bought
+  std::string ISO8601_PurchaseTime() const;
 
   enum class Kind { Success, Cancelled, AlreadyOwned, Failed };
   Kind kind() const;

@@ -50,7 +50,8 @@ base::Decimal priceIn(const Value& product, std::string_view key, int64_t unit) 
   return unit == 1 ? price : base::Decimal::fromDouble(price.toDouble() / static_cast<double>(unit));
 }
 
-StoreProductsResult listedProducts(const Value& list, const std::function<StoreProduct(const Value&)>& read) {
+StoreProductsResult listedProducts(const Value& list, const std::function<StoreProduct(const Value&)>& read,
+                                   bool eachOnce) {
   if (!list.isList())
     return StoreProductsResult::Error(StoreProductsError::InvalidResponse, "The store's answer lists no products.");
   StoreProducts found;
@@ -61,8 +62,8 @@ StoreProductsResult listedProducts(const Value& list, const std::function<StoreP
     }
     StoreProduct product = read(one);
     if (product.Currency.empty()) product.Currency = "XXX";
-    const bool twice = std::find(found.Products.begin(), found.Products.end(), product) != found.Products.end();
     if (!product.IsValid()) NativeLog::Warn("The product {0} lacks: {1}", product.ProductId, product.Missing());
+    const bool twice = eachOnce && std::ranges::find(found.Products, product) != found.Products.end();
     (product.IsValid() && !twice ? found.Products : found.Invalid).push_back(std::move(product));
   }
   return StoreProductsResult::Success(std::move(found));
@@ -116,8 +117,11 @@ Task<StoreProductsResult> NativeStore::FetchProducts(std::vector<std::string> pr
 }
 
 void NativeStore::onListed(const Answer& answer) {
-  if (!products_) return;  // too late, or unasked
-  if (!answer.isNull()) return onProducts(answer);
+  if (products_) onProducts(answer);  // else it comes too late, or unasked
+}
+
+void NativeStore::onProducts(const Answer& answer) {
+  if (!answer.isNull()) return endProducts(readProducts(answer));
   NativeLog::Error("The store's list of products cannot be read. code={0}", code("get_products_failure"));
   endProducts(silent_ ? StoreProductsResult::Error(StoreProductsError::EmptyResponse)
                       : StoreProductsResult::Error(StoreProductsError::CouldNotReachStore,

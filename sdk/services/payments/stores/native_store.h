@@ -30,7 +30,7 @@ class NativeStore : public StoreBase {
   virtual void askPurchase(const PurchaseRequest& request, const AdditionalPurchaseParams& params) = 0;
   virtual void askProducts(const std::vector<std::string>& productIds) = 0;
   virtual StoreProductsResult readProducts(const Answer& answer) = 0;
-  virtual void onProducts(const Answer& answer) { endProducts(readProducts(answer)); }
+  virtual void onProducts(const Answer& answer);
   virtual void onInitialized(const Answer&) {}
   virtual void onRestored(const Answer&) {}
   virtual void onFinished(const Answer&) {}
@@ -77,8 +77,8 @@ class NativeStore : public StoreBase {
 base::Value parsed(const base::OptText& json);  // of a plugin; null for what cannot be read
 // A price as text or number in a culture-free form; nothing that is no price costs something.
 base::Decimal priceIn(const base::Value& product, std::string_view key, int64_t unit = 1);
-// One entry for each good and each bad product; `read(map)` makes it.
-StoreProductsResult listedProducts(const base::Value& list,
-                                   const std::function<StoreProduct(const base::Value&)>& read);
+// One entry for each good and each bad product; `read(map)` makes it. `eachOnce`: the second of two alike is a bad one.
+StoreProductsResult listedProducts(const base::Value& list, const std::function<StoreProduct(const base::Value&)>& read,
+                                   bool eachOnce = false);
 
 }  // namespace sdk::payments

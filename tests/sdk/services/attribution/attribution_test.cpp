@@ -68,7 +68,7 @@ TEST(Attribution, TellsTheFirstRunInOrder) {
 TEST(Attribution, EndsWhenThePlayerTakesHisYesBack) {
   const auto library = std::make_shared<Library>();
   const auto strategy = std::make_shared<AdjustStrategy>(library, std::make_shared<Associations>(), settings());
-  UATracker tracker(nullptr, {nullptr, strategy});  // without preferences, and beside a partner who is not there
+  UATracker tracker(nullptr, {nullptr, strategy});  // beside a partner who is not there
   tracker.StartTrackingSession({.Qid = "20000000001", .GameId = "7", .GameBundleVersion = "1.0"});
   for (const bool agreed : {true, false, true}) {
     tracker.SetEnabled(agreed);
@@ -76,6 +76,9 @@ TEST(Attribution, EndsWhenThePlayerTakesHisYesBack) {
     EXPECT_EQ(tracker.OnFTUECompleted(), agreed);
   }
   EXPECT_EQ(std::ranges::count(library->tokens, "FTUEComplete"), 2);
+  UATracker(nullptr, {strategy})
+      .StartTrackingSession({.Qid = "20000000001", .GameId = "7", .GameBundleVersion = "1.1"});
+  EXPECT_EQ(library->tokens.back(), "GameUpdated") << "the engine's own preferences know the last version";
 }
 
 TEST(Attribution, KnowsPlayersByTheirNumbers) {

@@ -7,6 +7,7 @@
 #include "base/io/files.h"
 #include "base/io/http.h"
 #include "base/tasks/clock.h"
+#include "engine/device/facts.h"
 #include "sdk/services/payments/purchaser/purchaser.h"
 #include "sdk/services/payments/stores/simulation_store.h"
 #include "sdk/services/payments/validation/receipt_lookup.h"
@@ -29,6 +30,27 @@ std::string catalogue() {
   return Json::Serialize(
       Value::map({{"digest", catalogDigest(list, "sealed")}, {"generatedTimestamp", 1700000000}, {"catalog", list}}));
 }
+
+// A store of somebody else, which has sold what it is asked for.
+struct StandIn final : StoreBase {
+  using StoreBase::StoreBase;
+  Task<Result<>> hear(const std::string& wish) {
+    Heard.insert(wish);
+    return base::finished(Result<>::Success());
+  }
+  Task<Result<>> Initialize() override { return base::finished(Result<>::Success()); }
+  Task<StoreProductsResult> FetchProducts(std::vector<std::string>) override {
+    return base::cancelled<StoreProductsResult>();
+  }
+  Task<Result<>> Purchase(const PurchaseRequest& request, const AdditionalPurchaseParams&) override {
+    TransactionData bought{.ProductId = request.ProductId, .State = TransactionState::Completed};
+    bought.Purchase.emplace(TransactionData::PurchaseData{"order", "", ""});
+    saver_.Save(bought, std::nullopt);
+    return hear("buy" + request.ProductUrl);
+  }
+  Task<Result<>> FinishPurchase(const TransactionData&) override { return hear("finish"); }
+  std::set<std::string> Heard;
+};
 
 class Purchases : public testing::Test {
 #ifdef __SANITIZE_ADDRESS__
@@ -273,33 +295,14 @@ TEST_F(Purchases, ThatTheServiceScreensOutNeverReachTheStore) {
   EXPECT_TRUE(shop_->Paid.empty());
 }
 
-// Anybody can make up a simulated purchase: it counts only where cheats do.
 TEST_F(Purchases, GoToTheStoreThatStandsInForAllOthers) {
-  struct StandIn final : StoreBase {
-    using StoreBase::StoreBase;
-    Task<Result<>> hear(const char* wish) {
-      Heard.insert(wish);
-      return base::finished(Result<>::Success());
-    }
-    Task<Result<>> Initialize() override { return base::finished(Result<>::Success()); }
-    Task<StoreProductsResult> FetchProducts(std::vector<std::string>) override {
-      return base::cancelled<StoreProductsResult>();
-    }
-    Task<Result<>> Purchase(const PurchaseRequest& request, const AdditionalPurchaseParams&) override {
-      TransactionData bought{.ProductId = request.ProductId, .State = TransactionState::Completed};
-      bought.Purchase.emplace(TransactionData::PurchaseData{"order", "", ""});
-      needs_.Purchaser.OnPurchaseCompleted(bought, std::nullopt);
-      return hear("buy");
-    }
-    Task<Result<>> FinishPurchase(const TransactionData&) override { return hear("finish"); }
-    std::set<std::string> Heard;
-  };
   const base::TempFolder folder;
   Ledger given;
   {
     Game game(*this, folder, "anna", anna_, given);
     const auto other = std::make_shared<StandIn>(
         StoreNeeds{*game.operator->(), nullptr, Settings.Build(), nullptr, [](const PurchaseCount&) {}, {}});
+    other->Saver().JudgedElsewhere = true;
     InAppPurchaser::OverrideStore() = other;
     game.Play([&] { return game.Started(); });
     game.Buy();
@@ -309,6 +312,62 @@ TEST_F(Purchases, GoToTheStoreThatStandsInForAllOthers) {
   EXPECT_FALSE(InAppPurchaser::OverrideStore()) << "it knows a purchaser that has ended";
 }
 
+// It sells through the payments service itself, which would refuse what it has never seen.
+TEST_F(Purchases, OfAShopInABrowserAreJudgedAlready) {
+  const base::TempFolder folder;
+  StandIn* page = nullptr;
+  OptionalStores()["Qorvane.Payments.IAP.Impl.StripeStore"] = [&](const StoreNeeds& needs) {
+    auto made = std::make_unique<StandIn>(needs);
+    page = made.get();
+    return made;
+  };
+  Settings.StoreOverride = Store::Stripe;
+  Ledger given;
+  Game game(*this, folder, "anna", anna_, given);
+  OptionalStores().clear();
+  game.Play([&] { return game.Started(); });
+  PurchaseRequest request(kGems);
+  request.ProductUrl = " at its page";  // the service's answer names no other
+  LogExceptions(game->Purchase(request));
+  game.Play([&] { return page->Heard.size() == 2 || !game.Failures.empty(); });
+  EXPECT_EQ(page->Heard, (std::set<std::string>{"buy at its page", "finish"}));
+}
+
+TEST_F(Purchases, AreToldOfWithAReceiptAndWhileTheShopIsOpen) {
+  const base::TempFolder folder;
+  base::makeFolder(folder.file("IAP"));
+  base::writeFile(folder.file("IAP/SIMULATOR.json"), catalogue());
+  engine::deviceFacts().contentFolder = folder.path();
+  Settings.StoreOverride = Store::Simulator;
+  Settings.Folder = folder.file("player");
+  const kit::Connection line("http://127.0.0.1:1");
+  InAppPurchaser purchaser(
+      {.Client = line.client, .Web = line.web, .Settings = Settings.Build(), .Count = [](const PurchaseCount&) {}});
+  engine::deviceFacts().contentFolder.clear();
+  EXPECT_TRUE(purchaser.ItemByProductId(kGems)) << "it was packed with the game";
+
+  int told = 0;
+  base::Subscriptions hearing;
+  hearing += purchaser.PurchasePending.on([&](const PurchaseEventArgs&) { ++told; });
+  hearing += purchaser.PurchasePendingApprovalOccurred.on([&](const PurchaseEventArgs&) { ++told; });
+  TransactionData sold{.ProductId = kGems, .State = TransactionState::Pending};
+  for (const int expected : {0, 2}) {
+    IPurchaseOutcomes& store = purchaser;
+    store.OnPurchasePending(sold, std::nullopt, true);
+    store.OnPurchasePendingApproval(sold, std::nullopt);
+    EXPECT_EQ(told, expected);
+    sold.Purchase.emplace();
+  }
+
+  for (int twice = 0; twice < 2; ++twice) purchaser.Dispose();
+  EXPECT_EQ(line.wait(purchaser.FetchProducts()).ErrorValue(), FetchProductsError::NotInitialized);
+  EXPECT_FALSE(line.wait(purchaser.Purchase(PurchaseRequest(kGems))).IsSuccessful());
+  purchaser.OnResume();
+  purchaser.SubscriptionManualReclaim();
+  EXPECT_EQ(purchaser.GetDiagnosticInfo().PendingSave, 0);
+}
+
+// Anybody can make up a simulated purchase: it counts only where cheats do.
 TEST_F(Purchases, OfTheSimulationStoreAreJudgedToo) {
   Settings.StoreOverride = Store::Simulator;
   backend::Backend cheating(backend::Options{.allowCheats = true}, backend::allServices());

@@ -118,14 +118,15 @@ TEST_F(Stores, GooglePlaySaysWhyItRefuses) {
   EXPECT_EQ(last->Error(), TransactionError::PurchaseError);
 }
 
-// An empty description is one; none is not.
+// An empty description is one; none is not. What is listed twice is for sale all the same.
 TEST_F(Stores, ListWhatHasAllItsParts) {
   GooglePlayStore store(needs());
   const auto listing = store.FetchProducts({"gems", "coins"});
   answer(2, R"({"status":true,"products":[{"productId":"gems","title":"Gems","description":"","price":"2,50 €"},)"
+            R"({"productId":"gems","title":"Gems","description":"","price":"2,50 €"},)"
             R"({"productId":"coins","title":"Coins","price":"1 €"}]})");
   const StoreProducts& found = listing.value().SuccessValue();
-  ASSERT_EQ(found.Products.size(), 1u);
+  ASSERT_EQ(found.Products.size(), 2u);
   EXPECT_EQ(found.Products[0].DisplayPrice, "2,50 €");
   EXPECT_EQ(found.Invalid.size(), 1u);
   const auto silent = store.FetchProducts({"gems"});
@@ -227,6 +228,10 @@ TEST_F(Stores, AmazonListsProductsInPieces) {
   }
   EXPECT_EQ(listing.value().SuccessValue().Products.size(), 2u);
   EXPECT_EQ(listing.value().SuccessValue().Invalid.size(), 1u);
+
+  const auto damaged = store.FetchProducts({"a"});
+  answer(2, "[]");
+  EXPECT_EQ(damaged.value().ErrorValue(), StoreProductsError::InvalidResponse);
 
   // The answer to a question that was given up is none to the next.
   const auto next = store.FetchProducts({"new"});

@@ -1,0 +1,147 @@
+// What is sold and what became of it, by the names of the first versions: transactions as a shop sees them, made by a
+// factory for each store.
+#pragma once
+
+#include "sdk/services/payments/purchaser/purchaser.h"
+
+namespace sdk::forms {
+
+// By which names a store knows the parts of a product.
+struct StoreProductKeySchema {
+  const char *ProductIdKey, *NameKey, *DescriptionKey, *DisplayPriceKey, *CurrencyKey, *PriceAmountKey;
+};
+struct StoreProduct : payments::StoreProduct {
+  static constexpr StoreProductKeySchema DefaultKeySchema{"productId",    "name",     "description",
+                                                          "displayPrice", "currency", "priceAmount"};
+  base::Value ToDictionary(const StoreProductKeySchema& keys = DefaultKeySchema) const;
+  static StoreProduct FromDictionary(const base::Value& map, const StoreProductKeySchema& keys = DefaultKeySchema);
+  std::string GetErrorReasonString() const;  // "Name is invalid. "
+  std::string ValidationErrorInfo() const;   // "Name was null.\n", for each that is missing
+  std::string ToString() const;
+};
+
+// One thing on offer.
+struct PurchasableItem : payments::PurchasableItem {
+  using payments::PurchasableItem::PurchasableItem;
+  explicit PurchasableItem(std::string productId) { ProductId = std::move(productId); }
+  const std::string& Id() const { return ProductCode; }
+  base::Value ToDictionary() const { return toJson<payments::PurchasableItem>(*this); }
+  static payments::PurchasableItemPtr FromDictionary(const base::Value& map) {
+    return payments::readPurchasableItem(map);
+  }
+};
+
+struct PurchaseRequest : payments::PurchaseRequest {
+  static constexpr int32_t REQUEST_EXPIRATION_IN_DAYS = 30;
+  using payments::PurchaseRequest::PurchaseRequest;
+  std::string ToString() const;
+};
+
+// What a shop attached to its wish.
+struct PurchaseRequestInfo {
+  PurchaseRequestInfo(std::string requestId, base::Value metadata, payments::PurchasableItemPtr item);
+  std::string ToString() const;
+  const std::string RequestId;
+  const base::Value Metadata;
+  const payments::PurchasableItemPtr PurchasableItem;
+};
+
+using FailedData = payments::TransactionData::Failure;
+
+// Pages that took cards had errors of their own; two of them are called otherwise today.
+struct PurchaseFailedEventArgs : payments::PurchaseEventArgs {
+  enum class ErrorType : int32_t {
+    NotInitialized = -1000,
+    RiskScreenFailed = -3000,
+    PrePurchaseAuthFailed = -3001,
+    PurchaseAlreadyInProgress = -3100,
+    ReceiptValidationError = -4000,
+    PurchaseError = -5000,
+    FinishRetryExceeded = -6000,
+    StripeAuthenticationError = -7001,
+    StripeKeyNotFound = -7002,
+    InvalidStripeRequest = -7003,
+    InvalidStripeResponse = -7004,
+    StripeJsError = -7005,
+    StripePurchaseFailed = -7006
+  };
+  PurchaseFailedEventArgs(payments::PurchaseEventArgs failed) : PurchaseEventArgs(std::move(failed)) {}
+  ErrorType Error() const { return ErrorType(Transaction.Failed.value_or(FailedData()).Error); }
+  std::string ErrorMessage() const { return Transaction.Failed.value_or(FailedData()).ErrorMessage; }
+};
+
+// One transaction together with the wish that led to it.
+class Transaction {
+ public:
+  explicit Transaction(payments::TransactionData data, payments::Passthrough passthrough = {})
+      : Data(std::move(data)), PassthoughData(std::move(passthrough)) {}
+  const payments::TransactionData Data;
+  const payments::Passthrough PassthoughData;
+
+  std::string RequestId() const { return payments::requestIdOf(PassthoughData); }
+  payments::PurchasableItemPtr PurchasableItem() const {
+    return PassthoughData ? PassthoughData->PurchasableItem : nullptr;
+  }
+  const std::string& ProductId() const { return Data.ProductId; }
+  std::string SanitizedProductId() const { return GetSanitizedProductId(Data.ProductId); }
+  static std::string GetSanitizedProductId(std::string_view id) { return payments::sanitizedProductId(id); }
+  std::string TransactionId() const { return Data.TransactionId(); }
+  std::string ReceiptData() const { return Data.Purchase ? Data.Purchase->ReceiptData : ""; }
+  std::string Date() const { return Data.Purchase ? Data.Purchase->Date : ""; }
+  payments::TransactionState State() const { return Data.State; }
+  base::Value Metadata() const { return PassthoughData ? PassthoughData->Metadata.clone() : base::Value::map(); }
+  std::optional<payments::TransactionError> Error() const { return Data.Error(); }
+  std::string ErrorMessage() const { return Data.Failed ? Data.Failed->ErrorMessage : ""; }
+  std::string RecoveryMessage() const { return {}; }
+  static constexpr int32_t RetryCount = 0;                                  // who saves it counts
+  void SetPurchaseRequest(const payments::PurchaseRequest& request) const;  // changes nothing any more
+  std::string ToString() const;
+  friend bool operator==(const Transaction& a, const Transaction& b) { return a.TransactionId() == b.TransactionId(); }
+};
+struct GooglePlayTransaction : Transaction, payments::TransactionData::GooglePlayData {
+  explicit GooglePlayTransaction(const payments::TransactionData& data, payments::Passthrough passthrough = {})
+      : Transaction(data, std::move(passthrough)),
+        GooglePlayData(data.Purchase && data.Purchase->GooglePlay ? *data.Purchase->GooglePlay : GooglePlayData()) {}
+};
+struct AmazonTransaction : Transaction, payments::TransactionData::AmazonData {
+  explicit AmazonTransaction(const payments::TransactionData& data, payments::Passthrough passthrough = {})
+      : Transaction(data, std::move(passthrough)),
+        AmazonData(data.Purchase && data.Purchase->Amazon ? *data.Purchase->Amazon : AmazonData()) {}
+};
+struct SimulationTransaction : Transaction {
+  using Transaction::Transaction;
+};
+
+// Makes the records of a store. Who saves them is `payments::TransactionSaver`.
+struct TransactionFactoryBase {
+  using Data = payments::TransactionData;
+  using State = payments::TransactionState;
+  static Data CreateCancelled(std::string productId) { return {std::move(productId), State::Cancelled}; }
+  static Data CreateUnknown(std::string productId) { return {std::move(productId), State::Unknown}; }
+  static Data CreateFailed(std::string productId, payments::PurchaseError error, std::string message,
+                           std::optional<Data::PurchaseData> purchase = {}) {
+    return {std::move(productId), State::Failed, Data::Failure{error, std::move(message)}, std::move(purchase)};
+  }
+  static Data CreateComplete(std::string productId, Data::PurchaseData purchase) {
+    return {std::move(productId), State::Completed, {}, std::move(purchase)};
+  }
+  static Data CreatePending(std::string productId, Data::PurchaseData purchase) {
+    return {std::move(productId), State::Pending, {}, std::move(purchase)};
+  }
+  static Data CreatePendingApproval(std::string productId, Data::PurchaseData purchase) {
+    return {std::move(productId), State::PendingApproval, {}, std::move(purchase)};
+  }
+  static payments::PassthroughData CreatePassthroughData(const payments::PurchaseRequest& request) {
+    return payments::PassthroughData(request);
+  }
+};
+template <class T>
+struct TransactionFactoryOf : TransactionFactoryBase {
+  static T Create(const Data& data, payments::Passthrough passthrough = {}) { return T(data, std::move(passthrough)); }
+};
+using GooglePlayTransactionFactory = TransactionFactoryOf<GooglePlayTransaction>;
+using AmazonTransactionFactory = TransactionFactoryOf<AmazonTransaction>;
+using IOSTransactionFactory = TransactionFactoryOf<SimulationTransaction>;
+using SimulationTransactionFactory = TransactionFactoryOf<SimulationTransaction>;
+
+}  // namespace sdk::forms
