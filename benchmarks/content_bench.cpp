@@ -48,7 +48,7 @@ struct Cache {
     const auto batch = std::make_shared<Batch>(config, "All");
     batch->AddGroup(*manifest->Groups[0]);
     downloads.AddBatch(batch);
-    while (!batch->Complete()) std::this_thread::yield();
+    while (!batch->Complete()) std::this_thread::sleep_for(std::chrono::microseconds(100));
     if (batch->EncounteredErrors()) std::abort();
   }
 

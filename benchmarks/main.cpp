@@ -53,6 +53,7 @@ double nanoseconds(const std::function<void()>& work, int times) {
 
 // How often the work fits into some milliseconds.
 int batchOf(const std::function<void()>& work) {
+  work();  // the first one may have to make what all need
   int times = 1;
   while (times < (1 << 26) && nanoseconds(work, times) * times < 4e6) times *= 2;
   return times;

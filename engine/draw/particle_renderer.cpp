@@ -39,7 +39,22 @@ bool untinted(const ParticleSystem& system) {
   return system.colorOverLife.empty() && Color32(system.startColor) == Color32();
 }
 
+Active<ParticleRenderer>& everybody() {
+  static Active<ParticleRenderer> all;
+  return all;
+}
+
 }  // namespace
+
+void ParticleRenderer::onEnabled() {
+  show();
+  everybody().add(*this);
+}
+
+void ParticleRenderer::onDisabled() {
+  hide();
+  everybody().remove(*this);
+}
 
 const std::shared_ptr<Material>& ParticleRenderer::material() {
   if (material_) return material_;
@@ -52,26 +67,28 @@ const std::shared_ptr<Material>& ParticleRenderer::material() {
   return material_ = dots;
 }
 
-void ParticleRenderer::addPictures(const ParticleSystem& system, const View& view) {
-  // The camera's own axes, in the space in which the particles fly.
-  const glm::mat3 eyes = glm::transpose(glm::mat3(view.view));
-  const glm::mat3 back = system.inWorld ? glm::mat3(1) : glm::inverse(glm::mat3(transform().matrix()));
-  const glm::vec3 right = back * eyes[0], up = back * eyes[1];
+void ParticleRenderer::addPictures(const ParticleRenderer& of, const View& view, const glm::vec3& origin) {
+  const ParticleSystem& system = *of.object().get<ParticleSystem>();
+  const glm::mat4 place = system.inWorld ? glm::mat4(1) : of.transform().matrix();
+  const glm::mat3 eyes = glm::transpose(glm::mat3(view.view));  // the camera's own axes
+  const glm::vec3 right = eyes[0], up = eyes[1];
   for (const Particle& particle : system.particles()) {
     const Color32 color = system.colorOf(particle);
     const float half = system.sizeOf(particle) / 2;
     float angle = glm::radians(particle.turn), length = 1;
-    if (stretch > 0) {
-      const glm::vec2 flight(glm::dot(particle.velocity, right), glm::dot(particle.velocity, up));
-      length += glm::length(flight) * stretch;
+    if (of.stretch > 0) {
+      const glm::vec3 velocity = glm::mat3(place) * particle.velocity;
+      const glm::vec2 flight(glm::dot(velocity, right), glm::dot(velocity, up));
+      length += glm::length(flight) * of.stretch;
       if (length > 1) angle = std::atan2(flight.x, flight.y);
     }
     const glm::vec3 x = (right * std::cos(angle) - up * std::sin(angle)) * half,
-                    y = (right * std::sin(angle) + up * std::cos(angle)) * half * length;
+                    y = (right * std::sin(angle) + up * std::cos(angle)) * half * length,
+                    middle = glm::vec3(place * glm::vec4(particle.position, 1)) - origin;
     const auto first = static_cast<uint32_t>(vertices_.size());
     for (const glm::vec2& corner : {glm::vec2(0, 0), glm::vec2(0, 1), glm::vec2(1, 1), glm::vec2(1, 0)}) {
       Vertex& v = vertices_.emplace_back();
-      v.position = particle.position + x * (corner.x * 2 - 1) + y * (corner.y * 2 - 1);
+      v.position = middle + x * (corner.x * 2 - 1) + y * (corner.y * 2 - 1);
       v.color = color;
       v.uv = corner;
     }
@@ -112,6 +129,16 @@ void ParticleRenderer::addCopies(const ParticleSystem& system, const Mesh& model
   }
 }
 
+const Mesh* ParticleRenderer::model() const {
+  const auto filter = object().get<MeshFilter>();
+  return filter && filter->mesh() && !filter->mesh()->empty() ? filter->mesh().get() : nullptr;
+}
+
+bool ParticleRenderer::showsPictures() {
+  const auto system = object().get<ParticleSystem>();
+  return system && !system->particles().empty() && material() && !model();
+}
+
 void ParticleRenderer::addTo(Frame& frame) {
   const auto system = object().get<ParticleSystem>();
   if (!system || system->particles().empty() || !material()) return;
@@ -123,18 +150,29 @@ void ParticleRenderer::addTo(Frame& frame) {
   if (!view) return;
   vertices_.clear();
   indices_.clear();
-  const auto filter = object().get<MeshFilter>();
-  if (filter && filter->mesh() && !filter->mesh()->empty()) {
-    if (untinted(*system)) return addCopies(*system, *filter->mesh(), layer, frame);
-    addModels(*system, *filter->mesh());
+  glm::mat4 world = system->inWorld ? glm::mat4(1) : transform().matrix();
+  if (const Mesh* model = this->model()) {
+    if (untinted(*system)) return addCopies(*system, *model, layer, frame);
+    addModels(*system, *model);
   } else {
-    addPictures(*system, *view);
+    const glm::vec3 origin = world[3];
+    world = glm::translate(glm::mat4(1), origin);
+    addPictures(*this, *view, origin);
+    // The sparks of all cars go together in one call. Among panels each keeps its place.
+    if (frame.layer < 0)
+      everybody().walk([&](ParticleRenderer& other) {
+        if (&other == this || other.claimed() || other.order != order || other.object().layer() != layer ||
+            !other.showsPictures() || other.material() != material())
+          return;
+        other.claim();
+        addPictures(other, *view, origin);
+      });
   }
   mesh_.assign(vertices_, indices_);
   DrawItem& item = frame.items.emplace_back();
   item.mesh = &mesh_;
   item.material = material().get();
-  if (!system->inWorld) item.world = transform().matrix();
+  item.world = world;
   item.layer = static_cast<uint8_t>(layer);
   item.order = order;
   item.throwsShadow = false;  // else the city's shadows would be drawn anew in each frame

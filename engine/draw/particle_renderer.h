@@ -16,15 +16,19 @@ class ParticleRenderer : public Component, public Visible {
 
   const std::shared_ptr<Material>& material();
 
-  void onEnabled() override { show(); }
-  void onDisabled() override { hide(); }
+  void onEnabled() override;
+  void onDisabled() override;
   void addTo(Frame& frame) override;
 
  private:
-  void addPictures(const ParticleSystem& system, const View& view);
+  friend Active<ParticleRenderer>;
+  const Mesh* model() const;
+  bool showsPictures();
+  void addPictures(const ParticleRenderer& of, const View& view, const glm::vec3& origin);
   void addModels(const ParticleSystem& system, const Mesh& model);
   void addCopies(const ParticleSystem& system, const Mesh& model, int layer, Frame& frame);
 
+  int place_ = -1;
   std::shared_ptr<Material> material_;
   Mesh mesh_;
   std::vector<Vertex> vertices_;

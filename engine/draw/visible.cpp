@@ -18,6 +18,7 @@ void Visible::hide() { visible().remove(*this); }
 
 static uint32_t gatherings = 0;
 void Visible::claim() { claimed_ = gatherings; }
+bool Visible::claimed() const { return claimed_ == gatherings; }
 
 void gather(Frame& frame) {
   frame.clear();
@@ -28,7 +29,7 @@ void gather(Frame& frame) {
   for (View& view : takeWantedViews()) frame.views.push_back(std::move(view));
   for (const bool claimers : {true, false}) {
     visible().walk([&](Visible& one) {
-      if (one.claimsOthers() != claimers || one.claimed_ == gatherings) return;
+      if (one.claimsOthers() != claimers || one.claimed()) return;
       const size_t before = frame.items.size();
       const auto* component = dynamic_cast<const Component*>(&one);
       const std::string_view name = component ? component->type().name : "picture";

@@ -18,6 +18,7 @@ class Visible {
   // Canvases come first and draw what stands below them themselves, between the panels before and behind it.
   virtual bool claimsOthers() const { return false; }
   void claim();
+  bool claimed() const;
 
  protected:
   void show();  // from `onEnabled`

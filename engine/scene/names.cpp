@@ -6,8 +6,13 @@
 namespace engine::detail {
 
 static std::unordered_map<std::string_view, std::unique_ptr<NameEntry>>& entries() {
-  static auto* all = new std::unordered_map<std::string_view, std::unique_ptr<NameEntry>>();  // templates may die late
-  return *all;
+  using Entries = std::unordered_map<std::string_view, std::unique_ptr<NameEntry>>;
+  static Entries& all = []() -> Entries& {
+    auto* made = new Entries;  // templates may die late
+    made->max_load_factor(0.5f);
+    return *made;
+  }();
+  return all;
 }
 
 NameEntry* findName(std::string_view text) {

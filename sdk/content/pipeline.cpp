@@ -23,7 +23,10 @@ bool VerifyingPipeline::CheckLocalFiles(const StreamCopyArgs& args, bool forceVe
   }
   plain_->seek(0);
   verifier_.Reset();
-  StreamUtil::Copy(*plain_, verifier_, args);
+  std::string piece(64 << 10, '\0');  // the device's own files come in larger pieces than the network's
+  StreamCopyArgs local = args;
+  local.Buffer = piece;
+  StreamUtil::Copy(*plain_, verifier_, local);
   return verifier_.HasValidHash();
 }
 

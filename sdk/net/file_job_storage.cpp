@@ -4,6 +4,7 @@
 #include <filesystem>
 #include <fstream>
 #include <map>
+#include <thread>
 
 #include "base/io/files.h"
 #include "base/io/stream.h"
@@ -281,6 +282,9 @@ void JobFiles::Store(const std::function<std::string()>& text, std::function<voi
 }
 
 void JobFiles::write(const std::shared_ptr<Lines>& lines) {
+  // Those of the same frame follow at once. To be sent for by each would cost the main thread more than the line
+  // itself.
+  if (!disposed_) std::this_thread::sleep_for(std::chrono::milliseconds(1));
   {
     const std::lock_guard guard(lock_);
     if (arriving_ == lines) arriving_ = nullptr;

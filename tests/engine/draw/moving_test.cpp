@@ -77,15 +77,23 @@ TEST(ParticleRenderer, PicturesFaceTheCameraAndModelsTakeTheirColour) {
   smoke.add<ParticleRenderer>();
   system.simulate(0.5f);
   ASSERT_GT(system.count(), 2);
+  SceneObject& far = makeObject("Other chimney");
+  far.transform().setPosition({100, 0, 0});
+  auto& others = far.add<ParticleSystem>();
+  others.setSeed(1);
+  far.add<ParticleRenderer>();
+  others.simulate(0.5f);
   Frame frame;
   gather(frame);
   ASSERT_EQ(frame.items.size(), 1u) << "one call for all of them";
   const Mesh& mesh = *frame.items[0].mesh;
-  ASSERT_EQ(mesh.vertices().size(), 4u * system.count());
+  ASSERT_EQ(mesh.vertices().size(), 8u * system.count());
+  EXPECT_NEAR(mesh.vertices()[4u * system.count()].position.x - mesh.vertices()[0].position.x, 100, 1e-4f);
   const glm::vec3 side = mesh.vertices()[1].position - mesh.vertices()[0].position;
   EXPECT_NEAR(glm::dot(side, camera.transform().forward()), 0, 1e-4f);
   EXPECT_EQ(mesh.vertices()[0].color.a, 128);
 
+  destroy(far);
   smoke.add<MeshFilter>().setMesh(missingMesh());
   gather(frame);
   const Mesh& models = *frame.items[0].mesh;
