@@ -67,6 +67,11 @@ void store(std::string_view name, std::any value) {
   state().cache[name] = std::move(value);
 }
 
+template <class V>
+void trace(const DeviceInfoBase& instance, std::string_view name, std::string_view ending, const V& value) {
+  InfoLog::Trace("{0}.{1}" + std::string(ending), instance.TypeName(), name, value);
+}
+
 // The one road of all facts: from the cache, else from the platform, else the stand-in.
 template <class Answer, class V>
 V read(std::string_view name, Answer (DeviceInfoBase::*ask)(), Keep keep, std::string_view (*refuse)(const Answer&),
@@ -94,8 +99,8 @@ V read(std::string_view name, Answer (DeviceInfoBase::*ask)(), Keep keep, std::s
       if constexpr (std::is_arithmetic_v<V>) worthKeeping = worthKeeping && (value > 0 || keep == WithZero);
       if (worthKeeping) store(name, value);
       if (keep == Private) return value;
-      InfoLog::Trace("{0}.{1}" + std::string(worthKeeping ? " {2} cached." : " returned {2}."), instance->TypeName(),
-                     name, value);
+      const bool measured = std::is_arithmetic_v<V> && keep == Accepted;  // sizes of the screen
+      trace(*instance, name, worthKeeping && !measured ? " {2} cached." : " returned {2}.", value);
       return value;
     }
   } catch (...) {
@@ -139,7 +144,9 @@ sdk::FormFactor DeviceInfo::FormFactor() {
   if (const auto known = cached<sdk::FormFactor>("FormFactor")) return *known;
   if (const auto tablet = OverrideIsTablet()) {
     const auto value = *tablet ? sdk::FormFactor::Tablet : sdk::FormFactor::Phone;
-    return store("FormFactor", value), value;
+    store("FormFactor", value);
+    trace(*BaseInstance(), "FormFactor", " {2} cached.", value);
+    return value;
   }
   return read("FormFactor", &DeviceInfoBase::FormFactor, Accepted, refuseNoValue, sdk::FormFactor::Unknown);
 }

@@ -18,6 +18,12 @@ void JsonPatchOperation::ToJson(JsonWriter& json) const {
   json.ObjectEnd();
 }
 
+JsonFragment JsonPatchOperation::ToJson() const {
+  JsonFragment json;
+  ToJson(json);
+  return json;
+}
+
 std::optional<JsonPatchOperation> JsonPatchOperation::Parse(JsonReader& reader) {
   if (!reader.ReadObjectStart()) return std::nullopt;
   const auto text = [&] {
@@ -58,10 +64,15 @@ std::optional<JsonPatchOperationUtil::List> JsonPatchOperationUtil::Parse(std::s
 
 JsonFragment JsonPatchOperationUtil::ToJson(const std::vector<JsonPatchOperation>& operations) {
   JsonFragment json;
-  json.ArrayBegin();
-  for (const auto& operation : operations) operation.ToJson(json);
-  json.ArrayEnd();
+  ToJson(&operations, json);
   return json;
+}
+
+void JsonPatchOperationUtil::ToJson(const std::vector<JsonPatchOperation>* operations, JsonWriter& json) {
+  if (!operations) return json.WriteNull();
+  json.ArrayBegin();
+  for (const auto& operation : *operations) operation.ToJson(json);
+  json.ArrayEnd();
 }
 
 }  // namespace sdk

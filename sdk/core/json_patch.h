@@ -39,6 +39,7 @@ struct JsonPatchOperation {
   }
 
   void ToJson(JsonWriter& json) const;
+  JsonFragment ToJson() const;
   static std::optional<JsonPatchOperation> Parse(JsonReader& reader);  // none for null
 };
 
@@ -48,6 +49,7 @@ struct JsonPatchOperationUtil {
 
   static std::optional<List> Parse(std::string_view jsonStr);  // none for null
   static JsonFragment ToJson(const std::vector<JsonPatchOperation>& operations);
+  static void ToJson(const std::vector<JsonPatchOperation>* operations, JsonWriter& json);  // no list: null
 };
 
 }  // namespace sdk

@@ -23,7 +23,9 @@ void JsonWriter::afterValue() {
 }
 
 void JsonWriter::line(size_t depth) {
-  if (pretty_) out_->append("\n").append(depth, '\t');
+  if (!PrettyPrint) return;
+  *out_ += '\n';
+  while (depth-- > 0) *out_ += TabString;
 }
 
 void JsonWriter::begin(Group group) {
@@ -101,7 +103,8 @@ void JsonWriter::ObjectKey(std::string_view key) {
 }
 
 void JsonWriter::goOnAs(const JsonWriter& other) {
-  pretty_ = other.pretty_;
+  PrettyPrint = other.PrettyPrint;
+  TabString = other.TabString;
   comma_ = other.comma_;
   keyWritten_ = other.keyWritten_;
   groups_ = other.groups_;
@@ -143,10 +146,12 @@ void JsonWriter::Write(std::string_view value) {
   afterValue();
 }
 
-void JsonWriter::Write(const JsonFragment& json) {
+void JsonWriter::Write(const JsonFragment& json) { copyIn(json.ToString()); }
+
+void JsonWriter::copyIn(std::string_view json) {
   keyWritten_ = true;
   beforeValue();
-  *out_ += json.ToString();
+  *out_ += json;
   afterValue();
 }
 

@@ -23,8 +23,11 @@ class JsonFragment;
 
 class JsonWriter {
  public:
-  explicit JsonWriter(std::string& writer, bool prettyPrint = false) : out_(&writer), pretty_(prettyPrint) {}
+  explicit JsonWriter(std::string& writer, bool prettyPrint = false) : PrettyPrint(prettyPrint), out_(&writer) {}
   virtual ~JsonWriter() = default;
+
+  bool PrettyPrint;
+  std::string_view TabString = "\t";  // one step of the indentation
 
   void WriteNull();
   void Write(bool value);
@@ -60,6 +63,7 @@ class JsonWriter {
   JsonWriter(const JsonWriter& other, std::string& writer) : JsonWriter(other) { out_ = &writer; }
   JsonWriter(const JsonWriter&) = default;
   void goOnAs(const JsonWriter& other);  // into the same text as before
+  void copyIn(std::string_view json);    // unchecked
 
  private:
   enum class Group : char { Array, Object };
@@ -73,7 +77,6 @@ class JsonWriter {
   void text(std::string_view value);
 
   std::string* out_;
-  bool pretty_;
   bool comma_ = false, keyWritten_ = false;
   std::vector<Group> groups_;
 };

@@ -28,7 +28,7 @@ base::OptText PluginCallbackResult::text(const base::Value& value) {
 }
 
 base::OptText PluginCallbackResult::AsJsonString() const {
-  if (!Preconditions::True(!data_.isNull(), "data")) return std::nullopt;
+  if (!Preconditions::NotNull(data_.isNull() ? nullptr : &data_, "data")) return std::nullopt;
   return Json::Serialize(base::Value::map({{"callbackId", callbackId_}, {"data", Data()}, {"error", Error()}}));
 }
 

@@ -2,6 +2,7 @@
 // A signed number gives the second bit of its first byte to the sign.
 #pragma once
 
+#include <concepts>
 #include <cstdint>
 #include <string>
 #include <string_view>
@@ -12,6 +13,10 @@ namespace sdk {
 
 void WriteVLQ(std::string& out, int64_t value);
 void WriteVLQUnsigned(std::string& out, uint64_t value);
+template <std::unsigned_integral T>
+void WriteVLQ(std::string& out, T value) {
+  WriteVLQUnsigned(out, value);
+}
 void WriteNullableString(std::string& out, const base::OptText& value);
 
 // Each takes what it reads from the front; OutOfRange when the bytes end first, Overflow when the number does not fit.

@@ -71,6 +71,7 @@ class Assert {
     co_return;
   }
 
+  static void Fail(std::nullptr_t) { fail("Should not reach this point."); }
   template <class... M>
   static void Fail(const M&... msg) {
     check(

@@ -23,6 +23,8 @@ class AutoCache {
     if (cache_.size() < capacity_) cache_.emplace(key, value);
     return value;
   }
+  size_t Capacity() const { return capacity_; }
+  V operator[](const K& key) { return GetOrCache(key); }
   std::vector<K> Keys() const {
     const std::lock_guard guard(lock_);
     std::vector<K> keys;

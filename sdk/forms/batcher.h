@@ -29,6 +29,13 @@ class Batcher : public sdk::Batcher<TJob> {
           std::shared_ptr<BatcherSettings> settings = nullptr)
       : sdk::Batcher<TJob>(std::move(heartBeat), withoutRetry(std::move(runJob)), std::move(settings)) {}
 
+  // The limits; 0 once it is disposed.
+  int MaxQueuedJobs() const { return limit(&BatcherSettings::MaxQueuedJobs); }
+  int MaxConcurrentBatches() const { return limit(&BatcherSettings::MaxConcurrentBatches); }
+  int MaxBatchSize() const { return limit(&BatcherSettings::MaxBatchSize); }
+  int MaxRetries() const { return limit(&BatcherSettings::MaxRetries); }
+  base::TimeSpan IntervalTimeSpan() const { return limit(&BatcherSettings::IntervalTimeSpan); }
+
   // Empties the queue batch by batch, each when the walk comes to it. The caller answers for the jobs.
   auto DrainBatches() {
     struct Walk {
@@ -48,6 +55,10 @@ class Batcher : public sdk::Batcher<TJob> {
   }
 
  private:
+  template <class V>
+  V limit(V BatcherSettings::*place) const {
+    return this->usable() ? this->Settings().*place : V();
+  }
   static typename sdk::Batcher<TJob>::RunJob withRetry(RunJobRetryDelegate<TJob> runJob) {
     if (!runJob) return nullptr;
     return [runJob = std::move(runJob)](const Jobs& jobs, Done done) {

@@ -10,6 +10,7 @@
 
 #include "base/data/ordered.h"
 #include "base/error/error.h"
+#include "base/text/format.h"
 #include "sdk/core/collections_util.h"
 #include "sdk/core/record_json.h"
 #include "sdk/forms/option.h"
@@ -48,7 +49,28 @@ struct CollectionsUtil : sdk::CollectionsUtil {
     return values;
   }
 
+  // The value if it is a T as it stands; nothing is converted.
+  template <class T>
+  static T GetOrDefault(Dict dict, Key key, T defaultValue = {}) {
+    const base::Value value = GetObject(dict, key);
+    return value.kind() == base::Value(T()).kind() ? ConvertValue<T>(value).value_or(T()) : std::move(defaultValue);
+  }
+  // From a dictionary whose values are all of one type.
+  using sdk::CollectionsUtil::GetString;
+  template <class T>
+  static std::string GetString(const base::OrderedMap<std::string, T>& dict, Key key, std::string defaultValue = {}) {
+    const T* value = dict.find(key);
+    return value ? base::format("{0}", *value) : std::move(defaultValue);
+  }
+
+  using sdk::CollectionsUtil::GetContentsAsString;
+  static void GetContentsAsString(const base::Value& items, std::string& builder) {
+    builder += GetContentsAsString(items);
+  }
   static std::string GetCollectionAsString(const base::Value& items) { return GetContentsAsString(items); }
+  static void GetCollectionAsString(const base::Value& items, std::string& builder) {
+    GetContentsAsString(items, builder);
+  }
 
   template <class T>
   static std::vector<T> Yield(T value) {

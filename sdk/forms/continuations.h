@@ -153,4 +153,26 @@ Task<T> EndInto(const TaskSource<T>& targetCompletionSource, const Task<S>& chai
   return targetCompletionSource.task();
 }
 
+// The chains from above that also end such a source.
+template <class T, class V, class F>
+Task<V> CallbackOrForwardErrors(const Task<T>& task, const TaskSource<V>& targetCompletionSource, F callback) {
+  return EndInto(targetCompletionSource, CallbackOrForwardErrors(task, std::move(callback)));
+}
+template <class T, class V, class F>
+Task<V> CallbackAndForwardErrors(const Task<T>& task, const TaskSource<V>& targetCompletionSource, F callback) {
+  return CallbackOrForwardErrors(task, targetCompletionSource, std::move(callback));
+}
+template <class T, class V, class F>
+Task<V> CallbackOrLogErrors(const Task<T>& task, Logger& logger, std::string loggedIfErrors,
+                            const TaskSource<V>& targetCompletionSource, F callback) {
+  return EndInto(targetCompletionSource,
+                 CallbackOrLogErrors(task, logger, std::move(loggedIfErrors), std::move(callback)));
+}
+template <class R, class F>
+Task<bool> CallbackOrLogIfUnsuccessful(const Task<R>& task, Logger& logger, std::string loggedIfErrors,
+                                       const TaskSource<bool>& targetCompletionSource, F successful) {
+  return EndInto(targetCompletionSource,
+                 CallbackOrLogIfUnsuccessful(task, logger, std::move(loggedIfErrors), std::move(successful)));
+}
+
 }  // namespace sdk

@@ -45,6 +45,17 @@ struct Log : sdk::Log<T> {
   }
 };
 
+struct PrintUtil : sdk::PrintUtil {
+  template <class C>
+  static std::string CollectionToStringNonGeneric(const C& items) {
+    return CollectionToString(items);
+  }
+};
+struct LogMessage : sdk::LogMessage {
+  LogMessage(sdk::LogMessage line) : sdk::LogMessage(std::move(line)) {}
+  const std::string& LogStackTraceAsString() const { return StackTrace; }
+};
+
 // The package of a logger; our own appender puts it into every entry already.
 struct LogNameToPackageInfoCache {
   static void GetInfo(std::string_view loggerName, std::string& packageName, std::string& packageVersion) {
@@ -88,6 +99,10 @@ struct ResultExtensions {
   RESULT_OPERATION(Map)
   RESULT_OPERATION(MapError)
 #undef RESULT_OPERATION
+  template <class R>
+  static const R& ResetErrorCheck(const R& result) {
+    return result.ResetErrorCheck(), result;
+  }
 };
 namespace VLQExtensions = sdk;
 

@@ -55,6 +55,7 @@ std::unique_ptr<IFileSystem> deviceFileSystem();
 class FileSystemInMemory : public IFileSystem {
  public:
   static constexpr std::string_view FullName = "Qorvane.Core.Util.FileSystemInMemory";
+  static constexpr char Separator = '/';
   struct Folder;
   using Entry = std::variant<std::string, std::shared_ptr<Folder>>;  // a file's bytes, or a folder
   struct Folder {
@@ -74,6 +75,20 @@ class FileSystemInMemory : public IFileSystem {
   std::unique_ptr<Directories> directories_;
   std::unique_ptr<Files> files_;
 };
+
+namespace forms {
+
+// The device's.
+class FileSystem : public IFileSystem {
+ public:
+  IFileSystemDirectory& Directory() override { return files_->Directory(); }
+  IFileSystemFile& File() override { return files_->File(); }
+
+ private:
+  const std::unique_ptr<IFileSystem> files_ = deviceFileSystem();
+};
+
+}  // namespace forms
 
 struct FileUtil {
   // Calls `action` for every file below the folder whose path the pattern is found in; no pattern takes all.

@@ -10,7 +10,7 @@ namespace {
 using base::IoError;
 using base::IoKind;
 
-constexpr char kSeparator = '/';
+constexpr char kSeparator = FileSystemInMemory::Separator;
 
 }  // namespace
 

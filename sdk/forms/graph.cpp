@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <deque>
+#include <map>
 
 namespace sdk {
 namespace {
@@ -54,11 +55,13 @@ void Graph::Build(IGraphable& graphable) {
 }
 
 Graph::Names Graph::FindRoots() const {
+  std::map<std::string_view, int> parents;  // as of now: a later `Build` may have taken children away
+  for (const auto& [node, children] : children_) {
+    for (const std::string& child : children) ++parents[child];
+  }
   Names roots;
   for (const auto& [node, children] : children_) {
-    const Names* parents = parents_.find(node);
-    const bool onlyItself = parents && parents->size() == 1 && parents->contains(node);
-    if (!parents || parents->empty() || onlyItself) roots.add(node);
+    if (parents[node] == static_cast<int>(children.contains(node))) roots.add(node);
   }
   return roots;
 }

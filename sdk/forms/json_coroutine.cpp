@@ -97,6 +97,10 @@ void refuse(std::string_view json) {
 
 }  // namespace
 
+void JsonCoroutine::Serialize(const Value& obj, std::string& sbuilder) {
+  if (!obj.isNull()) sbuilder += Json::Serialize(obj);
+}
+
 Value JsonCoroutine::Deserialize(std::string_view json) {
   refuse(json);
   return json.empty() ? Value() : Json::Deserialize(json);

@@ -29,6 +29,10 @@ class JsonCoroutine {
   // number without a point BadFormat when it has an exponent.
   static base::Value Deserialize(std::string_view json);
 
+  // All at once, behind what the text holds already; nothing for null.
+  static void Serialize(const base::Value& obj, std::string& sbuilder);
+  using Serializer = JsonCoroutine;
+
  private:
   struct Level {
     base::Value container;  // shares what it walks over

@@ -4,9 +4,9 @@
 
 #include <functional>
 #include <optional>
+#include <ranges>
 #include <string>
 #include <utility>
-#include <vector>
 
 #include "sdk/tasks/logging/print_util.h"
 
@@ -73,12 +73,10 @@ class Option {
 };
 
 struct OptionExtensions {
-  // The values that are there, in order.
+  // The values that are there, in order; each is read when the walk comes to it.
   template <class C>
-  static auto Flatten(const C& options) {
-    std::vector<std::decay_t<decltype(options.begin()->Value())>> values;
-    for (const auto& option : options) values.insert(values.end(), option.begin(), option.end());
-    return values;
+  static auto Flatten(C&& options) {
+    return std::forward<C>(options) | std::views::join;
   }
   template <class C>
   static auto FirstOption(const C& collection) {

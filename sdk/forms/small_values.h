@@ -36,16 +36,15 @@ struct KeyValueList : std::vector<std::pair<TKey, TValue>> {
   void Add(TKey key, TValue value) { this->emplace_back(std::move(key), std::move(value)); }
 };
 
-// The pairs whose option holds something, without the option.
+// The pairs whose option holds something, without the option; each is read when the walk comes to it.
 template <class C>
-auto FlattenValues(const C& data) {
-  using Key = std::decay_t<decltype(data.begin()->first)>;
-  using Value = std::decay_t<decltype(data.begin()->second.Value())>;
-  KeyValueList<Key, Value> values;
-  for (const auto& [key, option] : data) {
-    if (option.IsSet()) values.Add(key, option.Value());
-  }
-  return values;
+auto FlattenValues(C&& data) {
+  const auto held = [](const auto& entry) {
+    const auto& [key, option] = entry;
+    using Pair = std::pair<std::decay_t<decltype(key)>, std::decay_t<decltype(option.Value())>>;
+    return option.IsSet() ? Option<Pair>::Some({key, option.Value()}) : Option<Pair>();
+  };
+  return std::forward<C>(data) | std::views::transform(held) | std::views::join;
 }
 
 // Options as keys: equal by their values alone.

@@ -4,11 +4,20 @@
 #include <functional>
 #include <string>
 
+#include "base/data/any.h"
+#include "base/error/error.h"
+
 namespace sdk {
 
 // The value of a success that carries no data.
 struct Unit {
   std::string ToString() const { return "()"; }
+  int32_t CompareTo(Unit) const { return 0; }
+  // Behind nothing at all; with anything else it cannot be compared.
+  int32_t CompareTo(const base::Any& other) const {
+    if (other && !other.as<Unit>()) throw base::BadArgument("Value does not fall within the expected range.");
+    return !other;
+  }
   friend constexpr auto operator<=>(Unit, Unit) = default;
 };
 

@@ -10,6 +10,7 @@
 namespace sdk {
 
 struct DateTimeOffsetExtensions {
+  static inline const base::OffsetDate UnixEpoch = base::OffsetDate::fromUnixSeconds(0);
   static int64_t ToUnixSecondsInt64(const base::OffsetDate& date) { return date.unixSeconds(); }
   static int64_t ToUnixMillisecondsInt64(const base::OffsetDate& date) {
     return (date - base::OffsetDate::fromUnixSeconds(0)).ticks / base::TimeSpan::kMillisecond;

@@ -93,18 +93,20 @@ class Batcher {
   base::Date TimeOfLastBatch() const { return core_->timeOfLastBatch; }
 
   const BatcherSettings& Settings() const { return *core_->settings; }
-  void SetMaxQueuedJobs(int value) { set(value > 0, "value > 0", core_->settings->MaxQueuedJobs, value); }
-  void SetMaxConcurrentBatches(int value) { set(value > 0, "value > 0", core_->settings->MaxConcurrentBatches, value); }
-  void SetMaxBatchSize(int value) { set(value > 0, "value > 0", core_->settings->MaxBatchSize, value); }
-  void SetMaxRetries(int value) { set(value >= 0, "value >= 0", core_->settings->MaxRetries, value); }
+  void SetMaxQueuedJobs(int value) { set(value > 0, "value > 0", &BatcherSettings::MaxQueuedJobs, value); }
+  void SetMaxConcurrentBatches(int value) {
+    set(value > 0, "value > 0", &BatcherSettings::MaxConcurrentBatches, value);
+  }
+  void SetMaxBatchSize(int value) { set(value > 0, "value > 0", &BatcherSettings::MaxBatchSize, value); }
+  void SetMaxRetries(int value) { set(value >= 0, "value >= 0", &BatcherSettings::MaxRetries, value); }
   void SetIntervalTimeSpan(base::TimeSpan value) {
-    set(value.ticks >= 0, "value >= TimeSpan.Zero", core_->settings->IntervalTimeSpan, value);
+    set(value.ticks >= 0, "value >= TimeSpan.Zero", &BatcherSettings::IntervalTimeSpan, value);
   }
 
   // Takes the next batch out of the queue; the caller answers for its jobs from now on. Empty when there is none.
   Jobs DrainBatch() {
     Jobs jobs;
-    if (core_->disposed || core_->running >= core_->settings->MaxConcurrentBatches) return jobs;
+    if (core_->queue.empty() || core_->disposed || core_->running >= core_->settings->MaxConcurrentBatches) return jobs;
     for (Queued& queued : core_->take(core_->queue)) jobs.push_back(std::move(queued.job));
     return jobs;
   }
@@ -117,6 +119,9 @@ class Batcher {
 
   base::Event<const JobDroppedEventArgs<TJob>&> OnJobDropped;
   base::Event<std::vector<CancelableJob<TJob>>&> OnBeforeBatch;  // handlers may cancel single jobs
+
+ protected:
+  bool usable() const { return Preconditions::False(core_->disposed, "disposed") && core_->settings; }
 
  private:
   struct Queued {
@@ -155,11 +160,9 @@ class Batcher {
     }
   };
 
-  bool usable() const { return Preconditions::False(core_->disposed, "disposed") && core_->settings; }
-
   template <class V>
-  void set(bool valid, const char* check, V& place, V value) {
-    if (usable() && Preconditions::True(valid, check)) place = value;
+  void set(bool valid, const char* check, V BatcherSettings::*place, V value) {
+    if (usable() && Preconditions::True(valid, check)) (*core_->settings).*place = value;
   }
 
   // The handlers called here may add jobs and dispose the batcher: `core` is a copy for that reason.

@@ -10,9 +10,12 @@ LogPackage::LogPackage(Parts parts) {
         "logs to storage in "
         "case of impossibility of sending.");
   }
+  logBatcher_ = parts.logBatcher ? std::move(parts.logBatcher) : std::make_shared<BatcherSettings>();
+  performanceBatcher_ =
+      parts.performanceBatcher ? std::move(parts.performanceBatcher) : std::make_shared<BatcherSettings>();
   service_ = std::make_shared<BatchedLogService>(
-      std::make_shared<LogService>(std::move(parts.client), parts.queuedCalls), std::move(parts.heartBeat),
-      std::move(parts.logBatcher), std::move(parts.performanceBatcher), std::move(parts.logCalls), parts.queuedCalls);
+      std::make_shared<LogService>(std::move(parts.client), parts.queuedCalls), std::move(parts.heartBeat), logBatcher_,
+      performanceBatcher_, std::move(parts.logCalls), parts.queuedCalls);
 }
 
 void LogPackage::Dispose() {

@@ -21,9 +21,16 @@ class LogPackage {
   LogPackage(const LogPackage&) = delete;
 
   const std::shared_ptr<BatchedLogService>& Service() const { return service_; }  // none without client or heartbeat
+  // The limits of the queues, which follow their changes; none without a service, or when it has ended.
+  std::shared_ptr<BatcherSettings> LogBatcherSettings() const { return alive() ? logBatcher_ : nullptr; }
+  std::shared_ptr<BatcherSettings> PerformanceBatcherSettings() const {
+    return alive() ? performanceBatcher_ : nullptr;
+  }
   void Dispose();
 
  private:
+  bool alive() const { return service_ && Preconditions::False(service_->IsDisposed(), "disposed"); }
+  std::shared_ptr<BatcherSettings> logBatcher_, performanceBatcher_;
   std::shared_ptr<BatchedLogService> service_;
 };
 

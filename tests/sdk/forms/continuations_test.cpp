@@ -90,6 +90,10 @@ TEST(Continuations, EndsIntoASourceThatIsStillOpen) {
   MarshalResults(fresh, base::finished());
   EXPECT_EQ(fresh.task().value(), 0);
   EXPECT_TRUE(EndInto(TaskSource<bool>(), base::finished()).value());
+  TaskSource<int> target;
+  EXPECT_EQ(CallbackOrForwardErrors(base::finished(1), target, [](const Task<int>& t) { return t.value() + 1; }),
+            target.task());
+  EXPECT_EQ(target.task().value(), 2);
 }
 
 TEST(Continuations, UnsuccessfulResultIsLoggedAndSkipsTheCallback) {

@@ -28,6 +28,7 @@ TEST(OldCoreNames, AnswerAsEver) {
   for (const auto& [given, wanted] : cases) EXPECT_EQ(given, wanted);
 
   const auto five = Result<int, std::string>::Success(5);
+  EXPECT_FALSE(ResultExtensions::ResetErrorCheck(five).IsErrorChecked());
   EXPECT_EQ(ResultExtensions::Map(five, [](int coins) { return coins * 2; }).SuccessValue(), 10);
 
   RandomNumberGenerator first(uint64_t{5}), second(uint64_t{6});

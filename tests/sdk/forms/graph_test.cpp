@@ -40,6 +40,13 @@ TEST(Graph, FollowsLinesOfDescent) {
   EXPECT_TRUE(cycle.FindRoots().empty());
   EXPECT_EQ(shown(cycle.FindChildrenOf("A")), "B>A");
 
+  source.children = {{"A", {"A", "B"}}};
+  Graph again(source);
+  EXPECT_EQ(again.FindRoots().items(), std::vector<std::string>{"A"});
+  source.children = {};  // B has become free
+  again.Build(source);
+  EXPECT_EQ(again.FindRoots().items(), (std::vector<std::string>{"A", "B"}));
+
   source.starts = {"R"};
   source.children = {{"R", {"X"}}, {"X", {"L1"}}, {"L1", {"L2"}}};
   const Graph line(source);

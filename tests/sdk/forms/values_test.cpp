@@ -1,4 +1,5 @@
 #include "sdk/forms/values.h"
+#include "base/data/hash.h"
 #include "sdk/core/json.h"
 #include "sdk/forms/assert.h"
 #include "sdk/forms/auto_cache.h"
@@ -9,6 +10,7 @@
 #include "sdk/forms/plugin_callback_data.h"
 #include "sdk/forms/small_values.h"
 #include "sdk/forms/tracked_results.h"
+#include "sdk/forms/unit.h"
 
 using namespace sdk;
 using base::Value;
@@ -61,8 +63,14 @@ TEST(OldNames, HoldSmallValues) {
   base::OrderedMap<std::string, Option<int>> options;
   options.set("a", Option<int>::Some(1));
   options.set("b", Option<int>());
-  const KeyValueList<std::string, int> flat = FlattenValues(options);
-  EXPECT_EQ(flat, (std::vector<std::pair<std::string, int>>{{"a", 1}}));
+  auto flat = FlattenValues(options);  // reads the options only when it is walked
+  options.set("b", Option<int>::Some(2));
+  options.set("c", Option<int>());
+  KeyValueList<std::string, int> pairs;
+  for (const auto& [key, value] : flat) pairs.Add(key, value);
+  EXPECT_EQ(pairs, (std::vector<std::pair<std::string, int>>{{"a", 1}, {"b", 2}}));
+  EXPECT_EQ(Unit().CompareTo(base::Any()) + Unit().CompareTo(base::Any(Unit())), 1);
+  EXPECT_THROW(Unit().CompareTo(base::Any(5)), base::BadArgument);
 
   AutoCache<int, int> cache([](int key) { return key * 2; });
   cache.GetOrCache(4);
@@ -80,6 +88,8 @@ TEST(OldNames, WalkCollections) {
   EXPECT_EQ(Util::GetRange(numbers, 1, 2), (std::vector{1, 2}));
   EXPECT_THROW(Util::GetRange(numbers, 3, 2), base::OutOfRange);
   EXPECT_FALSE(Util::SequenceEqual(numbers, std::vector{3, 1, 2}));
+  const Value dict = Value::map({{"n", 5}, {"text", "5"}});
+  EXPECT_EQ(Util::GetOrDefault<int64_t>(dict, "n", 9) * 10 + Util::GetOrDefault<int64_t>(dict, "text", 9), 59);
 
   base::OrderedMap<std::string, int> one{{"a", 1}, {"b", 2}}, other{{"b", 2}, {"a", 1}};
   EXPECT_TRUE(Util::SameContents(one, other));
@@ -108,7 +118,10 @@ TEST(OldNames, CopyWholeObjects) {
 TEST(OldNames, ReadNumbersDatesAndFlags) {
   const base::OffsetDate date = base::OffsetDate::fromUnixMilliseconds(1'000'000'000'123);
   EXPECT_EQ(DateTimeOffsetExtensions::ToUnixMillisecondsInt64(date), 1'000'000'000'123);
-  std::string_view bytes("\x80\x01", 2);
+  std::string written;
+  WriteVLQ(written, uint16_t{128});  // without a place for the sign
+  std::string_view bytes = written;
+  EXPECT_EQ(base::hex(written), "8001");
   EXPECT_EQ(ReadVLQUInt16(bytes), 128);
   EXPECT_EQ(forms::StringUtil::ToStringInvariant(1234.5, "N2"), "1,234.50");
   EXPECT_EQ(forms::EnumUtils::GetFlagsIndividual(Sides::Both), (std::vector{Sides::None, Sides::Left, Sides::Right}));

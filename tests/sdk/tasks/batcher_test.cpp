@@ -128,4 +128,9 @@ TEST_F(Batchers, DrainsInBatches) {
   EXPECT_EQ(sizes, (std::vector<size_t>{2000, 2000, 500}));
   batcher->SetMaxBatchSize(0);
   EXPECT_EQ(batcher->Settings().MaxBatchSize, 2000);
+
+  Batcher<int> lifeless(nullptr, [](const Jobs&, Batcher<int>::Done) {});
+  lifeless.SetMaxBatchSize(5);
+  lifeless.Add(1);
+  EXPECT_TRUE(lifeless.DrainBatch().empty());
 }
