@@ -55,6 +55,11 @@ class ClientPackages {
   static std::nullptr_t PaymentsValidation() { return nullptr; }
 };
 
+// Never told anything: the package `Net` has the status that does.
+struct NetStatus {
+  void Dispose() {}
+};
+
 struct LocalPlayerInfo {
   static game::LocalPlayerInfo& Instance() { return *ModelRoot::Instance().LocalPlayerInfo; }
 };

@@ -4,6 +4,7 @@
 #pragma once
 
 #include "sdk/localization/locale.h"
+#include "sdk/net/web_request.h"
 #include "sdk/tasks/batcher.h"
 #include "sdk/tasks/remote_log/log_service.h"
 
@@ -12,6 +13,11 @@ namespace sdk::forms {
 struct ResultEventArgs {
   ResultEventArgs(const Result<>& result) : Result(result) {}
   const sdk::Result<> Result;
+};
+
+struct WebRequestEventArgs : sdk::WebRequestEventArgs {
+  WebRequestEventArgs(const sdk::WebRequestEventArgs& args) : sdk::WebRequestEventArgs(args) {}
+  WebResponsePtr Response() const { return Result ? Result->Response : nullptr; }
 };
 
 template <class TProp>

@@ -23,8 +23,20 @@ struct TransportReadResult : sdk::TransportReadResult {
   int32_t BytesRead() const { return static_cast<int32_t>(Bytes.size()); }
 };
 
+struct NetSettings : sdk::NetSettings {
+  struct Builder : sdk::NetSettings {
+    Builder() = default;
+    explicit Builder(const sdk::NetSettings& settings) : sdk::NetSettings(settings) {}
+    std::shared_ptr<const sdk::NetSettings> Build() const { return std::make_shared<const sdk::NetSettings>(*this); }
+  };
+};
+
 // Refuses what it cannot use, and is then empty.
 struct ServicesSettings : sdk::ServicesSettings {
+  struct Builder : sdk::ServicesSettings {  // takes everything
+    Builder() = default;
+    explicit Builder(const sdk::ServicesSettings& settings) : sdk::ServicesSettings(settings) {}
+  };
   explicit ServicesSettings(base::OptText qorvaneAppId,
                             base::OptText serviceUrl = sdk::ServicesSettings().QorvaneServiceUrl,
                             float serviceTimeout = 10, std::optional<uint32_t> minimumCompressionLength = 512) {

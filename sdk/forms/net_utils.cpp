@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "sdk/tasks/logging/log.h"
+
 namespace sdk {
 namespace {
 
@@ -29,7 +31,11 @@ AddressFamily NetUtils::GetAddressFamilyFromHost(const std::string& host, const 
                                                                       : AddressFamily::InterNetworkV6;
 }
 
-bool NetUtils::IsIPv4AvailableForAndroid(const Interfaces& interfaces) { return decide(interfaces, true); }
+bool NetUtils::IsIPv4AvailableForAndroid(const Interfaces& interfaces) {
+  if (!interfaces.empty()) return decide(interfaces, true);
+  Log<NetUtils>::Error("Error detecting IPV4.");
+  return true;
+}
 bool NetUtils::IsIPv4Available(const Interfaces& interfaces) { return decide(interfaces, false); }
 
 }  // namespace sdk

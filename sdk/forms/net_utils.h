@@ -19,7 +19,8 @@ struct NetUtils {
   }  // of either family
   static AddressFamily GetAddressFamilyFromHost(const std::string& host,
                                                 const Interfaces& interfaces = base::networkInterfaces());
-  // An interface with nothing but IPv6 outweighs one with IPv4; for the second question, only if it has a wire.
+  // An interface with nothing but IPv6 outweighs one with IPv4; for the second question, only if it has a wire. Without
+  // any, not even the device's own, they could not be read: the first answer then counts on IPv4.
   static bool IsIPv4AvailableForAndroid(const Interfaces& interfaces = base::networkInterfaces());
   static bool IsIPv4Available(const Interfaces& interfaces = base::networkInterfaces());
 };

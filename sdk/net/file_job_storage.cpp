@@ -9,6 +9,7 @@
 #include "base/io/files.h"
 #include "base/io/stream.h"
 #include "base/text/text.h"
+#include "sdk/net/log_text.h"
 
 namespace sdk::detail {
 namespace {
@@ -265,7 +266,9 @@ void JobFiles::makeSafe() {
 void JobFiles::Store(const std::function<std::string()>& text, std::function<void()> full) {
   Line line{.full = std::move(full)};
   try {
-    line.text = base::outward(text()) + "\n";
+    line.text = base::outward(text());
+    StorageLog::Trace("Storing job call: {0}", ForLog(line.text));
+    line.text += "\n";
     if (line.text.find_first_of("\r\n") != line.text.size() - 1) throw base::BadFormat("A stored job is one line.");
   } catch (...) {
     line.error = std::current_exception();

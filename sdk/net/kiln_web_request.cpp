@@ -4,7 +4,6 @@
 
 #include "base/data/hash.h"
 #include "base/io/url.h"
-#include "base/tasks/clock.h"
 #include "sdk/net/log_text.h"
 #include "sdk/net/web_errors.h"
 
@@ -22,6 +21,15 @@ bool isRetryable(int32_t status, WebError error) {
 }
 
 }  // namespace
+
+bool KilnWebRequestWrapper::HasStalled(base::TimeSpan limit) {
+  const float progress = FakeProgress.value_or(Proxy->downloadProgress() + Proxy->uploadProgress());
+  if (progress != lastProgress_) {
+    lastProgress_ = progress;
+    lastProgressChangeTime_ = base::steadyNow();
+  }
+  return limit.ticks != 0 && base::steadyNow() - lastProgressChangeTime_ > limit;
+}
 
 // Keeps the request alive while it is on its way. When everything that would bring it on is dropped, as at the end of
 // the game, so are those who wait for it: they may hold the request in turn.
@@ -113,10 +121,7 @@ void KilnWebRequest::attempt(int retriesLeft) {
   for (const auto& header : Call.Headers) call.headers.emplace_back(header.first, header.second);
   call.body = Call.Bytes.value_or("");
   try {
-    const auto attempt = std::make_shared<Attempt>();
-    attempt->Proxy = createProxy_(std::move(call));
-    attempt->RetriesLeft = retriesLeft;
-    attempt->LastProgressChangeTime = base::steadyNow();
+    const auto attempt = std::make_shared<KilnWebRequestWrapper>(createProxy_(std::move(call)), retriesLeft);
     attempt_ = attempt;
     attempt->Proxy->Send();
     const auto pump = pump_.lock();
@@ -128,24 +133,15 @@ void KilnWebRequest::attempt(int retriesLeft) {
 }
 
 // One look at the transfer; true when the attempt is over.
-bool KilnWebRequest::step(Attempt& attempt) {
+bool KilnWebRequest::step(KilnWebRequestWrapper& attempt) {
   try {
     if (disposed_) {
       fault(std::make_exception_ptr(base::BadOperation("The web request was disposed.")));
       return true;
     }
-    const IKilnWebRequestProxy& proxy = *attempt.Proxy;
-    const base::TimeSpan now = base::steadyNow();
-    const float progress = attempt.FakeProgress.value_or(proxy.downloadProgress() + proxy.uploadProgress());
-    if (progress != attempt.LastProgress) {
-      attempt.LastProgress = progress;
-      attempt.LastProgressChangeTime = now;
-    }
-    const bool timedOut = attempt.FakeTimeout || proxy.IsTimedOut();
-    const bool finished = attempt.FakeResponse || (proxy.isDone() && !Call.HoldCompletion);
-    const base::TimeSpan limit = Call.ProgressTimeoutTimeSpan;
-    const bool stuck = limit.ticks != 0 && now - attempt.LastProgressChangeTime > limit;
-    if (!timedOut && !finished && !stuck) return false;
+    const bool stalled = attempt.HasStalled(Call.ProgressTimeoutTimeSpan);
+    const bool timedOut = attempt.IsWebRequestTimedOut(), finished = attempt.IsDone(Call.HoldCompletion);
+    if (!timedOut && !finished && !stalled) return false;
     process(attempt, timedOut, finished);
   } catch (...) {
     fault(std::current_exception());
@@ -153,7 +149,7 @@ bool KilnWebRequest::step(Attempt& attempt) {
   return true;
 }
 
-void KilnWebRequest::process(Attempt& attempt, bool timedOut, bool finished) {
+void KilnWebRequest::process(KilnWebRequestWrapper& attempt, bool timedOut, bool finished) {
   if (timedOut) {
     RequestLog::Info("Request timed out: {0}", ForLog(Call.Url));
     return finish(failed(WebError::Timeout, "Request timed out after " + seconds(Call.TimeoutTimeSpan) + " seconds."));
@@ -164,7 +160,7 @@ void KilnWebRequest::process(Attempt& attempt, bool timedOut, bool finished) {
     return finish(
         failed(WebError::ProgressTimeout, "Request made no progress for " + limit + " seconds and timed out."));
   }
-  const std::string error = attempt.FakeResponse ? attempt.FakeResponse->Error : attempt.Proxy->error();
+  const std::string error = attempt.Error();
   if (IsLowLevelNetworkError(error)) {
     if (const auto result = retried(attempt, error)) finish(*result);
     return;
@@ -175,7 +171,7 @@ void KilnWebRequest::process(Attempt& attempt, bool timedOut, bool finished) {
 }
 
 // The result when there is nothing left to try.
-std::optional<WebResult> KilnWebRequest::retried(const Attempt& attempt, const std::string& error) {
+std::optional<WebResult> KilnWebRequest::retried(const KilnWebRequestWrapper& attempt, const std::string& error) {
   const int left = attempt.RetriesLeft;
   RequestLog::Info("Detected low-level network error, retries left: {0}", left);
   OnInternalWebError.raise({shared_from_this(), error, left > 0});
@@ -188,15 +184,12 @@ std::optional<WebResult> KilnWebRequest::retried(const Attempt& attempt, const s
   return std::nullopt;
 }
 
-WebResult KilnWebRequest::classified(const Attempt& attempt, const std::string& error) {
+WebResult KilnWebRequest::classified(const KilnWebRequestWrapper& attempt, const std::string& error) {
   WebHeaders headers;
-  for (const auto& [name, value] :
-       attempt.FakeResponse ? attempt.FakeResponse->Headers : attempt.Proxy->GetResponseHeaders()) {
-    headers.set(name, value);
-  }
+  for (const auto& [name, value] : attempt.ResponseHeaders()) headers.set(name, value);
   const int32_t status = StatusOf(attempt.Proxy->responseCode(), headers, error);
   base::OptText body;
-  if (error.empty() || status >= 400) body = attempt.FakeResponse ? attempt.FakeResponse->Text : attempt.Proxy->bytes();
+  if (error.empty() || status >= 400) body = attempt.DownloadedText();
   const auto response = std::make_shared<const BasicWebResponse>(status, std::move(body), std::move(headers));
   const WebError mapped = WebErrorOf(error);
   const bool own = status == 0 || status == 200 || (status < 400 && mapped != WebError::UnknownError);

@@ -2,6 +2,7 @@
 // arrives on the dispatcher's thread.
 #pragma once
 
+#include "base/tasks/clock.h"
 #include "sdk/net/net_settings.h"
 #include "sdk/net/transfer.h"
 #include "sdk/net/web_request.h"
@@ -12,6 +13,40 @@ struct InternalWebErrorEventArgs {
   WebRequestPtr Request;
   std::string Error;  // the text of the transport
   bool WillRetry;
+};
+
+// One attempt. A caller may put an outcome in place of the real one; the request takes it in the next frame.
+class KilnWebRequestWrapper {
+ public:
+  KilnWebRequestWrapper(std::unique_ptr<IKilnWebRequestProxy> proxy, int retriesLeft)
+      : Proxy(std::move(proxy)), RetriesLeft(retriesLeft) {}
+
+  std::unique_ptr<IKilnWebRequestProxy> Proxy;  // none once the request is disposed
+  const int RetriesLeft;
+
+  void FakeResponse(std::string error, base::HttpHeaders headers, std::string text) {
+    fake_ = Answer{std::move(error), std::move(headers), std::move(text)};
+  }
+  void FakeTimeout() { fakeTimeout_ = true; }
+  std::optional<float> FakeProgress;
+
+  bool IsWebRequestTimedOut() const { return fakeTimeout_ || Proxy->IsTimedOut(); }
+  bool IsDone(bool holdCompletion) const { return fake_ || (Proxy->isDone() && !holdCompletion); }
+  bool HasStalled(base::TimeSpan limit);  // asked in each frame; zero: never
+  std::string Error() const { return fake_ ? fake_->error : Proxy->error(); }
+  base::HttpHeaders ResponseHeaders() const { return fake_ ? fake_->headers : Proxy->GetResponseHeaders(); }
+  std::string DownloadedText() const { return fake_ ? fake_->text : Proxy->bytes(); }
+
+ private:
+  struct Answer {
+    std::string error;
+    base::HttpHeaders headers;
+    std::string text;
+  };
+  std::optional<Answer> fake_;
+  bool fakeTimeout_ = false;
+  float lastProgress_ = 0;
+  base::TimeSpan lastProgressChangeTime_ = base::steadyNow();
 };
 
 class KilnWebRequest : public WebRequestBase {
@@ -33,31 +68,17 @@ class KilnWebRequest : public WebRequestBase {
   std::string ToString() const override;
   void Dispose() override;
 
-  // The attempt under way; callers may put an outcome in place of the real one.
-  struct Attempt {
-    std::unique_ptr<IKilnWebRequestProxy> Proxy;
-    int RetriesLeft = 0;
-    base::TimeSpan LastProgressChangeTime;
-    float LastProgress = 0;
-    std::optional<float> FakeProgress;
-    bool FakeTimeout = false;
-    struct Response {
-      std::string Error;
-      base::HttpHeaders Headers;
-      std::string Text;
-    };
-    std::optional<Response> FakeResponse;
-  };
-  Attempt* WrappedRequest() const { return attempt_.get(); }
+  // The attempt under way, if any.
+  KilnWebRequestWrapper* WrappedRequest() const { return disposed_ ? nullptr : attempt_.get(); }
 
  private:
   struct Trip;
   std::shared_ptr<Trip> depart();
   void attempt(int retriesLeft);
-  bool step(Attempt& attempt);
-  void process(Attempt& attempt, bool timedOut, bool finished);
-  std::optional<WebResult> retried(const Attempt& attempt, const std::string& error);
-  WebResult classified(const Attempt& attempt, const std::string& error);
+  bool step(KilnWebRequestWrapper& attempt);
+  void process(KilnWebRequestWrapper& attempt, bool timedOut, bool finished);
+  std::optional<WebResult> retried(const KilnWebRequestWrapper& attempt, const std::string& error);
+  WebResult classified(const KilnWebRequestWrapper& attempt, const std::string& error);
   WebResult failed(WebError error, std::string message);
   void finish(const WebResult& result, bool quiet = false);
   void fault(std::exception_ptr error);
@@ -68,7 +89,7 @@ class KilnWebRequest : public WebRequestBase {
   std::weak_ptr<TransferPump> pump_;
   KilnWebRequestProxyFactory createProxy_;
   std::optional<TaskSource<WebResult>> source_;  // until the end: its result leads back to this request
-  std::shared_ptr<Attempt> attempt_;
+  std::shared_ptr<KilnWebRequestWrapper> attempt_;
   base::TimeSpan sentTime_;
   std::string address_;  // as it was when sent
   int trips_ = 0;

@@ -54,17 +54,21 @@ void NetStatus::heard(const WebRequestEventArgs& args) {
 void NetStatus::end(std::shared_ptr<Check> check, bool online) {
   if (check != check_) return;  // another one has taken its place
   check_ = nullptr;
+  // Also when somebody who hears of it fails, or there would be no further check.
+  const base::Hold ended([check, online] { check->source.tryDone(online); });
   SetIsOnline(online);
-  check->source.tryDone(online);
   StatusLog::Debug("Active check finished, IsOnline: {0}", online);
+}
+
+void NetStatus::giveUp() {
+  if (!check_) return;
+  StatusLog::Trace("canceling ActiveCheck, treating operation as failed / offline");
+  end(check_, false);
 }
 
 Task<bool> NetStatus::ActiveCheck() {
   StatusLog::Trace("Started active check");
-  if (check_) {
-    StatusLog::Trace("canceling ActiveCheck, treating operation as failed / offline");
-    end(check_, false);
-  }
+  giveUp();
   const auto check = std::make_shared<Check>();
   check_ = check;
   const Task<bool> task = check->source.task();
@@ -113,7 +117,7 @@ Task<bool> NetStatus::TestConnect(std::string host, int port) {
 
 void NetStatus::Dispose() {
   if (disposed()) return;
-  if (check_) end(check_, false);
+  giveUp();
   requests_.end();
   NetStatusCommon::Dispose();
 }

@@ -109,6 +109,7 @@ class NetStatus : public NetStatusCommon {
   void heard(const WebRequestEventArgs& args);
   void probe(const std::shared_ptr<Check>& check, const base::OptText& address);
   void end(std::shared_ptr<Check> check, bool online);
+  void giveUp();
 
   std::shared_ptr<WebClientBase> webClient_;
   DnsResolver dnsResolver_;

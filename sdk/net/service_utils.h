@@ -290,7 +290,7 @@ Task<Result<TError>> ServiceUtils::CheckIfResponseSuccessful(Task<JsonResult> ca
   co_await AtEnd(call);
   if (!call.done()) co_return R::Error(interrupted(call, internalError, "CheckIfResponseSuccessful"));
   const JsonResult& result = call.value();
-  if (!result.IsSuccessful()) co_return R::Error(internalError, std::nullopt, result.ErrorInfo());
+  if (!result.IsSuccessful()) co_return R::Error(fault(internalError, result.ErrorInfo()->Message, result.ErrorInfo()));
   auto status = CollectionsUtil::GetNullableInt(result.ResponseValue, "status");
   if (!status) status = CollectionsUtil::GetNullableInt(result.ResponseValue, "status_code");
   if (!status) co_return R::Error(internalError, "Unable to parse status/status_code from response data.");

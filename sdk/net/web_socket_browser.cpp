@@ -81,8 +81,8 @@ void WebSocketBrowser::heard(const PluginCallbackResult& result) {
       BrowserLog::Error("PluginCallback unknown event type: {0}", type);
     }
   } catch (const base::Error& error) {
-    BrowserLog::Error(error, "HandleEventType{0} error parsing {1}", type == Message ? "Message" : "Close",
-                      Json::Serialize(data));
+    BrowserLog::Error(error, "HandleEventType{0} error parsing {1}", names[type],
+                      ForLog([&] { return Json::Serialize(data); }));
   }
 }
 

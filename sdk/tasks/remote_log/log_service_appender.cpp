@@ -97,7 +97,7 @@ void LogServiceAppender::send(const LogMessage& line, const std::exception_ptr& 
   };
   // The log's own traffic and failures would feed themselves.
   if (service_->IsDisposed() || has(line.Message, "log/v1") || has(line.Message, "Dropping log messages") ||
-      has(line.Name, "Qorvane.Qdk.Services.Log")) {
+      has(line.Message, "Storing job call") || has(line.Name, "Qorvane.Qdk.Services.Log")) {
     return;
   }
   std::string level = base::nameOf(line.Level);

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "sdk/forms/event_args.h"
 #include "sdk/forms/net_utils.h"
 #include "tests/sdk/tasks/logging/log_recorder.h"
 
@@ -10,6 +11,9 @@ using namespace sdk;
 TEST(OldNetNames, AnswerAsEver) {
   EXPECT_EQ(forms::BasicWebResponse(200, "abc", std::nullopt).Bytes(), "abc");
   EXPECT_EQ(forms::TransportReadResult(std::string("abc")).BytesRead(), 3);
+  const WebResult answered(nullptr, std::make_shared<const BasicWebResponse>(204, std::nullopt, std::nullopt));
+  EXPECT_EQ(forms::WebRequestEventArgs({nullptr, &answered}).Response(), answered.Response);
+  EXPECT_EQ(forms::WebRequestEventArgs(sdk::WebRequestEventArgs()).Response(), nullptr);
   base::MemoryStream target;
   forms::ServiceUtils::CreateGzipCompressionStream(target)->write("abc");
   EXPECT_EQ(base::unpack(target.bytes(), base::Packing::Gzip, 10), "abc");
@@ -26,6 +30,13 @@ TEST(OldNetNames, AnswerAsEver) {
   EXPECT_EQ(bad.QorvaneAppId.value_or("none") + bad.QorvaneServiceUrl, "none");
   EXPECT_EQ(bad.MinimumCompressionLength, 512u);
   EXPECT_EQ(lines.take().size(), 1u);
+  forms::ServicesSettings::Builder odd(good);
+  odd.ServiceTimeoutTimeSpan = base::TimeSpan::exact(-1);
+  EXPECT_EQ(odd.Build()->QorvaneServiceUrl, "https://h/");
+  EXPECT_EQ(lines.take().size(), 1u);
+  forms::NetSettings::Builder patient;
+  patient.MaxInternalErrorRetries = 9;
+  EXPECT_EQ(*forms::NetSettings::Builder(*patient.Build()).Build(), patient);
 
   const auto web = std::make_shared<WebClientNoOp>();
   std::string sent;
@@ -51,7 +62,8 @@ TEST(NetUtils, OneInterfaceWithoutIpv4Decides) {
     const char* name;
     NetUtils::Interfaces interfaces;
     bool android, other;
-  } cases[] = {{"none", {}, false, false},
+  } cases[] = {{"not to be read", {}, true, false},
+               {"none in use", {down}, false, false},
                {"both kinds", {both}, true, true},
                {"the new kind alone", {v6}, false, false},
                {"one of each", {both, v6}, false, false},
@@ -59,6 +71,7 @@ TEST(NetUtils, OneInterfaceWithoutIpv4Decides) {
                {"the new one down", {both, down}, true, true},
                {"the new one without an address", {both, idle}, true, true},
                {"an address that it gave itself", {local}, false, true}};
+  const LogRecorder quiet;
   for (const auto& [name, interfaces, android, other] : cases) {
     SCOPED_TRACE(name);
     EXPECT_EQ(NetUtils::IsIPv4AvailableForAndroid(interfaces), android);

@@ -84,6 +84,19 @@ TEST_F(Status, ChecksByItselfAgainAndAgain) {
   EXPECT_FALSE(status.WaitUntilOnline().value());
 }
 
+TEST_F(Status, GoesOnCheckingWhateverItsListenersDo) {
+  NetStatus status(web, dispatcher, settings("services", 80),
+                   [](const std::string&) { return base::finished(std::vector<base::Address>()); });
+  int checks = 0;
+  const auto broken = status.ConnectionUpdated.on([&] {
+    ++checks;
+    throw base::Error("a broken listener");
+  });
+  status.StartPeriodicCheck();
+  for (int i = 0; i < 3; ++i) frame(10.1);
+  EXPECT_GE(checks, 2);
+}
+
 TEST_F(Status, TellsWhoWaitsForTheNetwork) {
   NetStatus status(web, dispatcher, settings("127.0.0.1", 80));
   std::string told;

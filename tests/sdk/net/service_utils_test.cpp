@@ -122,6 +122,9 @@ TEST(ServiceUtils, ReadsTheStatusOfAnAnswer) {
         checked.IsSuccessful() ? "success" : base::nameOf(checked.ErrorValue()) + " " + checked.ErrorInfo()->Message,
         one.outcome);
   }
+  const auto lost = ServiceUtils::CheckIfResponseSuccessful(base::finished(JsonResult(failed(nullptr))), Fault::Unknown,
+                                                            Fault::Internal);
+  EXPECT_EQ(lost.value().ErrorInfo()->Message, "Web request error.");
 }
 
 TEST(ServiceUtils, ShowsUnknownMembersButNoSecrets) {

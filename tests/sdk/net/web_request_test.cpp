@@ -121,6 +121,25 @@ TEST_F(WebRequests, EndWhenNothingMovesOrTheTransportSaysSo) {
   EXPECT_EQ(second.value().ErrorValue().ErrorType, WebError::Timeout);
 }
 
+TEST_F(WebRequests, TakeTheOutcomeThatTheirCallerPutsInPlace) {
+  const auto sent = [this](auto&& replace) {
+    const auto one = std::static_pointer_cast<KilnWebRequest>(request());
+    std::string retries;
+    const auto heard =
+        one->OnInternalWebError.on([&](const auto& args) { retries += args.WillRetry ? "again " : "no "; });
+    const auto sending = one->Send();
+    replace(*one->WrappedRequest());
+    frame();
+    if (!sending.done()) return retries + "open";
+    const WebResult& result = sending.value();
+    return retries + (result.IsSuccessful() ? *result.Response->Text + *result.Response->GetHeader("kind")
+                                            : base::nameOf(result.ErrorValue().ErrorType));
+  };
+  EXPECT_EQ(sent([](auto& attempt) { attempt.FakeResponse("", {{"Kind", "!"}}, "hello"); }), "hello!");
+  EXPECT_EQ(sent([](auto& attempt) { attempt.FakeTimeout(); }), "Timeout");
+  EXPECT_EQ(sent([](auto& attempt) { attempt.FakeResponse("-1005,lost", {}, ""); }), "again open");
+}
+
 TEST_F(WebRequests, AreSentOnceAndFaultWhenDisposed) {
   const auto one = request();
   const auto sent = one->Send();

@@ -240,6 +240,7 @@ TEST_F(RemoteLog, AppenderSendsLinesOfAllThreadsWithoutSecrets) {
     Log<Shop>::Error(std::make_exception_ptr(base::BadOperation("outer", {inner})), "password=hunter2 failed");
     Log<Shop>::Error(std::make_exception_ptr(base::Errors({inner, inner})), "two");
     Log<Shop>::Error("sent to log/v1/app");
+    Log<Shop>::Error("Storing job call: the copy of such a line");
     Log<BatchedLogService>::Error("own failure");
     Log<Shop>::Warn("not wanted");
   }).join();
