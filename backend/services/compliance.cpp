@@ -1,5 +1,7 @@
 // What a player can ask about his data. The game fetches a pin in his name, and with it he opens his page in a browser;
 // there he can have his account deleted.
+#include <set>
+
 #include "backend/front/backend.h"
 #include "backend/front/page.h"
 #include "base/data/guid.h"
@@ -9,6 +11,7 @@ namespace {
 
 using base::Value;
 constexpr size_t kMostPins = 1000;
+constexpr int32_t kDeleted = -12;
 constexpr const char* kTitle = "Your data";
 constexpr const char* kExpired = "<p>This page has expired. Please open it from the game.</p>";
 
@@ -18,6 +21,8 @@ class Compliance : public Service {
     on("POST", "compliance/v1/apps/{app}/players/{player}/pin", [this](const Call& call) {
       if (call["player"] != call.player())
         throw Refusal(envelopeError(403, 1, "compliance.notYou", "Everybody asks for himself."));
+      if (gone_.contains(call.player()))
+        return plain(Value::map({{"success", false}, {"http_code", 410}, {"status_code", kDeleted}}));
       if (pins_.size() >= kMostPins) pins_.clear();
       const std::string pin = base::Guid::random().text();
       pins_[pin] = call.player();
@@ -43,9 +48,11 @@ class Compliance : public Service {
           "<p>Your account and your city are deleted. The game clears your devices as soon as it hears of it.</p>");
     });
   }
+  void forgetPlayer(const std::string& player) override { gone_.insert(player); }
 
  private:
   std::map<std::string, std::string> pins_;  // whose page each opens
+  std::set<std::string> gone_;               // their games may not know it yet
 };
 
 }  // namespace

@@ -26,7 +26,8 @@ bool SocialLoginViewModel::IsConnectedToEmailOrFacebook() {
   return root && root->SocialManager && root->SocialManager->IsLoggedIn();
 }
 
-void HelpshiftManager::ShowFAQ() { throw base::BadOperation("helpshift not configured"); }
+void HelpshiftManager::InitializeHelpshift() { throw base::BadOperation("helpshift not configured"); }
+void HelpshiftManager::ShowFAQ() { InitializeHelpshift(); }
 void HelpshiftManager::ShowConversation() { ShowSupport(); }
 base::Value HelpshiftManager::getFAQConfig(const std::vector<std::string>& tags, const std::string& tagOperator,
                                            bool isFeedback) {
@@ -58,10 +59,11 @@ void QTrackUtil::TrackMessage(const Service& service, const MessageStat& stat) {
   tellTo(service, [&] { game::TrackMessage(stat); });
 }
 
-static base::Task<> registerAndTell(QorvaneKilnCallbacks::Callback callback, bool isKindle) {
+using Registering = base::Task<sdk::Result<>>;
+static base::Task<> registerAndTell(BFCallback callback, std::function<Registering(PushMessages&)> registerHim) {
   const ModelRoot* root = ModelRoot::Current();
   if (!PushMessages::Current() || !root || !root->ClientPackages->Sdk().Messaging()) co_return;
-  const auto registering = PushMessages::Current()->RegisterDevice(isKindle);
+  const auto registering = registerHim(*PushMessages::Current());
   const sdk::Result<> registered = co_await registering;
   const bool good = registered.IsSuccessful();
   if (!callback) co_return;
@@ -69,7 +71,12 @@ static base::Task<> registerAndTell(QorvaneKilnCallbacks::Callback callback, boo
        : callback({}, registered.ErrorInfo()->Message);
 }
 void QorvanePushNotification::RegisterForRemoteNotifications(QorvaneKilnCallbacks::Callback callback, bool isKindle) {
-  sdk::LogExceptions(registerAndTell(std::move(callback), isKindle));
+  sdk::LogExceptions(
+      registerAndTell(std::move(callback), [=](PushMessages& messages) { return messages.RegisterDevice(isKindle); }));
+}
+void QorvanePushNotification::RegisterDeviceToken(const std::string& deviceToken, BFCallback callback) {
+  sdk::LogExceptions(registerAndTell(
+      std::move(callback), [=](PushMessages& messages) { return messages.RegisterDeviceToken(deviceToken); }));
 }
 
 void NotificationManager::RegisterDeviceForPushNotification(const std::function<void(bool)>& callback) {

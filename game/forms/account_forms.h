@@ -1,7 +1,9 @@
 // Accounts, consent, help and messages of the phone by the names of the first versions.
 #pragma once
 
+#include "game/shell/model_root.h"
 #include "game/shell/statistics.h"
+#include "game/social/accounts/accounts.h"
 #include "game/social/accounts/show.h"
 #include "game/social/app_rating.h"
 #include "game/social/compliance/compliance_helper.h"
@@ -16,17 +18,30 @@ namespace game::forms {
 // ---- what the services say of an account, as the device remembers it ----
 enum class ComplianceCategoryKeys : int32_t { GDPR, COPPA };
 struct ComplianceHelper {
+  static constexpr const char* PortalUrlKeySetting = "CompliancePortalURL";
   static int32_t GetComplianceState(ComplianceCategoryKeys category);
   static void UpdateComplianceState(ComplianceCategoryKeys category, int32_t value);
   static void UpdateComplianceState(int32_t value) { UpdateComplianceState(ComplianceCategoryKeys::GDPR, value); }
   static bool IsComplianceState(GdprState state) {
     return GetComplianceState(ComplianceCategoryKeys::GDPR) == static_cast<int32_t>(state);
   }
+  static void ClearLocalNotifs() { game::NotificationManager::ClearPhone(); }
+  static void ShowErrorDialag() { ShowDataProtectionError(); }
 };
 
 struct SocialLoginViewModel {
+  static constexpr const char* kShouldHideEmailLoginSetting = "fb_master_onoff";
   static bool HasFacebookChestToClaim();
   static bool IsConnectedToEmailOrFacebook();
+  // Of this session.
+  static base::Event<>& OnFacebookConnectedChanged() { return Accounts::Current()->FacebookConnectedChanged; }
+  static base::Event<>& OnEmailConnectedChanged() { return Accounts::Current()->EmailConnectedChanged; }
+};
+struct AuthInterstitialViewModel {
+  static constexpr const char* kRecognizePlayerKey = "fb_connect_recognize_player_interstitial";
+};
+struct TermsOfServiceViewModel {
+  static constexpr const char *TermsOfServiceUrlSetting = "ToSURL", *PrivacyPolicyUrlSetting = "PrivacyPolicyURL";
 };
 
 // ---- questions and pages; who has asked gets the answer when the dialog has gone ----
@@ -54,6 +69,12 @@ struct QISProfileCenterController {
 struct EmailLoginController {
   static void Show(sdk::LoginFlowPtr flow) { ShowEmailEntry(std::move(flow), EmailEntry::Login); }
 };
+struct SecurityChallenge {
+  static void Show(sdk::AuthCodeFlowPtr flow) { ShowCodeEntry(std::move(flow)); }
+};
+struct EmailVerifyViewModel {  // for what the code is; the game's page tells new logins from known ones
+  enum class State : int32_t { LoginNew, LoginExisting, LoginImplicit, ChangeEmailCurrent, ChangeEmailNew };
+};
 // Why an address cannot take the place of another, as the page of addresses shows it.
 enum class ChangeEmailError : int32_t { Unknown, InvalidEmailAddress, AlreadyTaken };
 constexpr const char* ErrorStateOf(ChangeEmailError error) {
@@ -68,6 +89,8 @@ struct GDPRErrorDialogController {
   static void Show() { ShowDataProtectionError(); }
 };
 
+enum class RatingPromptStarCount : int32_t { OneStar, TwoStar, ThreeStar, FourStar, FiveStar, NoStar };
+enum class RatingPromptState : int32_t { Stars, Feedback };
 struct AppRatingHelper : game::AppRatingHelper {
   static bool AreRatingPromptRequirementsMet(const ModelRoot& root, const std::string& buildVersion,
                                              const std::string& platform) {
@@ -76,9 +99,14 @@ struct AppRatingHelper : game::AppRatingHelper {
   static void ShowRatingDialog(const ModelRoot& root) { TryPromptUserForAppRating(root, true); }
 };
 
+struct PushNotifEnablePromptHelper {
+  static constexpr const char* Setting_PN_Soft_Prompt_Incentive_Chest_ID = "pn_soft_prompt_incentive_chest_id";
+};
+
 // The questions that others have asked were on a page of its maker. Conversations lead to ours.
 struct HelpshiftManager {
   static bool IsHelpshiftEnabled() { return true; }
+  [[noreturn]] static void InitializeHelpshift();
   [[noreturn]] static void ShowFAQ();
   static void ShowConversation();
   static base::Value getFAQConfig(const std::vector<std::string>& tags, const std::string& tagOperator,
@@ -104,6 +132,7 @@ struct QorvaneLocalNotifications : PhoneReminders {
 };
 
 struct NotificationHelper {
+  using NotificationType = game::NotificationType;
   static constexpr const char *RetentionKey = "local_notif_retention",
                               *CoinWalletFullKey = "local_notif_coin_wallet_full",
                               *AttractionReadyKey = "local_notif_attraction_ready",
@@ -112,8 +141,20 @@ struct NotificationHelper {
                                       std::vector<NotificationItem>* planned = nullptr) {
     PlanReminders(root, manager, {}, planned);
   }
+#define PLAN(Kind, which)                                                                             \
+  static void QueueLocalNotification##Kind(const ModelRoot& root, std::optional<double> seconds = {}, \
+                                           std::vector<NotificationItem>* planned = nullptr) {        \
+    PlanReminders(root, *root.NotificationManager, seconds, planned, Reminders::which);               \
+  }
+  PLAN(Retention, Retention)
+  PLAN(CoinWalletFull, Coins)
+  PLAN(AttractionReady, Attractions)
+  PLAN(ProjectReady, Projects)
+#undef PLAN
+  static bool IsNotifExperimentGated(const std::string& uniqueId) { return game::IsNotifExperimentGated(uniqueId); }
 };
 
+using BFCallback = QorvaneKilnCallbacks::Callback;
 struct QorvaneCallbackHelper {
   static std::string AddCallbackObjectToCallbackDictionary(QorvaneKilnCallbacks::Callback callback) {
     return QorvaneKilnCallbacks::Instance().Keep(std::move(callback));
@@ -129,13 +170,31 @@ struct QorvanePushNotification {
   static void RaisePushNotificationReceived(const base::Value& payload) { OnPushNotificationReceived().raise(payload); }
   // {"result": "success"}, or why not. Without a messaging service nobody answers.
   static void RegisterForRemoteNotifications(QorvaneKilnCallbacks::Callback callback, bool isKindle);
+  static void RegisterDeviceToken(const std::string& deviceToken, QorvaneKilnCallbacks::Callback callback);
   // {"Remote": the message that has led here, or null}; empty where the phone does not tell.
   static base::Value GetLaunchReason();
+};
+
+using ENotificationItemState = NotificationItem::State;
+struct NotificationItemComparer {  // the last one first
+  static int Compare(const NotificationItem& x, const NotificationItem& y) {
+    return x.triggerTimeSeconds < y.triggerTimeSeconds ? 1 : x.triggerTimeSeconds > y.triggerTimeSeconds ? -1 : 0;
+  }
 };
 
 // What the phone's reminders and the messages of other players had in common.
 struct NotificationManager : game::NotificationManager {
   using game::NotificationManager::NotificationManager;
+  struct DateSeconds {  // a day
+    int64_t startSeconds, endSeconds;
+    explicit DateSeconds(base::Date from)
+        : startSeconds(static_cast<int64_t>(from.unixSeconds())), endSeconds(startSeconds + 86400) {}
+    bool IsWithinDate(int64_t seconds) const { return startSeconds <= seconds && seconds < endSeconds; }
+    void IncrementDay(int64_t days) { startSeconds += days * 86400, endSeconds += days * 86400; }
+  };
+  static void HandleGameLoaded() {
+    if (PushMessages::Current()) PushMessages::Current()->CheckLaunchReason();
+  }
   // Whether messages come to this phone now.
   static void RegisterDeviceForPushNotification(const std::function<void(bool)>& callback);
   static const ProtoPushNotification* GetPushNotificationOfType(PushNotificationType type);

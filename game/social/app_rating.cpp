@@ -61,6 +61,12 @@ class AppRatingViewModel final : public ScreenModel {
   // For layouts with a page of its own for what could be better.
   std::string RatingFeedbackDescText() const { return "Rating_Feedback_Desc"; }
   std::string RatingFeedbackSubmitText() const { return "Rating_Feedback_Submit"; }
+  std::vector<std::string> FeedbackOptionLocIDs() const {
+    std::vector<std::string> options;
+    for (size_t i = 1; i <= chosen_.size(); ++i) options.push_back(optionKey(i));
+    return options;
+  }
+  static std::string optionKey(size_t option) { return "Rating_Feedback_Option" + std::to_string(option); }
   bool CanSubmit() const { return feedback_ || rating_ != kNoStar; }
 
   void Initialize(ViewModelBase* parent = nullptr, std::span<const base::Any> models = {}) override {
@@ -159,7 +165,7 @@ class RatingStarViewModel final : public RatingChoiceViewModel {
 
 class AppRatingFeedbackChoiceViewModel final : public RatingChoiceViewModel {
  public:
-  std::string LocKey() const { return "Rating_Feedback_Option" + std::to_string(Index); }
+  std::string LocKey() const { return AppRatingViewModel::optionKey(static_cast<size_t>(Index)); }
   bool IsSelected() const { return rating_ && rating_->IsFeedbackIndexSelected(Index - 1); }
   void OnTap_FeedbackChoice() {
     if (rating_) rating_->OnTap_FeedbackChoice(Index - 1);
@@ -180,8 +186,9 @@ bool AppRatingHelper::TryPromptUserForAppRating(const ModelRoot& root, bool forc
 }  // namespace game
 
 BINDABLE(AppRatingViewModel, ScreenModel, StarCount, RatingScreen, RatingPromptTitleText, RatingPromptDescText,
-         RatingPromptSubmitText, RatingPromptCancelText, RatingFeedbackDescText, RatingFeedbackSubmitText, CanSubmit,
-         OnTap_Submit, OnTap_FeedbackSubmit, OnTap_RatingCancel);
+         RatingPromptSubmitText, RatingPromptCancelText, RatingFeedbackDescText, RatingFeedbackSubmitText,
+         FeedbackOptionLocIDs, CanSubmit, OnTap_Star, OnTap_FeedbackChoice, OnTap_Submit, OnTap_FeedbackSubmit,
+         OnTap_RatingCancel);
 BINDABLE(RatingChoiceViewModel, ViewModelBase, Index);
 BINDABLE(RatingStarViewModel, RatingChoiceViewModel, IsSelected, OnTap_Star);
 BINDABLE(AppRatingFeedbackChoiceViewModel, RatingChoiceViewModel, LocKey, IsSelected, OnTap_FeedbackChoice);

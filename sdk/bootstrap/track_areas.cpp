@@ -19,14 +19,14 @@ static track::GuildEvent eventOf(const GuildAct& act) {
 static track::InAppPurchaseEvent eventOf(const payments::PurchaseEventArgs& bought, const std::string& store) {
   track::InAppPurchaseEvent event{.PaymentProvider = store,
                                   .AmountPurchased = 1,
-                                  .IapName = bought.Transaction.ProductId,
+                                  .IAPName = bought.Transaction.ProductId,
                                   .ProviderTransactionId = bought.Transaction.TransactionId(),
                                   .Status = "success"};
   const auto item = bought.Request ? bought.Request->PurchasableItem : nullptr;
   if (!item) return event;
   event.LocalCurrencyCode = item->Currency;
   event.PackagePrice = event.LocalAmount = item->PriceAmount.toDouble();
-  if (item->CatalogInfo) event.EstimatedUsdAmount = item->CatalogInfo->UsdAmount.toDouble();
+  if (item->CatalogInfo) event.EstimatedUSDAmount = item->CatalogInfo->UsdAmount.toDouble();
   return event;
 }
 

@@ -9,9 +9,38 @@ namespace sdk::forms {
 
 class BatchedTrackService : public NamedTrackCalls<BatchedTrackService> {
  public:
-  explicit BatchedTrackService(track::Package& package) : service_(package.Service()), direct_(package.Direct()) {}
+  explicit BatchedTrackService(track::Package& package)
+      : service_(package.Service()), direct_(package.Direct()), ids_(package.LoadIds()) {}
 
-  // Messages are answered once somebody is logged in.
+  // ---- the queue itself ----
+  void SendImmediately() { service_->SendImmediately(); }
+  void PauseBatchers() { service_->Pause(); }
+  void ResumeBatchers() { service_->Resume(); }
+  void Dispose() { service_->Dispose(); }
+  const JsonTrackCallFactory* GetTrackCallFactory() const {  // none after the end
+    static const JsonTrackCallFactory factory{};
+    return Preconditions::False(service_->IsDisposed(), "disposed") ? &factory : nullptr;
+  }
+  auto& OnBeforeSend() { return service_->BeforeSend; }
+  auto& OnAfterSent() { return service_->AfterSent; }
+  auto& OnBatchFlush() { return service_->BatchFlush; }
+  auto& OnCallDropped() { return service_->EventDropped; }  // calls and typed events alike
+  auto& OnTrackEventDropped() { return service_->EventDropped; }
+  auto& OnTrackCallLoaded() { return service_->EventLoaded; }
+  auto& OnTrackEventLoaded() { return service_->EventLoaded; }
+
+  // ---- the number of this run; none after the end ----
+  using LoadId = std::optional<int64_t>;
+  LoadId AppLoadId() { return service_->IsDisposed() ? LoadId() : ids_.Cold(); }
+  LoadId CurrentAppLoadId() { return service_->IsDisposed() ? LoadId() : ids_.Current(); }
+  LoadId InitializeAppLoadId(const std::string& action = "DeprecatedAPI", bool analyticsTriggered = false) {
+    return service_->InitializeAppLoadId(action, analyticsTriggered);
+  }
+  LoadId RefreshAppLoadId(const std::string& action = "DeprecatedAPI", bool analyticsTriggered = false) {
+    return service_->RefreshAppLoadId(action, analyticsTriggered);
+  }
+
+  // ---- what is told. Messages are answered once somebody is logged in.
   template <track::Trackable T>
   Task<Result<>> Log(T what, std::optional<base::Date> at = {}) {
     if (service_->IsDisposed()) return base::finished(disposed());
@@ -83,6 +112,7 @@ class BatchedTrackService : public NamedTrackCalls<BatchedTrackService> {
   }
   const std::shared_ptr<track::Service> service_;
   track::DirectCalls& direct_;
+  track::AppLoadIds& ids_;
 };
 
 }  // namespace sdk::forms

@@ -72,10 +72,20 @@ struct TrackCallsGeneratedEventArgs {
 struct TrackApi {
   std::string_view TrackType;
   int16_t Id = 0;
+  static std::vector<TrackApi> TrackApis() {
+    std::vector<TrackApi> all;
+    for (const std::string_view type : track::kCallTypes) all.push_back(TrackApiByType(type));
+    return all;
+  }
   static TrackApi TrackApiByType(std::string_view type) {
     const size_t id = track::numberOfCall(type);
     return {track::kCallTypes[id], static_cast<int16_t>(id)};
   }
+  static const TrackApi Unknown, LogAppFriend, LogAssociate, LogAuth, LogCount, LogCountDetail, LogDemographic,
+      LogEconomy, LogEncryptAssociate, LogGoodsPurchase, LogGoodsUse, LogInstall, LogInstallSendKey, LogLanguage,
+      LogLevel, LogMessage, LogMessageClick, LogMessageClickSendKey, LogMessageSendKey, LogMilestone, LogNumFriends,
+      LogPayment, LogPerf, LogPreInstall, LogPreinstallSendkey, LogSession, LogSocial, LogSocialNetworkTransition,
+      LogUninstall, LogUserAgent, LogVersionTracker, LogVisit, LogVisitSendKey;
 };
 
 }  // namespace sdk::forms

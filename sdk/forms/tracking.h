@@ -3,14 +3,15 @@
 #pragma once
 
 #include "sdk/forms/batched_track_service.h"
+#include "sdk/forms/track_events.h"
 #include "sdk/forms/track_facts.h"
+#include "sdk/forms/track_settings.h"
 #include "sdk/services/track/areas.h"
 
 namespace sdk::forms {
 
 // ---- one class today ----
 using TrackServiceBase = track::Tracker;
-using TrackHooks = track::Hooks;
 using TrackHeartbeat = track::Heartbeat;
 using AnalyticsFlowResponse = track::AnalyticsFlow;
 using TrackAppLoadIdProviderBase = track::AppLoadIds;
@@ -19,7 +20,6 @@ using TrackHeartbeatBase = track::Heartbeat;
 using TrackEventBase = track::Event;
 using TrackCallBase = track::Event;
 using JsonTrackCall = track::Event;
-using BatchedTrackSettings = track::Settings;
 using StandardPropsStrategyBase = track::StandardProps;
 inline constexpr StandardPropsStrategyBase FolioStandardPropsStrategy = track::writeFolio,
                                            QuartoStandardPropsStrategy = track::writeQuarto,
@@ -53,24 +53,51 @@ struct AppLoadIdInitializedEventArgs {
 using AppLoadIdRefreshedEventArgs = AppLoadIdInitializedEventArgs;
 using LogEventsError = track::SendError;
 using LogEventsResult = track::SendResult;
+using LogBatchError = track::SendError;
+using LogBatchResult = track::SendResult;
+enum class LogBatchCallError : int32_t { Unknown = -1, InternalError = -2 };  // or what the server says
 
 // The same calls, each at once and by itself.
-class TrackServiceJson : public NamedTrackCalls<TrackServiceJson> {
+class TrackServiceJson : public track::DirectCalls, public NamedTrackCalls<TrackServiceJson> {
  public:
-  explicit TrackServiceJson(track::Package& package) : direct_(package.Direct()) {}
-  template <track::Trackable T>
-  Task<Result<>> Log(T what, std::optional<base::Date> at = {}) {
-    return direct_.Log(std::move(what), at);
+  using DirectCalls::DirectCalls;
+  explicit TrackServiceJson(track::Package& package) : DirectCalls(package.Direct()) {}
+  Task<Result<track::EventError>> LogEvent(track::EventPtr event);
+  static void SendImmediately() {}  // nothing waits here
+};
+
+// What the parts of the tracking client tell each other, until it ends.
+class TrackHooks : public track::Hooks {
+ public:
+  void RaiseAppLoadIdInitialized(int64_t id) { raise("RaiseAppLoadIdInitialized()", AppLoadIdInitialized, id); }
+  void RaiseAppLoadIdRefreshed(int64_t id) { raise("RaiseAppLoadIdRefreshed()", AppLoadIdRefreshed, id); }
+  void RaiseTrackCallsGenerated(std::string_view type, int32_t count = 1) {
+    raise("RaiseTrackCallsGenerated()", CallsGenerated, type, count);
   }
+  void Dispose() { disposed_ = true; }
 
  private:
-  track::DirectCalls& direct_;
+  template <class Event, class... A>
+  void raise(const char* what, Event& event, const A&... arguments) {
+    if (Preconditions::False(disposed_, "TrackHooks was already disposed when calling {0}", what))
+      event.raise(arguments...);
+  }
+  bool disposed_ = false;
+};
+
+// All of it, as the start of the SDK builds it.
+struct TrackPackage : track::Package {
+  using Package::Package;
+  TrackServiceJson RawService() { return TrackServiceJson(*this); }
+  forms::BatchedTrackService BatchedService() { return forms::BatchedTrackService(*this); }
+  static bool IsHighPriorityTrackCall(const track::Event& call) { return track::isHighPriority(call.Name); }
 };
 
 struct TrackEnums {
   template <class E>
   static std::string StringValue(E value) {
-    return base::nameOf(value);
+    const auto number = static_cast<int32_t>(value);
+    return Preconditions::True(base::isDeclared(value), "value not defined: {0}", number) ? base::nameOf(value) : "";
   }
   static track::Gender StringToGender(const base::OptText& text) { return track::StringToGender(text); }
 };
@@ -170,6 +197,19 @@ struct QTrackPlayerGiftAction : QTrackEvent<track::PlayerGiftAction> {
                               *RelationshipTypeAlly = Ally, *RelationshipTypeNone = None;
 };
 using QTrackInAppGiftingEvent = QTrackPlayerGiftAction;
+// Who was paid; an event takes it as its text.
+class PaymentProvider {
+ public:
+  explicit PaymentProvider(std::string_view provider) : provider_(base::upperInvariant(provider)) {}
+  const std::string& Provider() const { return provider_; }
+  const std::string& ToString() const { return provider_; }
+  operator std::string() const { return provider_; }
+  static const PaymentProvider AMAZON, APPLE, APPLE_ITUNES, FACEBOOK, FB_CREDITS, GAME_CARD, GOOGLE_IAB, GOOGLE_PLAY,
+      ITUNES, KINDLE, MICROSOFT, PAYMENTECH, PAYMENTECH_INTL, PAYPAL_EXO, STRIPE;
+
+ private:
+  std::string provider_;
+};
 using QTrackInAppPurchaseEvent = QTrackEvent<track::InAppPurchaseEvent>;
 struct QTrackPlayerDemographicsData : QTrackEvent<track::PlayerDemographicsData> {
   static constexpr const char *GenderMale = "male", *GenderFemale = "female", *GenderOther = "other",
@@ -223,11 +263,33 @@ QTRACK_GUILD(QTrackGuildPlayerUpdateCurrencyEvent, PlayerUpdateCurrency,
 #undef QTRACK_GUILD
 
 // ---- their areas: `package.Guilds.LogEvent(event)` ----
+struct QTrackPackage : track::Areas {
+  using Areas::Areas;
+#define QTRACK_END(Name) \
+  void Dispose##Name() { Name.Dispose(); }
+  QTRACK_END(Messaging)
+  QTRACK_END(InAppPurchase)
+  QTRACK_END(Graph)
+  QTRACK_END(Economy)
+  QTRACK_END(TermsOfService)
+  QTRACK_END(Adjust)
+  QTRACK_END(Guilds)
+  QTRACK_END(Demographics)
+  QTRACK_END(Locale)
+  QTRACK_END(Visit)
+  QTRACK_END(Install)
+  QTRACK_END(Social)
+#undef QTRACK_END
+};
 using QTrackPackageBase = track::Areas;
 using QTrackCoreBase = track::Areas;
 using QTrackSharedState = track::AreaState;
 using QTrackSettings = track::AreaSettings;
 using QTrackAdjustBase = track::Area<track::AdjustAttributionEvent>;
+struct QTrackAdjust : QTrackAdjustBase {
+  using Area::Area;
+  std::string PrefsAdjustIdKey() const { return state_.GetPrefsKey("adjust_id"); }
+};
 using QTrackDemographicsBase = track::DemographicsArea;
 using QTrackEconomyBase = track::Area<track::GameEconomyAction>;
 using QTrackGraphBase = track::Area<track::PlayerGraphAction>;
@@ -239,5 +301,17 @@ using QTrackMessagingBase = track::MessagingArea;
 using QTrackSocialBase = track::Area<track::PlayerGiftAction>;
 using QTrackTermsOfServiceBase = track::Area<track::TermsOfServiceAction>;
 using QTrackVisitBase = track::Area<track::PlayerActiveEvent>;
+using QTrackCore = QTrackCoreBase;
+using QTrackDemographics = QTrackDemographicsBase;
+using QTrackEconomy = QTrackEconomyBase;
+using QTrackGraph = QTrackGraphBase;
+using QTrackGuilds = QTrackGuildsBase;
+using QTrackInAppPurchase = QTrackInAppPurchaseBase;
+using QTrackInstall = QTrackInstallBase;
+using QTrackLocale = QTrackLocaleBase;
+using QTrackMessaging = QTrackMessagingBase;
+using QTrackSocial = QTrackSocialBase;
+using QTrackTermsOfService = QTrackTermsOfServiceBase;
+using QTrackVisit = QTrackVisitBase;
 
 }  // namespace sdk::forms

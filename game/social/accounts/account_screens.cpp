@@ -49,13 +49,20 @@ class SocialLoginViewModel : public ScreenModel {
 
   void onStarted() override {
     if (!accounts()) return;
-    accounts()->Opened(GetTrackSource());
+    accounts()->Opened();
+    TrackView();
+    if (ShouldLogInitializeButtonStat) accounts()->TrackButtons(GetTrackSource());
     changed_ = accounts()->Changed.on(engine::safely([this] { Refresh(); }));
     SocialLoginViewModel::Refresh();
   }
   virtual void Refresh() {
     NotifyAllPropertiesChanged();
     if (const int32_t gold = accounts()->TakeThanks()) HandleFBIncentiveClaimed(gold);
+  }
+
+  bool ShouldLogInitializeButtonStat = true;
+  void TrackView() {
+    if (accounts()) accounts()->TrackView(GetTrackSource());
   }
 
   // The thanks for a first login at the social network are seen for a moment.
@@ -188,8 +195,9 @@ void ShowProfileCenter() {
 BINDABLE(SocialLoginViewModel, ScreenModel, GetState, PlayerID, GetFacebookState, NetworkLocKey, GetEmailState,
          HasAddress, GetEmailAddress, LoginName, GetErrorState, GetErrorLocKey, HasError, EnableAuthOptions,
          IsAuthWorking, ShouldHideEmailLogin, GetTrackSourceString, GoldHideDelaySecs, GetHasFacebookChestToClaim,
-         GetGold, GetGoldAlpha, ShowLoginDialog, ConnectToFacebook, ToggleConnectedToFacebook, AttachWithSsoToken,
-         LoginUsingEmail, AttachEmail, OnTap_QorvaneAuth, OnTap_QisProfileCenter);
+         GetGold, GetGoldAlpha, ShouldLogInitializeButtonStat, TrackView, ShowLoginDialog, ConnectToFacebook,
+         ToggleConnectedToFacebook, AttachWithSsoToken, LoginUsingEmail, AttachEmail, OnTap_QorvaneAuth,
+         OnTap_QisProfileCenter);
 BINDABLE(AuthInterstitialViewModel, SocialLoginViewModel, Email, HasEmail, StatClass, OnTap_ContinueWithEmail,
          OnTap_GoOn, OnTap_Close);
 BINDABLE(QISProfileCenterViewModel, SocialLoginViewModel, OnTap_Logout, OnTap_ChangeAddress, GetConnectedGames,

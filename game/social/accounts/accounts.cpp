@@ -106,13 +106,17 @@ void Accounts::setError(ErrorState error) {
   error_ = error;
   Changed.raise();
 }
-void Accounts::Opened(Source source) {
-  if (!IsWorking()) setError(ErrorState::None);
-  if (!flow()) return;
-  if (!IsWorking()) thank();  // a login that began a city of its own could not
-  tracking().AuthenticationPrompt(source);
-  const sdk::AccountDetails* account = flow()->Account();
-  if (!account || !account->UserAccount || !account->UserAccount->Facebook)
+void Accounts::Opened() {
+  if (IsWorking()) return;
+  setError(ErrorState::None);
+  if (flow()) thank();  // a login that began a city of its own could not
+}
+void Accounts::TrackView(Source source) {
+  if (flow()) tracking().AuthenticationPrompt(source);
+}
+void Accounts::TrackButtons(Source source) {
+  const sdk::AccountDetails* account = flow() ? flow()->Account() : nullptr;
+  if (flow() && (!account || !account->UserAccount || !account->UserAccount->Facebook))
     TrackCount({"fb_connect", base::nameOf(source), "view"});
 }
 
@@ -290,6 +294,8 @@ base::Task<> Accounts::recover(Method method, sdk::AttachConflict conflict) {
   using enum sdk::TrackPromptAction;
   const bool asks = root_.ProtoDB->SettingAsBool("confirmRecoverAccount_ONOFF");
   if (asks) {
+    if (conflict.PlayerId)
+      Log::Info("Securing conflict on {0} with player {1}", base::nameOf(method), conflict.PlayerId->ToString());
     tracking().RecoverPrompt(&conflict, View);
     const auto asking = AskToConfirm(AuthQuestion::SwitchAccount);
     if (!(co_await base::within(life_, asking)).value_or(false)) {

@@ -50,7 +50,9 @@ class Accounts {
   std::string GetEmailAddress() const;
   FacebookState GetFacebookState();  // the first question starts the network; `Changed` comes when it knows
   ErrorState Error() const { return error_; }
-  void Opened(Source source);  // a screen that shows all this: what went wrong before is forgotten
+  void Opened();  // a screen that shows all this: what went wrong before is forgotten
+  void TrackView(Source source);
+  void TrackButtons(Source source);  // it offers the social network to somebody who has not added it
   bool IsWorking() const;
   bool ShouldHideEmailLogin() const;  // from guests, where the definitions say so
 

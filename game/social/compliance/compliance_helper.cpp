@@ -29,6 +29,11 @@ ComplianceHelper::ComplianceHelper(Needs needs) : needs_(std::move(needs)) {
 bool ComplianceHelper::CheckGDPRFlag() {
   const int32_t mark = needs_.LocalPlayer.Blob.GDPRFlag.Value();
   if (needs_.IsOnline() && mark != kStored.Value()) kStored.Set(mark);
+  return obey();
+}
+
+// What the device remembers holds.
+bool ComplianceHelper::obey() {
   const int32_t stored = kStored.Value();
   if (stored < 1) return false;
   const auto state = static_cast<GdprState>(stored);
@@ -64,7 +69,7 @@ base::Task<> ComplianceHelper::OpenPortalUrl() {
   }
   if (!pin) {
     if (kStored.Value() == static_cast<int32_t>(GdprState::DeleteNow))
-      CheckGDPRFlag();
+      obey();
     else
       ShowDataProtectionError();
     co_return;
@@ -95,6 +100,14 @@ base::Task<> ComplianceHelper::watchPage() {
   }
 }
 
+// Has his account been deleted already, from another device or in the browser?
+static bool isGone(const base::OptText& answer) {
+  constexpr int32_t kDeleted = -12;
+  if (!answer || answer->empty()) return false;
+  const base::Value read = sdk::Json::Deserialize(*answer);
+  return read.isMap() && Util::GetInt(read, "status_code") == kDeleted;
+}
+
 base::Task<base::OptText> ComplianceHelper::getUserPin() {
   const auto session = needs_.Client->Session();
   if (!session || !needs_.Client->HasUserAuth()) {
@@ -109,6 +122,11 @@ base::Task<base::OptText> ComplianceHelper::getUserPin() {
   const base::OptText answer = result.Response ? result.Response->Text : std::nullopt;
   if (!result.IsSuccessful()) {
     Log::Error("Pin Request Failure &error={0}", answer.value_or(""));
+    co_return std::nullopt;
+  }
+  if (isGone(answer)) {  // his save will say so, too, but has not come yet
+    Log::Warn("Account deleted");
+    kStored.Set(static_cast<int32_t>(GdprState::DeleteNow));
     co_return std::nullopt;
   }
   co_return DecodePin(answer, needs_.AppId, player.Value());

@@ -78,6 +78,11 @@ struct Planner {
     return std::max(seconds, GameboardModel::OfflineCollectMinimumDuration.totalSeconds());
   }
 
+  void retention() {
+    for (size_t i = 0; i < std::size(kRetention); ++i)
+      plan(kRetention[i], "_" + std::to_string(i),
+           soon ? *soon * static_cast<double>(i + 1) : kRetentionDays[i] * kDay);
+  }
   void coins() {
     plan(kCoins, "", timeFor(PlayerBlob::Inventory_Gold_ID, BuffHelper::GetMaxGold(*root.ProtoDB, save)));
   }
@@ -113,14 +118,13 @@ bool IsNotifExperimentGated(const std::string& uniqueId) {
 }
 
 void PlanReminders(const ModelRoot& root, NotificationManager& manager, std::optional<double> soon,
-                   std::vector<NotificationItem>* planned) {
+                   std::vector<NotificationItem>* planned, Reminders which) {
   Planner planner{root, manager, soon, planned};
-  for (size_t i = 0; i < std::size(kRetention); ++i)
-    planner.plan(kRetention[i], "_" + std::to_string(i),
-                 soon ? *soon * static_cast<double>(i + 1) : kRetentionDays[i] * kDay);
-  planner.coins();
-  planner.attractions();
-  planner.projects();
+  const auto wanted = [which](Reminders kind) { return which == Reminders::All || which == kind; };
+  if (wanted(Reminders::Retention)) planner.retention();
+  if (wanted(Reminders::Coins)) planner.coins();
+  if (wanted(Reminders::Attractions)) planner.attractions();
+  if (wanted(Reminders::Projects)) planner.projects();
 }
 
 }  // namespace game

@@ -15,6 +15,14 @@ using Log = sdk::Log<NotificationManager>;
 using State = NotificationItem::State;
 
 static constexpr int64_t kDay = 86400;
+static int64_t secondsNow() {
+  return static_cast<int64_t>(base::deviceUtc().unixSeconds()) + sdk::QorvaneUtil::CurrentTimeOffset();
+}
+
+void NotificationItem::ResetTo(NotificationItem plan) {
+  plan.state = state == State::Expired ? State::Available : state;
+  *this = std::move(plan);
+}
 
 NotificationManager::NotificationManager(std::function<void(NotificationManager&)> plan,
                                          std::function<int64_t()> player)
@@ -39,8 +47,7 @@ void NotificationManager::ActivateLocalNotification(NotificationItem item, bool 
   const auto* known = items_.find(item.uniqueId);
   if (known && (*known)->state == State::Queued) return;
   if (known) {
-    item.state = (*known)->state == State::Expired ? State::Available : (*known)->state;
-    **known = std::move(item);
+    (*known)->ResetTo(std::move(item));
   } else {
     const std::string id = item.uniqueId;
     items_.set(id, std::make_shared<NotificationItem>(std::move(item)));
@@ -54,6 +61,12 @@ void NotificationManager::RemoveLocalNotification(const std::string& uniqueId, b
   (*known)->state = State::Expired;
 }
 
+void NotificationManager::ProcessExpiredLocalNotifications() {
+  for (const auto& [id, item] : items_) {
+    if (item->triggerTimeSeconds <= secondsNow()) item->state = State::Expired;
+  }
+}
+
 void NotificationManager::ClearPhone() {
   PhoneReminders::ClearNotifications();
   PhoneReminders::CancelAllLocalNotifications();
@@ -61,15 +74,12 @@ void NotificationManager::ClearPhone() {
 
 void NotificationManager::OnApplicationPause(bool paused) {
   ClearPhone();
-  const auto now = static_cast<int64_t>(base::deviceUtc().unixSeconds()) + sdk::QorvaneUtil::CurrentTimeOffset();
-  paused ? leave(now) : comeBack(now);
+  paused ? leave(secondsNow()) : comeBack(secondsNow());
 }
 
 void NotificationManager::leave(int64_t now) {
   int64_t day = dayOfPause_ = now - now % kDay;
-  for (const auto& [id, item] : items_) {
-    if (item->triggerTimeSeconds <= now) item->state = State::Expired;
-  }
+  ProcessExpiredLocalNotifications();
   plan_(*this);
   int32_t count = shownToday_;
   const auto nextDay = [&] {
@@ -133,8 +143,7 @@ void NotificationManager::comeBack(int64_t now) {
   for (const auto& [id, item] : items_) {
     if (item->state == State::Expired) continue;
     if (item->triggerTimeSeconds >= now) {
-      item->state = State::Available;
-      item->triggerTimeSeconds = item->originalTriggerTimeSeconds;
+      item->ResetNotification();
       continue;
     }
     if (item->state == State::Queued && item->triggerTimeSeconds >= today) ++shownToday_;

@@ -34,6 +34,12 @@ struct NotificationItem {
   State state = State::Available;
   std::string itemStringKey = {}, statSubcategory = {}, richImageKey = {};
   base::OptText creativeId = "";  // without one it cannot be queued
+
+  void ResetTo(NotificationItem plan);  // says something else now
+  void ResetNotification() {            // as it was planned
+    state = State::Available;
+    triggerTimeSeconds = originalTriggerTimeSeconds;
+  }
 };
 
 class NotificationManager {
@@ -48,6 +54,7 @@ class NotificationManager {
   // `forceShow`: whatever the definitions say of such reminders.
   void ActivateLocalNotification(NotificationItem item, bool forceShow = true);
   void RemoveLocalNotification(const std::string& uniqueId, bool sendStats);
+  void ProcessExpiredLocalNotifications();  // those that are due were shown
   void OnApplicationPause(bool paused);
   static void ClearPhone();
 
@@ -68,8 +75,9 @@ class NotificationManager {
 };
 
 // What this game has to say. `soon`: in so many seconds instead, for whoever wants to see it; `planned` gets a copy.
+enum class Reminders : uint8_t { All, Retention, Coins, Attractions, Projects };
 void PlanReminders(const ModelRoot& root, NotificationManager& manager, std::optional<double> soon = {},
-                   std::vector<NotificationItem>* planned = nullptr);
+                   std::vector<NotificationItem>* planned = nullptr, Reminders which = Reminders::All);
 // Whether the definitions let reminders of this name through: a setting of the same name.
 bool IsNotifExperimentGated(const std::string& uniqueId);
 

@@ -66,7 +66,8 @@ void PushMessages::registerIfWanted() {
 static sdk::Result<> refused(const std::string& why) { return sdk::Result<>::Error(base::Any(), why); }
 
 base::Task<sdk::Result<>> PushMessages::RegisterDevice(bool isKindle) {
-  if (token_.empty() || isKindle) {
+  std::string token = token_;
+  if (token.empty() || isKindle) {
     const auto why = std::make_shared<std::string>("The phone has no address.");
     const char* service = isKindle ? KindleClassName : ClassName;
     const base::TaskSource<std::string> answered;
@@ -80,14 +81,15 @@ base::Task<sdk::Result<>> PushMessages::RegisterDevice(bool isKindle) {
     bridge.make(service).call(isKindle ? "_RegisterForADM" : "_RegisterForFCM",
                               {base::Any(engine::NativeObject()), key});
     const auto answering = answered.task();
-    token_ = co_await base::within(life_, answering);
-    if (token_.empty()) co_return refused(*why);
+    token = co_await base::within(life_, answering);
+    if (token.empty()) co_return refused(*why);
   }
-  const auto telling = tellAddress();
+  const auto telling = RegisterDeviceToken(std::move(token));
   co_return co_await base::within(life_, telling);
 }
 
-base::Task<sdk::Result<>> PushMessages::tellAddress() {
+base::Task<sdk::Result<>> PushMessages::RegisterDeviceToken(std::string token) {
+  token_ = std::move(token);
   const auto& messaging = root_.ClientPackages->Sdk().Messaging();
   if (!messaging) co_return refused("There is no messaging service.");
   const std::string locale = root_.Texts ? root_.Texts->LocaleCode() : "en_US";

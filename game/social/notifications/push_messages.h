@@ -33,6 +33,7 @@ class PushMessages {
   // Messages come to this phone now, or why not. `isKindle`: its maker has a service of its own, which is asked
   // instead.
   base::Task<sdk::Result<>> RegisterDevice(bool isKindle = false);
+  base::Task<sdk::Result<>> RegisterDeviceToken(std::string token);  // the services know now where he is reached
   std::string GetAuthStatusStr() const { return token_.empty() ? "Denied" : "Authorized"; }
 
   const ProtoPushNotification* OfType(PushNotificationType type) const;  // the first one; none: an error
@@ -51,7 +52,6 @@ class PushMessages {
 
  private:
   void registerIfWanted();
-  base::Task<sdk::Result<>> tellAddress();
   base::Task<> send(const ProtoPushNotification& message, std::string player, std::string locale, base::Value words);
 
   ModelRoot& root_;

@@ -100,6 +100,7 @@ bool Areas::mayName(const char* operation) const {
   checks.False(disposed_, std::string("QTrackCore was already disposed when calling ") + operation + "()");
   checks.True(state_.HasStarted, "mSharedState.HasStarted");
   checks.NotNull(state_.TrackService, "mSharedState.TrackService");
+  if (checks.IsSuccessful()) AreaLog::Trace("QTrackCore: {0}() called.", operation);
   return checks.IsSuccessful();
 }
 bool Areas::InitializeAppLoadId(const std::string& action, bool analyticsTriggered) {
@@ -116,7 +117,7 @@ static base::OptText networkOf(const ServiceClientBase& client) {
 
 void Areas::tellVisit() {
   if (const base::OptText network = networkOf(*state_.Client))
-    Visit.LogEvent(PlayerActiveEvent{.Active = isGameActive_, .SnuId = network});
+    Visit.LogEvent(PlayerActiveEvent{.Active = isGameActive_, .SNUId = network});
 }
 
 bool Areas::OnUserAuthenticated() {

@@ -167,6 +167,13 @@ Task<SendResult> DirectCalls::LogBatch(std::vector<EventPtr> calls) {
   return Sender(client_, ids_, whoSends_).SendCalls(std::move(calls));
 }
 
+Task<SendResult> DirectCalls::LogEvents(std::vector<EventPtr> events) {
+  for (const EventPtr& event : events) {
+    if (event->IsCall()) hooks_.CallsGenerated.raise(event->Name, 1);
+  }
+  return Sender(client_, ids_, whoSends_).Send(std::move(events));
+}
+
 Task<DirectCalls::Accepted> DirectCalls::LogMulti(const std::vector<EventPtr>& calls) {
   for (const EventPtr& call : calls) hooks_.CallsGenerated.raise(call->Name, 1);
   return sendAll("logMulti", "data", calls, true);

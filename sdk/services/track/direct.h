@@ -67,6 +67,7 @@ class DirectCalls {
   Task<Accepted> LogMulti(const std::vector<EventPtr>& calls);
   Task<Accepted> LogMultiCount(const std::vector<EventPtr>& counts);
   Task<SendResult> LogBatch(std::vector<EventPtr> calls);
+  Task<SendResult> LogEvents(std::vector<EventPtr> events);  // calls among them, too
 
   using SendKey = Result<Text, SendError>;  // the server may have none
   Task<SendKey> BuildSendKey(const SendKeyOrder& order) { return askForKey("buildSendKey", order); }

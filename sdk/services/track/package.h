@@ -20,6 +20,7 @@ class Package {
 
   const std::shared_ptr<track::Service>& Service() const { return service_; }
   DirectCalls& Direct() { return direct_; }
+  AppLoadIds& LoadIds() { return ids_; }
   void Dispose() {
     heartbeat_.reset();
     service_->Dispose();

@@ -11,6 +11,12 @@ struct FloodLimits {
   int32_t MaxBatchesSentBeforeFlood = 100, MaxCallsSentBeforeFlood = 50000, MaxCallsQueuedBeforeFlood = 50000;
   base::TimeSpan FloodTime{60 * base::TimeSpan::kSecond};
   friend bool operator==(const FloodLimits&, const FloodLimits&) = default;
+  void Check(MultiPreconditions& checks) const {
+    checks.True(MaxBatchesSentBeforeFlood >= 0, "MaxBatchesSentBeforeFlood >= 0");
+    checks.True(MaxCallsSentBeforeFlood >= 0, "MaxCallsSentBeforeFlood >= 0");
+    checks.True(MaxCallsQueuedBeforeFlood >= 0, "MaxCallsQueuedBeforeFlood >= 0");
+    checks.True(FloodTime.ticks >= 0, "FloodTime.TotalSeconds >= 0");
+  }
 };
 
 struct Settings : FloodLimits {
@@ -26,10 +32,7 @@ struct Settings : FloodLimits {
   // With others nothing is tracked. The log tells what is wrong with them.
   bool AreUsable() const {
     MultiPreconditions checks;
-    checks.True(MaxBatchesSentBeforeFlood >= 0, "MaxBatchesSentBeforeFlood >= 0");
-    checks.True(MaxCallsSentBeforeFlood >= 0, "MaxCallsSentBeforeFlood >= 0");
-    checks.True(MaxCallsQueuedBeforeFlood >= 0, "MaxCallsQueuedBeforeFlood >= 0");
-    checks.True(FloodTime.ticks >= 0, "FloodTime.TotalSeconds >= 0");
+    Check(checks);
     checks.True(HeartbeatIntervalSecs > 0, "Interval > TimeSpan.Zero");
     return checks.IsSuccessful();
   }

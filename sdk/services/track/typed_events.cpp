@@ -44,7 +44,7 @@ void DeviceLocaleEvent::Write(Data& data) const { locale(data, Locale, "device_p
 
 void TermsOfServiceAction::Write(Data& data) const { data.put("counter", "TOS").put("kingdom", Action); }
 void AdjustAttributionEvent::Write(Data& data) const { data.put("counter", "adjust_id").put("kingdom", AdjustId); }
-void PlayerActiveEvent::Write(Data& data) const { data.put("SNUid", SnuId).put("isActive", Active); }
+void PlayerActiveEvent::Write(Data& data) const { data.put("SNUid", SNUId).put("isActive", Active); }
 void PlayerAuthEvent::Write(Data& data) const { data.put("clientId", ClientId).put("channel", Channel); }
 
 void PlayerGraphAction::Write(Data& data) const {
@@ -64,13 +64,13 @@ void InAppPurchaseEvent::Write(Data& data) const {
       .put("provider", base::upperInvariant(PaymentProvider))
       .put("currency1", CurrencyPurchased)
       .put("amount1", AmountPurchased)
-      .put("kingdom", IapName)
+      .put("kingdom", IAPName)
       .put("phylum", PackagePrice)
       .put("transId", ProviderTransactionId)
       .put("receiptId", PaymentsReceiptId)
       .put("local_currency_code", LocalCurrencyCode)
       .put("local_amount", LocalAmount)
-      .put("amount2", EstimatedUsdAmount)
+      .put("amount2", EstimatedUSDAmount)
       .put("status", Status);
 }
 

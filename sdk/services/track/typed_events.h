@@ -68,7 +68,7 @@ struct AdjustAttributionEvent {
 struct PlayerActiveEvent {
   static constexpr Kind kind{"visit.player_active", "1.0.0"};
   bool Active = false;
-  base::OptText SnuId = {};
+  base::OptText SNUId = {};
   void Write(Data& data) const;
 };
 struct PlayerAuthEvent {
@@ -106,12 +106,12 @@ struct InAppPurchaseEvent {
   std::string PaymentProvider;  // one of these, or another; it travels in capitals, and without it there is no event
   base::OptText CurrencyPurchased = {};
   int64_t AmountPurchased = 0;
-  base::OptText IapName = {};
+  base::OptText IAPName = {};
   double PackagePrice = 0;
   base::OptText ProviderTransactionId = {};
   int64_t PaymentsReceiptId = 0;
   base::OptText LocalCurrencyCode = {};
-  double LocalAmount = 0, EstimatedUsdAmount = 0;
+  double LocalAmount = 0, EstimatedUSDAmount = 0;
   base::OptText Status = {};
   void Write(Data& data) const;
 };

@@ -25,6 +25,10 @@ TEST_F(OldNames, OfAccountsAndPhonesDoWhatTheyDid) {
   EXPECT_EQ(ComplianceHelper::GetComplianceState(ComplianceCategoryKeys::COPPA), 0);
   EXPECT_TRUE(AppRatingHelper::AreRatingPromptRequirementsMet(root, "2.0", "Android"));
   EXPECT_ANY_THROW(HelpshiftManager::ShowFAQ());
+  std::vector<NotificationItem> planned;
+  NotificationHelper::QueueLocalNotificationRetention(root, 60, &planned);
+  ASSERT_EQ(planned.size(), 3u);
+  EXPECT_GT(NotificationItemComparer::Compare(planned[0], planned[2]), 0);
 
   const auto phone = engine::standInForReminders(PhoneReminders::ClassName);
   for (const char* id : {"3", "4", "5"}) QorvaneLocalNotifications::QueueNotification({.alertBody = "Hello", .id = id});
@@ -66,6 +70,9 @@ TEST_F(OldNames, OfAccountsAndPhonesDoWhatTheyDid) {
     game.run([&] { return good.has_value(); });
     EXPECT_EQ(good, allowed);
   }
+  bool known = false;
+  QorvanePushNotification::RegisterDeviceToken("token", [&](const base::Value&, const auto& error) { known = !error; });
+  game.run([&] { return known; });
   EXPECT_EQ(QorvanePushNotification::GetLaunchReason().size(), 0u) << "this machine does not tell";
 }
 

@@ -109,6 +109,15 @@ TEST_F(Compliance, ACityThatIsDeletedInTheBrowserEndsWhileItIsLookedAt) {
   game.run([&] { return top() == "GDPRDialog"; });
 }
 
+TEST_F(Compliance, WhoeverAsksForHisDataAfterHisDeletionHearsOfIt) {
+  const ModelRoot& root = logIn();
+  wait(root.TransactionProcessor->SynchronizeAsync());
+  backend.loop().call([&] { backend.forgetPlayer(player()); });
+  const auto opening = root.ComplianceHelper->OpenPortalUrl();
+  game.run([&] { return top() == "GDPRDialog"; });
+  EXPECT_EQ(root.LocalPlayerInfo->Blob.GDPRFlag.Value(), 0) << "his save was not asked for";
+}
+
 // Off in this game; switched on, they are told from the first tap on.
 TEST_F(Compliance, TypedEventsFollowThePlayerWhereTheyAreOn) {
   sdk::FeaturesEnabledSwitch::Current().QTrackEnabled = true;

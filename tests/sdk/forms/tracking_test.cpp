@@ -2,6 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include "backend/services/table.h"
+#include "sdk/forms/track_names.h"
+#include "tests/kit/connection/connection.h"
+
 namespace sdk::forms {
 namespace {
 
@@ -26,6 +30,60 @@ TEST(OlderTracking, BuildsEventsOfOnesOwn) {
   EXPECT_EQ(built(unnamed.Datum("a", 1)), "none");
 }
 
+TEST(OlderTracking, TakesSettingsOnlyWhole) {
+  TrackSettings::Builder builder;
+  EXPECT_FALSE(builder.Build()) << "no folder";
+  builder.StoragePath = "/somewhere";
+  builder.BatchedTrackSettings.MaxCallsSentBeforeFlood = 7;
+  const auto settings = builder.Build();
+  ASSERT_TRUE(settings);
+  EXPECT_EQ(settings->MaxCallsSentBeforeFlood, 7);
+  EXPECT_EQ(settings->HighPriority.MaxQueuedJobs, 10000);
+  EXPECT_EQ(BatchedTrackSettings(*settings).FloodTimeInMilliseconds(), 60000);
+  EXPECT_EQ(TrackSettings::Builder(*settings).Build()->StoragePath, "/somewhere");
+  builder.BatchedTrackSettings.MaxCallsSentBeforeFlood = -1;
+  EXPECT_FALSE(builder.Build());
+  EXPECT_FALSE(BatchedTrackSettings::Builder().Build());
+  EXPECT_FALSE((TrackHeartbeatSettings::Builder{.Interval = {}}.Build()));
+}
+
+TEST(OlderTracking, KnowsEqualEventsAndTellsNobodyAfterTheEnd) {
+  const auto event = TrackEvent::Make("count.tap", "1.0.0", R"({"a":1})", false);
+  ASSERT_TRUE(event);
+  TrackEvent other = *event;
+  other.BatchUuidAndIndex("batch", 3);
+  EXPECT_EQ(other, *event);
+  EXPECT_EQ(other.GetHashCode(), event->GetHashCode());
+  for (const char* text : {"", "[]", "word"}) EXPECT_FALSE(TrackEvent::Make("count.tap", "1.0.0", text, false)) << text;
+  EXPECT_EQ(ToString(track::Taxonomy{.Kingdom = "a", .Phylum = "", .Genus = "g"}), "Kingdom = a, Phylum = , Genus = g");
+  EXPECT_EQ(PaymentProvider("game_card").ToString(), PaymentProvider::GAME_CARD.Provider());
+
+  TrackHooks hooks;
+  int calls = 0;
+  const auto heard = hooks.CallsGenerated.on([&](std::string_view, int32_t count) { calls += count; });
+  hooks.RaiseTrackCallsGenerated("count", 2);
+  hooks.Dispose();
+  hooks.RaiseTrackCallsGenerated("count");
+  EXPECT_EQ(calls, 2);
+}
+
+TEST(OlderTracking, HearsWhatTheServerSaysOfOneEvent) {
+  backend::Backend backend{backend::Options{}, backend::allServices()};
+  kit::Connection line(backend.url());
+  InMemoryPreferences preferences;
+  TrackPackage package({line.client, [] { return true; }, line.dispatcher->GenerateHeartBeat(), line.dispatcher},
+                       preferences, {});
+  const auto tell = [&] {
+    return line.wait(package.RawService().LogEvent(JsonTrackCallFactory::CreateLevelTrack({7})));
+  };
+  line.login("mine", Pid(20000000001));
+  EXPECT_TRUE(tell().IsSuccessful());
+  backend.fault("tracking", "refuseRecord", 1, 0);
+  EXPECT_EQ(tell().ErrorValue().ErrorCode, 7);
+  EXPECT_EQ(TrackApi::LogPreinstallSendkey.TrackType, "preinstallSendkey");
+  EXPECT_EQ(TrackApi::LogVisitSendKey.Id, TrackApi::TrackApis().back().Id);
+}
+
 TEST(OlderTracking, HasAClassForEachEvent) {
   QTrackGuildMemberBanEvent ban;
   ban.Id = 3;
@@ -41,6 +99,7 @@ TEST(OlderTracking, HasAClassForEachEvent) {
   note.Status = note.StatusCancelled;
   EXPECT_NE(note.ToTrackEvent()->Data.find(R"("status":"canceled")"), std::string::npos);
   EXPECT_EQ(TrackEnums::StringValue(track::GoodsSubtype::Null), "null");
+  EXPECT_EQ(TrackEnums::StringValue(static_cast<track::GoodsSubtype>(7)), "");
 }
 
 TEST(OlderTracking, MakesCallsForLater) {

@@ -83,6 +83,9 @@ TEST(TrackedCalls, AreAnsweredForOlderCallers) {
   const std::vector<EventPtr> taps{makeEvent(Count{.Counter = "a"}), makeEvent(Count{.Counter = "b"})};
   EXPECT_EQ(line.wait(service.LogMulti(taps)).SuccessValue(), (std::vector{true, true}));
   EXPECT_EQ(line.wait(service.LogBatch(taps)).SuccessValue().size(), 2u);
+  EXPECT_TRUE(service.GetTrackCallFactory());
+  EXPECT_EQ(service.AppLoadId(), service.CurrentAppLoadId());
+  EXPECT_NE(service.RefreshAppLoadId(), service.AppLoadId());
   // What only the server knows, and what becomes of all that after the end.
   const std::pair<const char*, std::function<bool()>> asked[] = {
       {"an event", [&] { return line.wait(service.LogEvent(taps[0])).IsSuccessful(); }},
@@ -95,6 +98,7 @@ TEST(TrackedCalls, AreAnsweredForOlderCallers) {
   package.Dispose();
   for (const auto& [what, ask] : asked) EXPECT_FALSE(ask()) << what;
   EXPECT_EQ(why(Count{.Counter = "tap"}), "ServiceDisposed");
+  EXPECT_FALSE(service.AppLoadId() || service.GetTrackCallFactory());
   EXPECT_FALSE(line.wait(service.LogEvents(taps)).IsSuccessful());
   EXPECT_EQ(StringToGender("FEMALE"), Gender::Female);
   EXPECT_EQ(StringToGender("f"), Gender::Unknown);
