@@ -53,6 +53,12 @@ struct AppLoadIdInitializedEventArgs {
 using AppLoadIdRefreshedEventArgs = AppLoadIdInitializedEventArgs;
 using LogEventsError = track::SendError;
 using LogEventsResult = track::SendResult;
+using LogEventsResponse = track::ServerAnswer;
+using LogEventsUniqueBatchResponse = track::BatchAnswer;
+using LogEventsRecordResponse = track::RecordAnswer;
+using LogBatchResponse = track::ServerAnswer;
+using LogBatchUniqueBatchResponse = track::BatchAnswer;
+using LogBatchRecordResponse = track::RecordAnswer;
 using LogBatchError = track::SendError;
 using LogBatchResult = track::SendResult;
 enum class LogBatchCallError : int32_t { Unknown = -1, InternalError = -2 };  // or what the server says

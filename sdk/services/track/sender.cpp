@@ -9,49 +9,76 @@ namespace {
 
 using Senders = Log<Sender>;
 using Util = CollectionsUtil;
-constexpr int32_t kAccepted = 200, kRefused = 400;
+constexpr int32_t kAccepted = 200;
 
 SendResult failed(std::string message, bool retryable = false, ErrorInfo<>::Inner inner = nullptr,
                   std::exception_ptr error = nullptr) {
   return SendResult::Error({retryable}, std::move(message), std::move(inner), std::move(error));
 }
 
-EventVerdict errorIn(const base::Value& answer, bool logged) {
-  return EventError{Util::GetInt(answer, "errorCode"), Util::GetString(answer, "errorMsg"), logged};
+template <class Answer>
+EventVerdict errorIn(const Answer& answer, bool logged) {
+  return EventError{answer.ErrorCode, answer.ErrorMsg, logged};
+}
+
+template <class Key, class Answer>
+const Answer* answerIn(const std::map<Key, Answer>& all, const Key& key) {
+  const auto found = all.find(key);
+  return found == all.end() ? nullptr : &found->second;
+}
+
+RecordAnswer recordIn(const base::Value& record) {
+  return {Util::GetIntOrThrow(record, "index"), Util::GetString(record, "qtrackEvent"),
+          Util::GetInt(record, "httpCode"), Util::GetInt(record, "errorCode"), Util::GetString(record, "errorMsg")};
+}
+
+BatchAnswer batchIn(const base::Value& batch, bool listsRecords) {
+  BatchAnswer read{Util::GetStringOrThrow(batch, "batchUuid"), Util::GetInt(batch, "httpCode"),
+                   Util::GetInt(batch, "errorCode"), Util::GetString(batch, "errorMsg")};
+  if (read.HttpCode != kAccepted) return read;
+  const base::Value* listed = batch.find<base::Kind::List>("records");
+  if (listsRecords && !listed) throw base::BadFormat("A batch was answered without its records: " + read.BatchUuid);
+  if (!listed) return read;
+  for (const base::Value& one : listed->asList()) {
+    RecordAnswer record = recordIn(one);
+    if (!read.Records.emplace(record.Index, std::move(record)).second)
+      throw base::BadFormat("An event was answered twice: " + read.BatchUuid);
+  }
+  return read;
 }
 
 }  // namespace
 
-// The server lists only what has trouble: whole batches, or single records of them.
+const RecordAnswer* BatchAnswer::RecordResponseByIndex(int32_t index) const { return answerIn(Records, index); }
+const BatchAnswer* ServerAnswer::BatchResponseByBUuid(const std::string& uuid) const {
+  return answerIn(BatchResults, uuid);
+}
+
+ServerAnswer ServerAnswer::ParseOrThrow(const base::Value& answer, bool listsRecords) {
+  if (!answer.isMap()) throw base::BadFormat("The tracking server has answered nothing.");
+  ServerAnswer read{Util::GetIntOrThrow(answer, "batches")};
+  const base::Value* list = answer.find<base::Kind::List>("batchResults");
+  if (!list) return read;
+  for (const base::Value& one : list->asList()) {
+    BatchAnswer batch = batchIn(one, listsRecords);
+    const std::string uuid = batch.BatchUuid;
+    if (!read.BatchResults.emplace(uuid, std::move(batch)).second)
+      throw base::BadFormat("A batch was answered twice: " + uuid);
+  }
+  return read;
+}
+
 std::vector<EventVerdict> Sender::judged(Door door, const std::vector<EventPtr>& events, const base::Value& answer) {
   const bool strict = door == Door::Calls;
-  if (!answer.isMap()) throw base::BadFormat("The tracking server has answered nothing.");
-  Util::GetIntOrThrow(answer, "batches");
-  std::map<std::string, const base::Value*> batches;
-  std::map<std::pair<std::string, int32_t>, const base::Value*> records;
-  if (const base::Value* list = answer.find<base::Kind::List>("batchResults")) {
-    for (const base::Value& batch : list->asList()) {
-      const std::string uuid = Util::GetStringOrThrow(batch, "batchUuid");
-      if (!batches.emplace(uuid, &batch).second) throw base::BadFormat("A batch was answered twice: " + uuid);
-      const base::Value* listed = batch.find<base::Kind::List>("records");
-      if (Util::GetInt(batch, "httpCode") != kAccepted) continue;
-      if (strict && !listed) throw base::BadFormat("A batch was answered without its records: " + uuid);
-      if (!listed) continue;
-      for (const base::Value& record : listed->asList()) {
-        if (!records.emplace(std::pair(uuid, Util::GetIntOrThrow(record, "index")), &record).second)
-          throw base::BadFormat("An event was answered twice: " + uuid);
-      }
-    }
-  }
+  const ServerAnswer said = ServerAnswer::ParseOrThrow(answer, strict);
   std::vector<EventVerdict> verdicts;
   for (const EventPtr& event : events) {
-    const auto batch = batches.find(event->BatchUuid);
-    const auto record = records.find({event->BatchUuid, event->BatchIndex});
-    const int32_t code = batch == batches.end() ? kAccepted : Util::GetInt(*batch->second, "httpCode");
-    if (code >= kRefused || (strict && code != kAccepted)) {
-      verdicts.push_back(errorIn(*batch->second, false));
-    } else if (record != records.end()) {
-      verdicts.push_back(errorIn(*record->second, !strict && Util::GetInt(*record->second, "httpCode") < kRefused));
+    const BatchAnswer* batch = said.BatchResponseByBUuid(event->BatchUuid);
+    const RecordAnswer* record = batch ? batch->RecordResponseByIndex(event->BatchIndex) : nullptr;
+    if (batch && (batch->IsBatchFailure() || (strict && batch->HttpCode != kAccepted))) {
+      verdicts.push_back(errorIn(*batch, false));
+    } else if (record) {
+      verdicts.push_back(errorIn(*record, !strict && !record->IsRecordFullFailure()));
     } else {
       verdicts.emplace_back();
     }

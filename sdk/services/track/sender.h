@@ -1,6 +1,8 @@
 // Carries events to the tracking server and reads what it says of each.
 #pragma once
 
+#include <map>
+
 #include "sdk/net/service_client.h"
 #include "sdk/services/track/app_load_ids.h"
 #include "sdk/services/track/standard_props.h"
@@ -19,6 +21,30 @@ struct SendError {
   bool IsRetryable = false;
 };
 using SendResult = Result<std::vector<EventVerdict>, SendError>;  // in the order of the events
+
+// What the server says. It lists only what has trouble: whole batches, or single records of them.
+struct RecordAnswer {
+  int32_t Index = 0;
+  std::string QTrackEvent;
+  int32_t HttpCode = 0, ErrorCode = 0;
+  std::string ErrorMsg;
+  bool IsRecordFullFailure() const { return HttpCode >= 400; }
+};
+struct BatchAnswer {
+  std::string BatchUuid;
+  int32_t HttpCode = 0, ErrorCode = 0;
+  std::string ErrorMsg;
+  std::map<int32_t, RecordAnswer> Records;
+  const RecordAnswer* RecordResponseByIndex(int32_t index) const;
+  bool IsBatchFailure() const { return HttpCode >= 400; }
+};
+struct ServerAnswer {
+  int32_t TotalBatches = 0;
+  std::map<std::string, BatchAnswer> BatchResults;
+  const BatchAnswer* BatchResponseByBUuid(const std::string& uuid) const;
+  // `listsRecords`: a batch that is all right must list them, too.
+  static ServerAnswer ParseOrThrow(const base::Value& answer, bool listsRecords = false);
+};
 
 class Sender {
  public:
