@@ -51,7 +51,7 @@ class InAppPurchaser final : public IPurchaseOutcomes {
   };
   explicit InAppPurchaser(Needs needs);
   ~InAppPurchaser() override { Dispose(); }
-  // Sells nothing any more, and tells of nothing; for whoever still holds it.
+  // For whoever still holds it: it sells nothing any more. A listener may close it, too.
   void Dispose();
   bool IsDisposed() const { return !life_.ref(); }
   // Once it is there, every purchaser of the program asks it instead of its own store. It ends with the first of them.

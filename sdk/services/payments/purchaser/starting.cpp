@@ -46,8 +46,10 @@ void InAppPurchaser::Dispose() {
 
 // Not at once: it may be the store that has just told somebody who has had enough.
 Task<> InAppPurchaser::closeStore() {
-  const Task<> told = base::delay(0);
-  co_await base::within(existence_, told);
+  const base::TaskSource<> told;
+  base::ThreadQueue::current()->post([told] { told.tryDone(); });
+  const Task<> telling = told.task();
+  co_await base::within(existence_, telling);
   store_.reset();
 }
 

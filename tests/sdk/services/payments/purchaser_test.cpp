@@ -340,7 +340,14 @@ TEST_F(Purchases, AreToldOfWithAReceiptAndWhileTheShopIsOpen) {
   engine::deviceFacts().contentFolder = folder.path();
   Settings.StoreOverride = Store::Simulator;
   Settings.Folder = folder.file("player");
-  const kit::Connection line("http://127.0.0.1:1");
+  struct Leaving final : ISimulatorStoreController {
+    Task<SimulatorPurchaseConfig> OnPurchase(const PurchaseRequest&, const AdditionalPurchaseParams&) override {
+      return base::finished(SimulatorPurchaseConfig{.Status = SimulatorPurchaseConfig::Cancelled});
+    }
+  };
+  Settings.SimulatorStoreController = std::make_shared<Leaving>();
+  kit::Connection line(backend_.url());
+  line.login("anna", anna_);
   InAppPurchaser purchaser(
       {.Client = line.client, .Web = line.web, .Settings = Settings.Build(), .Count = [](const PurchaseCount&) {}});
   engine::deviceFacts().contentFolder.clear();
@@ -359,7 +366,11 @@ TEST_F(Purchases, AreToldOfWithAReceiptAndWhileTheShopIsOpen) {
     sold.Purchase.emplace();
   }
 
-  for (int twice = 0; twice < 2; ++twice) purchaser.Dispose();
+  // Who hears that the player has left the store's screen closes the shop: the store is still speaking then.
+  hearing += purchaser.PurchaseCancelled.on([&](const PurchaseEventArgs&) { purchaser.Dispose(); });
+  LogExceptions(purchaser.Purchase(PurchaseRequest(kGems)));
+  kit::waitUntil([&] { return purchaser.IsDisposed(); }, [&] { line.step(); });
+  purchaser.Dispose();
   EXPECT_EQ(line.wait(purchaser.FetchProducts()).ErrorValue(), FetchProductsError::NotInitialized);
   EXPECT_FALSE(line.wait(purchaser.Purchase(PurchaseRequest(kGems))).IsSuccessful());
   purchaser.OnResume();
