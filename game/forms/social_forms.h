@@ -3,7 +3,10 @@
 
 #include "engine/scene/routine.h"
 #include "engine/ui/widgets/text_field.h"
+#include "game/neighbours/players/player_name_cache.h"
+#include "game/shell/player_prefs.h"
 #include "game/social/network/social_picture_cache.h"
+#include "game/social/show.h"
 
 namespace game {
 
@@ -16,4 +19,39 @@ class LocalPlayerNameEditor final : public engine::Component {
 std::string ToUri(const std::string& path);                            // "file:///…"; an address stays as it is
 engine::Routine LoadTexture(JXSocialPictureCache::HandlePtr picture);  // until it is there, or cannot be had
 
+namespace forms {
+
+// ---- screens, by their controllers ----
+struct NameChangeDialogController {
+  static constexpr const char* kNameChangePlayerPrefKey = PlayerPrefsManager::PreferredName.Name;
+  static void Show(std::function<void()> closed) { ShowNameChange(std::move(closed)); }
+};
+struct SocialPanelController {
+  static void Show() { ShowSocialPanel(); }
+};
+struct ContestResultsDialogController {
+  static void Show() { ShowContestResults(); }
+  static bool AnyCompletedContests() { return game::AnyCompletedContests(); }
+  static int32_t GetCompletedContestNum(const PlayerBlob& blob) { return CompletedContest(blob); }
+  static void SendAcknowledgeContest(int32_t last) { AcknowledgeContests(last); }
+};
+struct VisitController {
+  static void Show(int64_t host, const std::string& cityId, const std::string& minigame) {
+    ShowVisit(host, cityId, minigame);
+  }
+  static void TryExit();
+  static bool IsBuilding(const GameboardModel& board, TileCoordinates tile);
+};
+
+// Players of a chat, one by one or all at once.
+struct PlayerNameCache {
+  static void HandleChatPlayerAdd(game::PlayerNameCache& players, sdk::Pid player) {
+    players.AddPlayer(player.Value());
+  }
+  static void HandleChatPlayerAddRange(game::PlayerNameCache& players, const std::vector<sdk::Pid>& all) {
+    for (const sdk::Pid player : all) HandleChatPlayerAdd(players, player);
+  }
+};
+
+}  // namespace forms
 }  // namespace game

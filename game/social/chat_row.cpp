@@ -19,8 +19,8 @@
 
 BINDABLE(ChatMessageViewModel, ViewModelBase, BeginsNews, Name, NameToken, Time, GetAge, GetAgeKey, Message, IsSelf,
          GetSide, HasMinigame, CanVisit, GetFigure, GetMinigameId, GetMinigameBuilding, GetMinigameIcon,
-         PlayButtonIcons, GetTeamGameCooldown, IsTeamGameCooldown, GetRank, GetMedal, GetRankOrdinal, GetRankLocKey,
-         GetRep, OnEditPressed, PlayTeamGame);
+         PlayButtonIcons, GetTeamGameCooldown, IsTeamGameCooldown, GetRank, GetContestRank, GetMedal, GetRankOrdinal,
+         GetRankLocKey, GetRep, OnEditPressed, PlayTeamGame);
 
 namespace game {
 

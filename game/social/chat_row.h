@@ -42,6 +42,7 @@ class ChatMessageViewModel final : public ViewModelBase {
   bool IsTeamGameCooldown() const { return GetTeamGameCooldown() > 0; }
 
   int32_t GetRank() const;
+  int32_t GetContestRank() const { return GetRank(); }                                 // as older rows ask
   int32_t GetMedal() const { return GetRep() > 0 && GetRank() <= 3 ? GetRank() : 0; }  // 0: none
   RankState GetRankOrdinal() const { return OrdinalOf(GetRank()); }
   std::string GetRankLocKey() const;

@@ -77,6 +77,10 @@ static void acknowledge(int32_t contest, int32_t last) {
                  [=] { acknowledge(contest + 1, last); });
 }
 
+void AcknowledgeContests(int32_t last) {
+  acknowledge(FirstOpenContest(ModelRoot::Instance().LocalPlayerInfo->Blob), last);
+}
+
 namespace {
 
 class ContestResultsDialogController final : public Screen<ContestResultsViewModel> {
@@ -94,7 +98,7 @@ class ContestResultsDialogController final : public Screen<ContestResultsViewMod
   }
   void Exit() override {
     Screen::Exit();
-    acknowledge(FirstOpenContest(ModelRoot::Instance().LocalPlayerInfo->Blob), contest_);
+    AcknowledgeContests(contest_);
   }
 
  private:
@@ -117,7 +121,8 @@ bool AnyCompletedContests() { return dueContest() >= 0; }
 void ShowContestResults() {
   static std::weak_ptr<GameController> waiting;  // one answer for each contest
   const int32_t contest = dueContest();
-  if (contest < 0 || !waiting.expired()) return;
+  if (contest < 0) return;
+  if (!waiting.expired()) return ModelRoot::Instance().PlayerNameCache->RetryFetch();  // it waits for all scores
   const auto dialog = std::make_shared<ContestResultsDialogController>(contest);
   waiting = dialog;
   ToDoList::Instance().Add(dialog);

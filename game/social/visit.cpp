@@ -44,7 +44,6 @@ constexpr const char* kPieces[] = {"BuildButton", "StoreButton", "TeamButton", "
 constexpr float kLeastSeconds = 1;  // of the loading screen
 constexpr float kPatience = 0.6f;   // whoever waits longer hears other music
 constexpr int kSlices = 10;         // frames over which the city is drawn behind it
-constexpr const char* kMinigameBuilding = PlayerNameCache::kMinigameBuilding;
 
 base::OffsetDate now() { return base::OffsetDate::utc(base::utcNow()); }
 
@@ -190,12 +189,17 @@ void VisitController::SendLike(TileCoordinates tile, std::string data) {
   likes_.push_back({tile.x, tile.y, std::move(data)});
 }
 
+std::optional<TileCoordinates> VisitController::PickMinigameBuilding() {
+  const TileSet* stadiums = ModelRoot::Instance().GameboardModel->GetTilesById(PlayerNameCache::kMinigameBuilding);
+  return stadiums && !stadiums->empty() ? std::optional<TileCoordinates>(*stadiums->begin()) : std::nullopt;
+}
+
 void VisitController::showMinigamePick() {
   const ModelRoot& root = ModelRoot::Instance();
-  const TileSet* stadiums = root.GameboardModel->GetTilesById(kMinigameBuilding);
+  const auto stadium = PickMinigameBuilding();
   const auto* view = engine::World::current().first<GameboardViewCity>();
-  if (!stadiums || stadiums->empty() || !view || !view->object().parent()) return;
-  const TileCoordinates tile(*stadiums->begin());
+  if (!stadium || !view || !view->object().parent()) return;
+  const TileCoordinates tile = *stadium;
   const TilePtr standing = root.GameboardModel->Get(tile.index);
   const auto* building =
       standing ? root.ProtoDB->GetDataByTypeAndId<ProtoBuilding>(standing->Id.value_or("")) : nullptr;

@@ -30,6 +30,7 @@ class VisitController final : public GameController {
   bool IsTeamGameCooldown() const { return GetTeamGameCooldown() > 0; }
   void SendLike(TileCoordinates tile, std::string data);
   void PlayMinigame();
+  static std::optional<TileCoordinates> PickMinigameBuilding();  // on the board; over it one is asked to play
 
  private:
   base::Task<> fetch();

@@ -4,6 +4,7 @@
 #include <istream>
 #include <ostream>
 
+#include "base/data/even_draw.h"
 #include "base/data/hash.h"
 #include "base/text/culture.h"
 #include "sdk/core/json_patch.h"
@@ -129,6 +130,13 @@ class RandomNumberGenerator : public Xorshift1024Star {
     ReadInternalState(read);
   }
 };
+
+inline int64_t NextLong(const base::RandomSource& random, int64_t min, int64_t max) {
+  if (max <= min) throw base::OutOfRange("max must be > min!");
+  return base::evenDraw(min, max, random);
+}
+inline int64_t NextLong(const base::RandomSource& random, int64_t max) { return NextLong(random, 0, max); }
+inline int64_t NextLong(const base::RandomSource& random) { return NextLong(random, INT64_MIN, INT64_MAX); }
 
 // ---- one class for each kind ----
 template <JsonPatchOperation (*Make)(std::string, JsonFragment)>

@@ -3,6 +3,7 @@
 
 #include "sdk/services/authentication/account_details.h"
 #include "sdk/services/conversation/conversation_service.h"
+#include "sdk/services/realtime/package.h"
 
 namespace sdk {
 
@@ -17,3 +18,22 @@ bool operator==(const EditMetaParameters& a, const EditMetaParameters& b);
 
 }  // namespace conversation
 }  // namespace sdk
+
+// As keys: rooms and what is asked of them by the room, messages by their number.
+#define SDK_KEY(Type, key)                                                                             \
+  template <>                                                                                          \
+  struct std::hash<Type> {                                                                             \
+    size_t operator()(const Type& one) const { return std::hash<std::decay_t<decltype(key)>>()(key); } \
+  }
+SDK_KEY(sdk::Conversation, one.ConversationId);
+SDK_KEY(sdk::conversation::MessageParameters, one.ConversationId);
+SDK_KEY(sdk::conversation::EditMetaParameters, one.ConversationId);
+SDK_KEY(sdk::conversation::Message, one.MessageId);
+#undef SDK_KEY
+template <>
+struct std::hash<sdk::TesselServiceError> {
+  size_t operator()(const sdk::TesselServiceError& error) const {
+    const auto of = [](const base::OptText& text) { return text ? std::hash<std::string>()(*text) : 0; };
+    return ((static_cast<size_t>(error.Code) * 397) ^ of(error.Category)) * 397 ^ of(error.Message);
+  }
+};

@@ -8,17 +8,6 @@
 #include "sdk/services/conversation/wire_names.h"
 #include "sdk/services/player_id/player_id_client.h"
 
-namespace sdk::conversation {
-
-// The same message, or the same change, for the same conversation.
-template <class T>
-requires std::is_same_v<T, MessageParameters> || std::is_same_v<T, EditMetaParameters>
-bool operator==(const T& a, const T& b) {
-  return a.ConversationId == b.ConversationId && jsonText(a.MetaData) == jsonText(b.MetaData);
-}
-
-}  // namespace sdk::conversation
-
 namespace sdk::forms {
 
 // ---- one class today, once an abstract one and its only heir ----
@@ -136,30 +125,6 @@ struct ConversationServiceExtensions {
     std::string name = base::nameOf(value);
     name[0] |= 0x20;
     return name;
-  }
-};
-
-// How the service answers when something was made.
-template <class T>
-struct GuildCreateSuccess {
-  int64_t Id = 0;
-  std::string Location;
-  T Object{};
-};
-
-struct GuildsUtil {
-  struct GuildResponse {
-    base::OptText Status, Code, Message;
-    base::Value Data;
-  };
-  static std::vector<std::string> ToGuildServiceFlags(GuildRole roles) { return guilds::namesOf(roles); }
-  static std::string ToGuildService(GuildRole roles);             // "MEMBER, OWNER"; "NONE" for none
-  static base::OptText ToGuildService(GuildFieldSort order);      // "ASC", "DESC"
-  static base::OptText ToFinderService(GuildFieldSort order);     // "asc", "desc"
-  static base::OptText ToGuildService(GuildResultFormat format);  // "GUILD", "MEMBERS", "FULL"
-  static base::Value ToJson(const guilds::Transactions& transactions) { return toJson(transactions); }
-  static guilds::Currencies ParseIntReadOnlyDictionary(const base::Value& json) {
-    return fromJson<guilds::Amounts>(json);
   }
 };
 

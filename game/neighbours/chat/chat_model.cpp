@@ -97,8 +97,7 @@ void ChatModel::show(const sdk::Conversation* conversation) {
     }
     if (!all.empty()) last = all.back().MessageId;
   }
-  std::stable_sort(messages.begin(), messages.end(),
-                   [](const auto& a, const auto& b) { return a->CreationTime.ticks < b->CreationTime.ticks; });
+  std::stable_sort(messages.begin(), messages.end(), [](const auto& a, const auto& b) { return *a < *b; });
   for (const ChatMessagePtr& live : Messages) {  // said since the service has answered
     if (live->Id <= last) continue;
     messages.push_back(live);

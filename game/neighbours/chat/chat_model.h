@@ -25,6 +25,9 @@ struct ChatMessage {
   int64_t Id = 0;  // 0: made on this device
   std::string ConversationId;
 
+  friend bool operator<(const ChatMessage& a, const ChatMessage& b) {  // said earlier
+    return a.CreationTime.ticks < b.CreationTime.ticks;
+  }
   static base::Value Meta(MessageType type) {
     return base::Value::map({{kMetadataKeyType, static_cast<int32_t>(type)}});
   }

@@ -109,7 +109,7 @@ void PlayerNameCache::readNotice(const ChatMessage& message) {
     SetPlayerName(sender, *name);
   } else if (message.Text == kScoreNotice) {
     loaded_.erase(sender);
-    pull(sender);
+    PullPlayer(sender);
   }
 }
 
@@ -123,11 +123,11 @@ const Observable<bool>& PlayerNameCache::GetPlayerMinigame(int64_t player, const
 
 void PlayerNameCache::AddPlayer(int64_t player) {
   if (player < 1 || !DiscoveredPlayers.Add(player)) return;
-  pull(player);
+  PullPlayer(player);
   OnPlayerAdded.raise();
 }
 
-void PlayerNameCache::pull(int64_t player) {
+void PlayerNameCache::PullPlayer(int64_t player) {
   if (loaded_.count(player) || std::find(toPull_.begin(), toPull_.end(), player) != toPull_.end()) return;
   toPull_.push_back(player);
   startFetching();

@@ -37,6 +37,7 @@ class PlayerNameCache {
   ObservableHashSet<int64_t> DiscoveredPlayers;
   base::Event<> OnPlayerAdded;
   void AddPlayer(int64_t player);
+  void PullPlayer(int64_t player);  // asks for his city, unless it is known
 
   Observable<int32_t> CurrentContestNum{-1};
   Contest& CurrentContest();  // and notes its number
@@ -44,13 +45,13 @@ class PlayerNameCache {
   Contest& GetContest(int32_t contestNum);
   bool AreContestsReady() const;
   void ReloadAllPlayers();
+  void RetryFetch() { startFetching(); }  // of those whose cities could not be read
 
  private:
   void bind();
   void readTeamChat(const std::vector<ChatMessagePtr>& messages);
   void readNotices(const std::vector<ChatMessagePtr>& messages);
   void readNotice(const ChatMessage& message);
-  void pull(int64_t player);
   void startFetching();
   engine::Routine fetch();
   void loaded(int64_t player, const PlayerBlob& blob);

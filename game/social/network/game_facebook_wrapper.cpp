@@ -257,30 +257,51 @@ void GameFacebookWrapper::InviteFriends(const FriendRecords& friends, const MfsF
 void GameFacebookWrapper::SendNormalRequests(std::vector<std::string> to, const std::string& key, Sent done,
                                              const std::string& filter) {
   if (!done) done = [](bool, const auto&) {};
-  const std::string title = T("Dialogs", "MFS_" + key + "_title"), message = T("Dialogs", "MFS_" + key + "_subtitle");
+  const Value data = Value::map({{"type", "normal_request"}, {"fromPlayerId", from_.LocalPlayer().ToString()}});
+  Request(
+      std::move(to), T("Dialogs", "MFS_" + key + "_title"), T("Dialogs", "MFS_" + key + "_subtitle"), data, filter,
+      [done](const Ids& sent) { done(true, sent); }, [done] { done(false, {}); });
+}
+
+void GameFacebookWrapper::Request(Ids to, const std::string& title, const std::string& message, const Value& data,
+                                  const std::string& filter, std::function<void(const Ids& to)> done,
+                                  std::function<void()> failed) {
   if (base::trim(title).empty() || base::trim(message).empty()) {
     Log::Error("Title and body must not be empty");
-    return done(false, {});
+    return failed();
   }
   if (!IsInitialized()) return;
   FacebookUIOpenDialog.raise();
-  const Value data = Value::map({{"type", "normal_request"}, {"fromPlayerId", from_.LocalPlayer().ToString()}});
+  const auto answered = [done = std::move(done), failed = std::move(failed)](const Value& reply,
+                                                                             const base::OptText& error) {
+    if (reply.isNull()) {
+      Log::Error("Failing to send requests: {0}", error.value_or(""));
+      return failed();
+    }
+    const std::string sent = textIn(reply, "fbids");
+    if (sent.empty()) Log::Debug("No ids returned");
+    done(base::split(sent, ",", true));
+  };
+  SendRequestToFacebookFriends(std::move(to), title, message, base::writeJson(data), answered, filter);
+}
+
+void GameFacebookWrapper::SendRequestToFacebookFriends(Ids to, const std::string& title, const std::string& message,
+                                                       const std::string& data, Answered answered,
+                                                       const std::string& filter) {
+  if (!IsInitialized()) return;
   if (!filter.empty()) to.clear();
-  from_.Graph->Invite(
-      {.Title = title, .Message = message, .Data = base::writeJson(data), .Recipients = to, .Filter = filter},
-      [=, this, alive = std::weak_ptr(alive_)](const SocialGraph::Reply& reply) {
-        if (alive.expired()) return;
-        FacebookUICloseDialog.raise();
-        later(1, [=] {
-          if (failed(reply)) {
-            Log::Error("Failing to send requests: {0}", *reply.Error);
-            return done(false, {});
-          }
-          if (reply.Cancelled || !reply.Result.isMap()) return;  // it went out, but nobody can say to whom
-          if (to.empty()) Log::Debug("No ids returned");
-          done(true, to);
-        });
-      });
+  Value good = Value::map({{"data", "Facebook invite request sent"}});
+  if (!to.empty()) good.asMap().set("fbids", base::join(to, ","));
+  from_.Graph->Invite({.Title = title, .Message = message, .Data = data, .Recipients = to, .Filter = filter},
+                      [=, this, alive = std::weak_ptr(alive_)](const SocialGraph::Reply& reply) {
+                        if (alive.expired()) return;
+                        FacebookUICloseDialog.raise();
+                        later(1, [=] {
+                          if (failed(reply)) return answered({}, reply.Error);
+                          if (!reply.Cancelled && reply.Result.isMap())
+                            answered(good, std::nullopt);  // or nobody can say to whom
+                        });
+                      });
 }
 
 // ---- small things --------------------------------------------------------------------------------------------------

@@ -78,6 +78,13 @@ class GameFacebookWrapper {
     InviteNonAppFriends();
   }
   void SendNormalRequests(std::vector<std::string> to, const std::string& key, Sent done, const std::string& filter);
+  using Ids = std::vector<std::string>;
+  void Request(Ids to, const std::string& title, const std::string& message, const base::Value& data,
+               const std::string& filter, std::function<void(const Ids& to)> done, std::function<void()> failed);
+  // The answer: {"data": …, "fbids": "7,9"}, or null and why.
+  using Answered = std::function<void(const base::Value& reply, const base::OptText& error)>;
+  void SendRequestToFacebookFriends(Ids to, const std::string& title, const std::string& message,
+                                    const std::string& data, Answered answered, const std::string& filter);
 
   void TrackEventCompletedTutorial(const std::string& /*tutorialId*/) {}  // the network does not count them
   static base::OptText DecodeHtmlChars(const base::OptText& text);

@@ -140,11 +140,11 @@ static std::vector<std::string> wordsOf(const base::OptText& name) {
   return base::split(plain, " ", true);
 }
 std::string SocialManager::FirstName() const {
-  const auto words = wordsOf(network_.PlayerName);
+  const auto words = wordsOf(PlayerName());
   return words.empty() ? "" : words.front();
 }
 std::string SocialManager::LastName() const {
-  const auto words = wordsOf(network_.PlayerName);
+  const auto words = wordsOf(PlayerName());
   return words.size() < 2 ? "" : words.back();
 }
 
@@ -170,7 +170,7 @@ engine::Routine SocialManager::drawAll() {
     return true;
   };
   const Friends friends = AppUserFriends();
-  load(network_.PictureURL.value_or(""), player_.Pid().ToString(), player_.Pid());
+  load(PictureURL().value_or(""), player_.Pid().ToString(), player_.Pid());
   for (const auto& [key, one] : friends) {
     if (load(one->Picture, one->PlayerID, one->Pid)) co_yield engine::NextFrame{};
   }

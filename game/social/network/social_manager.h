@@ -49,6 +49,8 @@ class SocialManager {
   bool IsLoggedIn() const;   // by whatever login, so that he can be found again
   bool HasLoggedIn() const;  // now or once
 
+  const base::OptText& PictureURL() const { return network_.PictureURL; }  // his own
+  const base::OptText& PlayerName() const { return network_.PlayerName; }
   std::string FirstName() const;
   std::string LastName() const;
 

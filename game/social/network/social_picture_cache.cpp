@@ -23,8 +23,8 @@ uint32_t hashOf(std::string_view text) {
 
 JXSocialPictureCache::Picture pictureIn(std::string_view bytes) {
   try {
-    auto image = std::make_shared<const engine::Image>(engine::decodeImage(bytes));
-    return image->width > 0 && image->height > 0 ? image : nullptr;
+    const auto image = std::make_shared<const engine::Image>(engine::decodeImage(bytes));
+    return JXSocialPictureCache::Handle::Valid(image) ? image : nullptr;
   } catch (const base::Error&) {
     return nullptr;
   }
@@ -119,7 +119,14 @@ void JXSocialPictureCache::Cache(const std::string& url, Picture picture, int32_
 void JXSocialPictureCache::Handle::end(bool complete) {
   started_ = started_ && complete;
   complete_ = complete;
+  RaisePendingCallbacks();
+}
+void JXSocialPictureCache::Handle::RaisePendingCallbacks() {
   for (const auto& done : std::exchange(waiting_, {})) done();
+}
+void JXSocialPictureCache::Handle::SaveTexture() {
+  if (Texture && !alive_.expired()) cache_->save(*this);
+  end(Texture != nullptr);
 }
 
 void JXSocialPictureCache::Handle::LoadTexture(std::function<void()> done) {
@@ -151,8 +158,7 @@ void JXSocialPictureCache::Handle::download() {
     }
     const sdk::WebResult& result = sent.value();
     if (result.IsSuccessful() && result.Response) self->Texture = pictureIn(result.Response->Text.value_or(""));
-    if (self->Texture && !self->alive_.expired()) self->cache_->save(*self);
-    self->end(self->Texture != nullptr);
+    self->SaveTexture();
   });
 }
 

@@ -31,6 +31,9 @@ class JXSocialPictureCache {
     Picture Texture;
     // Starts or joins the loading; the callback comes however that ends. After a failure the next call tries again.
     void LoadTexture(std::function<void()> done);
+    void SaveTexture();  // and ends the loading
+    void RaisePendingCallbacks();
+    static bool Valid(const Picture& picture) { return picture && picture->width > 0 && picture->height > 0; }
 
    private:
     friend class JXSocialPictureCache;

@@ -111,11 +111,9 @@ ConversationPtr conversationIn(const ServiceClientPtr& client, const Value& repl
   made->ConversationId = Util::GetString(reply, "conversationID");
   made->Snid = static_cast<Snid>(Util::GetInt(reply, "snid"));
   made->AppId = Util::GetNullableString(reply, "gameID");
-  const Value subscribers = Util::GetDictionaryOrDefault(reply, "subscribers");
-  for (const auto& [player, since] : subscribers.asMap()) {
-    if (since.isNumber())
-      made->Subscribers.set(Pid(std::string_view(player)), TimeUtil::TimestampToDateTime(since.asDouble()));
-  }
+  Util::SafeForEach<double>(reply["subscribers"], [&](std::string_view player, double since) {
+    made->Subscribers.set(Pid(player), TimeUtil::TimestampToDateTime(since));
+  });
   if (const std::string creator = Util::GetString(reply, "creator"); !creator.empty()) made->Creator = Pid(creator);
   made->CreationTime = timeIn(reply, "creationTime");
   made->ModifiedTime = timeIn(reply, "modifiedTime");

@@ -24,16 +24,15 @@ template <class T>
 std::vector<T> invitationsIn(const base::Value& reply, Pid T::*player) {
   std::vector<T> invitations;
   const base::Value pending = CollectionsUtil::GetDictionaryOrDefault(reply, "pendingInvites");
-  for (const auto& [id, players] : pending.asMap()) {
-    if (!players.isMap()) continue;
-    for (const auto& [who, time] : players.asMap()) {
-      if (!time.isNumber()) continue;
+  for (const auto& [room, players] : pending.asMap()) {
+    const std::string id{std::string_view(room)};
+    CollectionsUtil::SafeForEach<double>(players, [&](std::string_view who, double time) {
       T invitation;
-      invitation.ConversationId = std::string_view(id);
-      invitation.Timestamp = TimeUtil::TimestampToDateTime(time.asDouble());
-      invitation.*player = Pid(std::string_view(who));
+      invitation.ConversationId = id;
+      invitation.Timestamp = TimeUtil::TimestampToDateTime(time);
+      invitation.*player = Pid(who);
       invitations.push_back(std::move(invitation));
-    }
+    });
   }
   return invitations;
 }

@@ -10,13 +10,18 @@ Operation& withPresence(Operation& call, bool presence, bool memberMeta) {
   return call;
 }
 
-Value dataIn(const base::OptText& reply, std::string* code) {
+GuildResponse GuildResponse::Parse(const base::OptText& reply) {
   const Value all = readJson(reply.value_or(""));
-  const auto text = [&](const char* key) { return Util::GetString(all, key); };
-  if (!all.isMap()) throw base::BadFormat("EXCEPTION - Unable to parse guild response json. Not object.");
-  if (text("status") != "success") throw base::BadOperation(text("code") + " - " + text("message"));
-  if (code) *code = text("code");
-  return all["data"];
+  const auto text = [&](const char* key) { return Util::GetNullableString(all, key); };
+  if (all.isMap()) return {text("status"), text("code"), text("message"), all["data"]};
+  const std::string why = reply ? "Not object." : "Null string.";
+  return {"fail", "EXCEPTION", "Unable to parse guild response json. " + why, {}};
+}
+GuildResponse GuildResponse::Good(const base::OptText& reply) {
+  GuildResponse response = Parse(reply);
+  if (response.Status != "success")
+    throw base::BadOperation(response.Code.value_or("") + " - " + response.Message.value_or(""));
+  return response;
 }
 
 Members membersIn(const Value& data) { return listIn<GuildMemberView>(data, "members"); }

@@ -1,4 +1,5 @@
-// What the operations of the client share; only for its own sources, guild_players.cpp and its neighbours.
+// What the operations of the client share; only for its own sources, guild_players.cpp and its neighbours, and for the
+// names that older callers know.
 #pragma once
 
 #include "sdk/core/collections_util.h"
@@ -53,11 +54,16 @@ Operation& withPresence(Operation& call, bool presence, bool memberMeta = false)
 
 // ---- answers: {"status":"success","code":…,"message":…,"data":…} ----------------------------------------------------
 
-Value dataIn(const base::OptText& reply, std::string* code = nullptr);
+struct GuildResponse {
+  base::OptText Status, Code, Message;
+  Value Data;
+  static GuildResponse Parse(const base::OptText& reply);
+  static GuildResponse Good(const base::OptText& reply);  // throws where the status is another one
+};
 
 template <class F>
 auto read(const Operation& call, F reader) {
-  return call.readText([reader](const base::OptText& reply) { return reader(dataIn(reply)); });
+  return call.readText([reader](const base::OptText& reply) { return reader(GuildResponse::Good(reply).Data); });
 }
 template <class T>
 auto record(const Operation& call) {

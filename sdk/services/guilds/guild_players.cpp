@@ -41,13 +41,10 @@ auto GuildsService::GetGuildIds(std::vector<Pid> playerIds) -> Answer<Map<Pid, s
 auto GuildsService::PlayerRequestGuild(Pid playerId, GuildId guildId) -> Answer<RequestJoinGuildResponseCode> {
   return acted(
       on(Put, "guild/{}/request/player/{}", guildId, playerId).body(kNothing).readText([](const base::OptText& reply) {
-        using enum RequestJoinGuildResponseCode;
-        std::string code;
-        dataIn(reply, &code);
-        if (code == "REQUEST_JOIN_CLOSED_GUILD_CREATED") return RequestJoinClosedGuildCreated;
-        if (code == "REQUEST_JOIN_OPEN_GUILD_CREATED") return RequestJoinOpenGuildCreated;
-        if (code == "REQUEST_JOIN_INVITE_ACCEPT_SUCCEEDED") return RequestJoinInviteAcceptSucceeded;
-        throw base::BadFormat(code);
+        const std::string code = GuildResponse::Good(reply).Code.value_or("");
+        const auto joined = base::parseName<RequestJoinGuildResponseCode>(code);
+        if (!joined) throw base::BadFormat(code);
+        return *joined;
       }),
       {"request_to_join", guildId}, [](GuildAct& act, RequestJoinGuildResponseCode code) {
         if (code != RequestJoinGuildResponseCode::RequestJoinClosedGuildCreated) act.Action = "join";

@@ -23,6 +23,20 @@ std::vector<std::string> guilds::namesOf(GuildRole roles) {
   return names;
 }
 
+std::string guilds::textOf(GuildRole roles) {
+  return roles == GuildRole::None ? "NONE" : base::flagsText(base::Names<GuildRole>::list, static_cast<int64_t>(roles));
+}
+
+GuildRole guilds::rolesIn(const Value& list, std::vector<std::string>& all) {
+  GuildRole roles = GuildRole::None;
+  for (const Value& name : list.asList()) {
+    if (name.isNull()) continue;
+    all.emplace_back(name.asText());
+    if (const auto role = base::parseName<GuildRole>(name.asText())) roles = roles | *role;
+  }
+  return roles;
+}
+
 template <int kPerSecond>
 Value UnixTime<kPerSecond>::write(const base::Date& date) {
   return static_cast<int64_t>(TimeUtil::DateTimeToMillisecondsTimestamp(date)) / (1000 / kPerSecond);
@@ -76,12 +90,7 @@ void tellUnknown(const Value& json, const char* record, std::initializer_list<st
 
 // The one key "roles" fills both lists.
 void readRoles(const Value& json, guilds::RoleNames& to) {
-  if (!json["roles"].isList()) return;
-  for (const Value& name : json["roles"].asList()) {
-    if (name.isNull()) continue;
-    to.CustomRoles.emplace_back(name.asText());
-    if (const auto role = base::parseName<GuildRole>(name.asText())) to.Roles = to.Roles | *role;
-  }
+  if (json["roles"].isList()) to.Roles = guilds::rolesIn(json["roles"], to.CustomRoles);
 }
 void writeRoles(Value& json, const guilds::RoleNames& from) {
   if (from.Roles != GuildRole::None) json.asMap().set("roles", toJson(guilds::namesOf(from.Roles)));

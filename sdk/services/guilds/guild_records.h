@@ -61,6 +61,9 @@ struct RoleNames {
 };
 
 std::vector<std::string> namesOf(GuildRole roles);  // "MEMBER", "LEADER" …, each role of the mask
+std::string textOf(GuildRole roles);                // "MEMBER, LEADER"; "NONE"
+// The roles of a list of names; every name joins `all`, also an unknown one.
+GuildRole rolesIn(const base::Value& list, std::vector<std::string>& all);
 
 }  // namespace guilds
 

@@ -166,10 +166,10 @@ class GuildsServiceBase : public IGuildsService {
   virtual Done MemberRoleAdd(GuildId guildId, Pid playerId, std::string role) = 0;
   virtual Done MemberRoleRemove(GuildId guildId, Pid playerId, std::string role) = 0;
   Done MemberRoleAdd(GuildId guildId, Pid playerId, GuildRole role) {
-    return MemberRoleAdd(guildId, playerId, base::nameOf(role));
+    return MemberRoleAdd(guildId, playerId, guilds::textOf(role));
   }
   Done MemberRoleRemove(GuildId guildId, Pid playerId, GuildRole role) {
-    return MemberRoleRemove(guildId, playerId, base::nameOf(role));
+    return MemberRoleRemove(guildId, playerId, guilds::textOf(role));
   }
   virtual Answer<Amounts> MemberCurrenciesGet(GuildId guildId, Pid playerId, MaybeNames currencies = {}) = 0;
   virtual Answer<GuildPlayerBlob> MemberCurrenciesUpdate(GuildId guildId, Pid playerId, Amounts currencyValues) = 0;
@@ -189,3 +189,11 @@ class GuildsServiceBase : public IGuildsService {
 };
 
 }  // namespace sdk
+
+template <>
+struct base::Names<sdk::RequestJoinGuildResponseCode> {
+  using enum sdk::RequestJoinGuildResponseCode;
+  static constexpr EnumName list[] = {{"REQUEST_JOIN_CLOSED_GUILD_CREATED", RequestJoinClosedGuildCreated},
+                                      {"REQUEST_JOIN_OPEN_GUILD_CREATED", RequestJoinOpenGuildCreated},
+                                      {"REQUEST_JOIN_INVITE_ACCEPT_SUCCEEDED", RequestJoinInviteAcceptSucceeded}};
+};

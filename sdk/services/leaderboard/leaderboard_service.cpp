@@ -73,7 +73,9 @@ std::optional<Metadata> metadataIn(const Value& data, const LeaderboardId& leade
   all.IsActive = Util::GetBool(held, "is_active");
   all.StartTime = timeIn(held, "start_time");
   all.EndTime = timeIn(held, "end_time");
-  if (held["time_left"].isNumber()) all.TimeLeft = base::TimeSpan::exact(held["time_left"].asDouble());
+  const Value& left = held["time_left"];
+  const auto seconds = left.isNull() ? std::nullopt : Util::ConvertValue<double>(left);
+  if (seconds) all.TimeLeft = base::TimeSpan::exact(*seconds);
   all.PeriodNumber = Util::GetNullableLong(held, "period_number");
   all.Tier = Util::GetNullableString(held, "tier");
   if (!held["in_windows"].isList()) return all;

@@ -18,6 +18,15 @@ class LeaderboardId {
   base::OptText lid_;
 };
 
+}  // namespace sdk
+
+template <>
+struct std::hash<sdk::LeaderboardId> {
+  size_t operator()(const sdk::LeaderboardId& id) const { return std::hash<std::string>()(id.Value().value_or("")); }
+};
+
+namespace sdk {
+
 // The service's own codes, negated; names are the service's too.
 // clang-format off
 #define SDK_LEADERBOARD_ERRORS(X) \

@@ -175,7 +175,7 @@ auto MessagingService::sendAll(const char* channel, Value entries) const -> Batc
       .readUnnamed([](const Value& answer) {
         std::vector<Result<E>> results;
         for (const Value& one : answer["data"].asList()) {
-          if (one["status_code"].asInt() == 0)
+          if (Util::GetIntOrThrow(one, "status_code") == 0)
             results.push_back(Result<E>::Success());
           else
             results.push_back(Result<E>::Error(ServiceUtils::GetErrorInfo(one, E::Unknown)));
@@ -247,7 +247,7 @@ auto MessagingService::SetOptInStatus(bool optIn, std::optional<Pid> appAuthPid)
   call.Checks.HasUserOrInternalAuth(client_.get(), appAuthPid);
   if (!call.allowed()) return call.checkStatus();
   const std::string app = client_->Settings()->QorvaneAppId.value_or("");
-  call.with("apps", Value::list({Value::map({{"app_id", app}, {"opt_out", optIn ? 0 : 1}})}));
+  call.body(toJson(OptOutStatusParams{{{app, optIn ? 0 : 1}}}));
   if (optIn) call.with("global", Value::map({{"opt_out", 0}}));
   return call.checkStatus();
 }

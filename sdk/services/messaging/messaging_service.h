@@ -68,6 +68,15 @@ struct OptInStatusResult {
   bool OptIn = false;
 };
 
+// Who wants no e-mails of which game.
+struct OptOutStatus {
+  std::string AppId;
+  int32_t OptOut = 0;
+};
+struct OptOutStatusParams {
+  std::vector<OptOutStatus> Apps;
+};
+
 class MessagingServiceBase {
  public:
   template <class E>
@@ -160,6 +169,17 @@ class MessagingService final : public MessagingServiceBase {
 using MessagingPackage = ServicePackage<MessagingServiceBase, MessagingService>;
 
 }  // namespace sdk
+
+template <>
+struct base::Fields<sdk::OptOutStatus> {
+  using T = sdk::OptOutStatus;
+  static constexpr Entry list[] = {sdk::json<&T::AppId>("app_id"), sdk::json<&T::OptOut>("opt_out")};
+};
+template <>
+struct base::Fields<sdk::OptOutStatusParams> {
+  using T = sdk::OptOutStatusParams;
+  static constexpr Entry list[] = {sdk::json<&T::Apps>("apps")};
+};
 
 #define SDK_MESSAGING_ERROR(Name, ...)                                                                   \
   template <>                                                                                            \

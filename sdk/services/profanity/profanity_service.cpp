@@ -51,42 +51,43 @@ Answer<Texts> ProfanityFilterService::ListSubstringFilteringSupportedLanguages()
   return languages("profanityfilter/v2/app/{app}/languages/substr");
 }
 
-ServiceOperation<ProfanityFilterError> ProfanityFilterService::ask(const char* operation, const char* kind,
-                                                                   const Data& data, const Features& features) const {
-  ServiceOperation<ProfanityFilterError> call(client_, WebMethod::Post, "profanityfilter/v2/app/{app}/{}", operation);
+ServiceOperation<ProfanityFilterError> ProfanityFilterService::ask(
+    const char* path, const Data& data, const Features& features,
+    std::optional<ProfanityOperationType> operation) const {
+  ServiceOperation<ProfanityFilterError> call(client_, WebMethod::Post, "profanityfilter/v2/app/{app}/{}", path);
   call.needsPlayerOrApp();
   const bool whole = std::ranges::all_of(data, [](const ProfanityData& one) { return one.Text.has_value(); });
   if (call.allowed()) call.must(whole, "text cannot be null");
   call.with("features", features ? toJson(*features) : Value());
-  if (kind) call.with("operation", kind);
+  if (operation) call.with("operation", base::nameOf(*operation));
   return call.with("data", data);
 }
 
 Answer<Texts> ProfanityFilterService::FilterOut(Data dataList, Features features) {
-  return ask("filter", "wildcard", dataList, features).readUnnamed(textsIn);
+  return ask("filter", dataList, features, ProfanityOperationType::WildCard).readUnnamed(textsIn);
 }
 Answer<Texts> ProfanityFilterService::TagOut(Data dataList, Features features) {
-  return ask("filter", "tag", dataList, features).readUnnamed(textsIn);
+  return ask("filter", dataList, features, ProfanityOperationType::Tag).readUnnamed(textsIn);
 }
 Answer<std::vector<Texts>> ProfanityFilterService::BreakToWords(Data dataList, Features features) {
-  return ask("breakToWords", nullptr, dataList, features).readUnnamed([](const Value& reply) {
+  return ask("breakToWords", dataList, features).readUnnamed([](const Value& reply) {
     std::vector<Texts> all;
     for (const Value& words : reply["data"].asList()) {
-      if (words.isList()) all.push_back(Util::GetListOrDefault<std::string>(Value::map({{"words", words}}), "words"));
+      if (words.isList()) all.push_back(Util::ListObjectToListT<std::string>(words));
     }
     return all;
   });
 }
 Answer<std::vector<FilterProfaneIdsResult>> ProfanityFilterService::FilterProfaneIds(Data dataList, Features features) {
-  return ask("filterProfaneIDs", nullptr, dataList, features).readUnnamed([](const Value& reply) {
+  return ask("filterProfaneIDs", dataList, features).readUnnamed([](const Value& reply) {
     std::vector<FilterProfaneIdsResult> verdicts;
     for (const Value& one : reply["data"].asList()) {
       if (!one.isMap()) continue;
       FilterProfaneIdsResult verdict;
-      verdict.Profane = one["profane"].asBool();
+      verdict.Profane = Util::GetBoolOrThrow(one, "profane");
       if (verdict.Profane) {
-        verdict.Filtered = std::string(one["filtered"].asText());
-        for (const Value& token : one["profaneTokens"].asList()) verdict.ProfaneTokens.emplace_back(token.asText());
+        verdict.Filtered = Util::GetStringOrThrow(one, "filtered");
+        verdict.ProfaneTokens = Util::GetListOrThrow<std::string>(one, "profaneTokens");
       }
       verdicts.push_back(std::move(verdict));
     }

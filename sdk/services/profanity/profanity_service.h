@@ -8,6 +8,7 @@ namespace sdk {
 
 enum class ProfanityFilterError : int32_t { Unknown = -1, InternalError = -2, PreconditionFailure = -3 };
 enum class ProfanityFeatureType : int32_t { LeetSpeak, TxtSpeak, Confusables };
+enum class ProfanityOperationType : int32_t { WildCard, Tag };  // what happens to bad words
 
 struct ProfanityData {
   base::OptText Text, LanguageCode;
@@ -55,8 +56,8 @@ class ProfanityFilterService final : public ProfanityFilterServiceBase {
   Answer<std::vector<FilterProfaneIdsResult>> FilterProfaneIds(Data dataList, Features features) override;
 
  private:
-  ServiceOperation<ProfanityFilterError> ask(const char* operation, const char* kind, const Data& data,
-                                             const Features& features) const;
+  ServiceOperation<ProfanityFilterError> ask(const char* path, const Data& data, const Features& features,
+                                             std::optional<ProfanityOperationType> operation = {}) const;
   Answer<Texts> languages(const char* path) const;
   const ServiceClientPtr client_;
 };
@@ -69,6 +70,11 @@ template <>
 struct base::Names<sdk::ProfanityFeatureType> {
   using enum sdk::ProfanityFeatureType;
   static constexpr EnumName list[] = {{"leet_speak", LeetSpeak}, {"txt_speak", TxtSpeak}, {"confusables", Confusables}};
+};
+template <>
+struct base::Names<sdk::ProfanityOperationType> {
+  using enum sdk::ProfanityOperationType;
+  static constexpr EnumName list[] = {{"wildcard", WildCard}, {"tag", Tag}};
 };
 template <>
 struct base::Fields<sdk::ProfanityData> {

@@ -279,19 +279,8 @@ TimeSpan TesselClient::NextDelay() {
   }
 }
 
-// Each value below `max` equally likely; `min` where there is no room for another.
 int64_t TesselClient::draw(int64_t min, int64_t max) const {
-  if (max <= min) return min;
-  const uint64_t range = static_cast<uint64_t>(max) - static_cast<uint64_t>(min);
-  const uint64_t highest = UINT64_MAX - (UINT64_MAX % range + 1) % range;
-  uint64_t value = 0;
-  do {
-    if (settings_->JitterRandom)
-      settings_->JitterRandom(&value, sizeof value);
-    else
-      base::randomBytes(&value, sizeof value);
-  } while (value > highest);
-  return min + static_cast<int64_t>(value % range);
+  return base::evenDraw(min, max, settings_->JitterRandom ? settings_->JitterRandom : base::randomBytes);
 }
 
 void TesselClient::MonitorNetworkStatus() {

@@ -5,6 +5,7 @@
 #include <optional>
 #include <string>
 
+#include "base/data/even_draw.h"
 #include "sdk/services/package.h"
 
 namespace sdk {
@@ -30,7 +31,7 @@ struct TesselSettings : Buildable<TesselSettings> {
   base::TimeSpan ReconnectionInterval = seconds(5);
   std::optional<base::TimeSpan> ReconnectionIntervalMax = seconds(60);
   std::optional<sdk::JitterStrategy> JitterStrategy = sdk::JitterStrategy::Full;
-  std::function<void(void* bytes, size_t count)> JitterRandom;  // none: the system's
+  base::RandomSource JitterRandom;  // none: the system's
   int32_t MaxReconnectionAttempts = UnlimitedRetryAttempts;
   int32_t MaxReestablishSessionAttempts = 10;
   int32_t TransportBufferSize = 65536;

@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "base/io/files.h"
-#include "tests/kit/scene/stage.h"
+#include "tests/kit/district/district.h"
 
 namespace game {
 
@@ -19,6 +19,14 @@ TEST(OldPictures, LoadWithinARoutine) {
   stage.frames(3, 0.02);
   EXPECT_FALSE(loading.running());
   EXPECT_FALSE(picture->Texture);
+}
+
+TEST(OldVisits, KnowWhatIsABuilding) {
+  kit::District city({"H#.P"});
+  city.Show();
+  const auto building = [&](int32_t x) { return forms::VisitController::IsBuilding(city.board, {x, 0}); };
+  EXPECT_EQ((std::vector{building(0), building(1), building(2), building(3), building(60)}),
+            (std::vector{true, false, false, true, false}));
 }
 
 }  // namespace game

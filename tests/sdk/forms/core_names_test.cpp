@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <cstring>
 #include <sstream>
 
 #include "sdk/core/json.h"
@@ -37,6 +38,12 @@ TEST(OldCoreNames, AnswerAsEver) {
   first.WriteInternalStateToStream(stream);
   second.ReadInternalStateFromStream(stream);
   EXPECT_EQ(first.NextValue(), second.NextValue());
+
+  uint64_t next = UINT64_MAX;  // from the top down: what would make some numbers likelier is passed over
+  const auto down = [&next](void* bytes, size_t count) { std::memcpy(bytes, &next, count), --next; };
+  EXPECT_EQ(NextLong(down, -5, 5), -5 + 9);
+  EXPECT_EQ(next, UINT64_MAX - 7);
+  EXPECT_THROW(NextLong(down, 0), base::OutOfRange);
 }
 
 TEST(OldCoreNames, NameThePackageOfALine) {

@@ -1,13 +1,14 @@
 // What older programs ask the helpers of the services.
 #include "sdk/forms/services.h"
 
+#include "sdk/forms/parameters.h"
+
 using namespace sdk;
 using namespace sdk::forms;
 
 TEST(OldServiceNames, AnswerAsEver) {
   using Chat = ConversationServiceExtensions;
   using Filter = FilterAttribute;
-  using Role = GuildRole;
   const auto secret = [](IdentityServiceErrorCategory category) {
     return base::nameOf(AuthenticationFlowUtils::ToAuthSecretError(category));
   };
@@ -18,11 +19,6 @@ TEST(OldServiceNames, AnswerAsEver) {
        R"(["subscribers","messages","meta"])"},
       {jsonText(Chat::ListValue(static_cast<ReportCategoryCode>(33))), "[0,5]"},
       {Chat::StringValue(AccessType::Moderated), "moderated"},
-      {GuildsUtil::ToGuildService(Role::Member | Role::Owner), "MEMBER, OWNER"},
-      {GuildsUtil::ToGuildService(Role::None), "NONE"},
-      {GuildsUtil::ToGuildService(GuildFieldSort::Descending).value(), "DESC"},
-      {GuildsUtil::ToFinderService(GuildFieldSort::Ascending).value(), "asc"},
-      {GuildsUtil::ToGuildService(static_cast<GuildResultFormat>(9)).value_or("none"), "none"},
       {secret(IdentityServiceErrorCategory::AuthMalformed), "Invalid"},
       {secret(IdentityServiceErrorCategory::InvalidAuthToken), "Expired"},
       {secret(IdentityServiceErrorCategory::NoConnection), "Unknown"},

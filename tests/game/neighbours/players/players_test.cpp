@@ -133,6 +133,12 @@ TEST_F(Neighbours, BringTheirPointsAndGamesInSmallBatches) {
   team.Messages.AddRange(std::vector<ChatMessagePtr>());
   city.stage.frames(10);
   EXPECT_TRUE(players.AreContestsReady());
+  shelf.failures = 2;
+  players.AddPlayer(20000000101);
+  city.stage.frames(30);
+  players.RetryFetch();  // somebody waits for the scores
+  city.stage.frames(10);
+  EXPECT_TRUE(players.AreContestsReady());
 }
 
 }  // namespace

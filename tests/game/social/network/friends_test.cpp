@@ -36,6 +36,7 @@ struct LoggedIn final : sdk::FacebookWrapperBase {
 struct Graph final : SocialGraph {
   std::map<std::string, std::vector<std::string>> answers;
   std::vector<std::string> asked;
+  Reply toInvitations{.Raw = "{}"};
   std::vector<Invitation> invited;
   void Ask(const std::string& method, const std::string& path, Fields, Answer answer) override {
     asked.push_back(method + " " + path);
@@ -47,7 +48,7 @@ struct Graph final : SocialGraph {
   }
   void Invite(Invitation invitation, Answer answer) override {
     invited.push_back(std::move(invitation));
-    answer({.Raw = "{}"});
+    answer(toInvitations);
   }
 };
 
@@ -96,6 +97,28 @@ TEST_F(FriendsOfThePlayer, HaveNamesAsTheyAreWritten) {
   constexpr std::pair<const char*, const char*> names[] = {
       {"Andr&#xe9;", "André"}, {"no &#xzz; code", "no zz; code"}, {"&#x41", "41"}, {"plain", "plain"}};
   for (const auto& [sent, shown] : names) EXPECT_EQ(GameFacebookWrapper::DecodeHtmlChars(sent), shown);
+}
+
+TEST_F(FriendsOfThePlayer, AreInvitedByThemselvesOrAsThePlayerChooses) {
+  const SocialGraph::Reply good{.Result = Value::map(), .Raw = "{}"};
+  const struct {
+    SocialGraph::Reply reply;
+    const char *filter, *sent, *told;
+  } cases[] = {{good, "", "7,9", "7,9"},
+               {good, "app_users", "", "to whom he chose"},
+               {{.Error = "down"}, "", "7,9", "failed"},
+               {{.Cancelled = true}, "", "7,9", ""}};
+  for (const auto& one : cases) {
+    graph->toInvitations = one.reply;
+    std::string told;
+    network.Request(
+        {"7", "9"}, "Come!", "We build.", Value::map(), one.filter,
+        [&](const auto& to) { told = to.empty() ? "to whom he chose" : base::join(to, ","); },
+        [&] { told = "failed"; });
+    stage.frames(30, 0.05);
+    EXPECT_EQ(told, one.told);
+    EXPECT_EQ(base::join(graph->invited.back().Recipients, ","), one.sent);
+  }
 }
 
 TEST_F(FriendsOfThePlayer, HavePicturesThatAreFetchedOnce) {

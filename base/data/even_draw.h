@@ -1,0 +1,13 @@
+// A draw from any source of random bytes.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <functional>
+
+namespace base {
+
+using RandomSource = std::function<void(void* bytes, size_t count)>;
+int64_t evenDraw(int64_t from, int64_t to, const RandomSource& source);  // each number equally likely; `to` excluded
+
+}  // namespace base

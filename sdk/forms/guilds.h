@@ -1,0 +1,85 @@
+// What older callers ask the helpers of the teams' client.
+#pragma once
+
+#include "sdk/services/guilds/guild_operations.h"
+
+namespace sdk::forms {
+
+// How the service answers when something was made; only the first counts.
+template <class T>
+struct GuildCreateSuccess {
+  int64_t Id = 0;
+  std::string Location;
+  T Object{};
+
+  template <class F>
+  static std::optional<GuildCreateSuccess> Parse(const base::Value& json, F reader) {
+    const base::Value& objects = json["objects"];
+    if (!objects.isList() || objects.asList().empty() || objects.asList()[0].isNull()) return std::nullopt;
+    const base::Value& first = objects.asList()[0];
+    GuildCreateSuccess made{0, CollectionsUtil::GetString(first, "location"), reader(first["object"])};
+    made.Id = CollectionsUtil::GetLongOrThrow(first, "id");
+    return made;
+  }
+  std::string ToString() const {  // for the log, where the object would be too much
+    return jsonText(base::Value::map({{"id", std::to_string(Id)}, {"location", Location}, {"object", "..."}}));
+  }
+};
+
+struct GuildsUtil {
+  using GuildResponse = guilds::GuildResponse;
+
+  // ---- what the service calls things ----
+  template <class E>
+  using Known = base::OrderedMap<std::string, E>;
+  static const ServiceErrorTable<GuildError>& GuildErrors() { return errorTable<GuildError>(); }
+  static Known<RequestJoinGuildResponseCode> GuildSuccessCodes() { return known<RequestJoinGuildResponseCode>(); }
+  static Known<GuildInviteStatus> GuildInviteStatuses() { return known<GuildInviteStatus>(); }
+  static Known<GuildPresenceStatus> GuildPresenceStatuses() { return known<GuildPresenceStatus>(); }
+  static Known<GuildRole> GuildRoles() { return known<GuildRole>(); }
+
+  static std::vector<std::string> ToGuildServiceFlags(GuildRole roles) { return guilds::namesOf(roles); }
+  static std::string ToGuildService(GuildRole roles) { return guilds::textOf(roles); }
+  static base::OptText ToGuildService(GuildFieldSort order);      // "ASC", "DESC"
+  static base::OptText ToFinderService(GuildFieldSort order);     // "asc", "desc"
+  static base::OptText ToGuildService(GuildResultFormat format);  // "GUILD", "MEMBERS", "FULL"
+  static base::Value ToJson(const guilds::Transactions& transactions) { return toJson(transactions); }
+
+  // ---- what it answers ----
+  template <class E, class F>
+  static auto ParseDataResponse(Task<StringResult> request, ServiceErrorTable<E> errors, E unknown, E internal,
+                                F reader) {
+    return ServiceUtils::ExtractResponse(
+        std::move(request), std::move(errors), unknown, internal,
+        [reader](const base::OptText& reply) { return reader(GuildResponse::Good(reply).Data); });
+  }
+  template <class E>
+  static Task<Result<E>> ParseDataResponse(Task<StringResult> request, ServiceErrorTable<E> errors, E unknown,
+                                           E internal) {
+    return ServiceUtils::CheckIfResponseSuccessful(std::move(request), std::move(errors), unknown, internal);
+  }
+  template <class F>
+  static auto ParseGuildResponse(Task<StringResult> request, F reader) {
+    return ParseDataResponse(std::move(request), GuildErrors(), GuildError::Unknown, GuildError::Internal, reader);
+  }
+  static Task<Result<GuildError>> ParseGuildResponse(Task<StringResult> request) {
+    return ParseDataResponse(std::move(request), GuildErrors(), GuildError::Unknown, GuildError::Internal);
+  }
+  static base::Value ParseReadOnlyDictionary(const base::Value& json) { return guilds::valuesIn(json); }
+  static guilds::Currencies ParseIntReadOnlyDictionary(const base::Value& json) {
+    return fromJson<guilds::Amounts>(json);
+  }
+  static GuildRole ParseCustomRoles(const base::Value& list, std::vector<std::string>& names) {
+    return guilds::rolesIn(list, names);
+  }
+
+ private:
+  template <class E>
+  static Known<E> known() {
+    Known<E> all;
+    for (const base::EnumName& one : base::Names<E>::list) all.set(std::string(one.name), static_cast<E>(one.value));
+    return all;
+  }
+};
+
+}  // namespace sdk::forms
