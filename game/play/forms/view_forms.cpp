@@ -3,6 +3,7 @@
 #include "game/city/agents/car.h"
 #include "game/city/happiness/happiness_system.h"
 #include "game/data/definitions/proto_database.h"
+#include "game/data/records/agents.h"
 #include "game/play/inspect/inspect_screen.h"
 #include "game/play/inspect/turning.h"
 #include "game/shell/model_root.h"
