@@ -2,6 +2,7 @@
 
 #include <fcntl.h>
 #include <sys/file.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <cerrno>
@@ -36,7 +37,9 @@ void removeUnfinished(const std::string& folder) {
 }  // namespace
 
 FolderLock::FolderLock(const std::string& folder) {
+  const bool isNew = !folderExists(folder);
   makeFolder(folder);
+  if (isNew) ::chmod(folder.c_str(), 0700);  // not every disk knows rights
   const std::string path = joinPath(folder, "lock");
   file_ = ::open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
   if (file_ < 0) throw IoError::fromErrno(errno, "Nothing can be kept in the folder " + folder);

@@ -7,9 +7,9 @@ namespace base {
 
 class FolderLock {
  public:
-  // Makes the folder when it is missing. Throws IoError of the kind Exists when another program has it. The lock ends
-  // with the object, and with the program, however that ends. What an earlier program has not finished writing is
-  // removed.
+  // Makes the folder when it is missing, for this user alone. Throws IoError of the kind Exists when another program
+  // has it. The lock ends with the object, and with the program, however that ends. What an earlier program has not
+  // finished writing is removed.
   explicit FolderLock(const std::string& folder);
   ~FolderLock();
   FolderLock(const FolderLock&) = delete;

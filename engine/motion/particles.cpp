@@ -12,6 +12,7 @@ ParticleBudget& particleBudget() {
 
 // One at least, where there should be any.
 int ParticleSystem::most() const {
+  if (particleBudget().none) return 0;
   const float share = (budget ? *budget : particleBudget()).count;
   return share == 1 || maximum < 1 ? maximum : std::max(1, static_cast<int>(static_cast<float>(maximum) * share));
 }

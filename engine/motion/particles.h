@@ -28,6 +28,7 @@ struct Range {
 // What weak devices save at particles: parts of how many are born, and of how many there may be at once.
 struct ParticleBudget {
   float emission = 1, count = 1;
+  bool none = false;  // no more are born, not even where a system has a budget of its own
 };
 ParticleBudget& particleBudget();  // of every system that has none of its own
 

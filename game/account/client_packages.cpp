@@ -97,6 +97,8 @@ std::shared_ptr<const sdk::ZarediVireveSettings> settingsFor(int port, sdk::Pref
     };
     settings.TesselSettings = tessel.Build();
     settings.UseTesselNetStatus = true;
+  } else {
+    settings.TesselSettings = nullptr;
   }
   settings.InAppPurchaseSettings = sales.Shop;
   settings.AnalyticsSettings.EngineVersion = engine::deviceFacts().engineVersion;

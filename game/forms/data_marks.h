@@ -15,6 +15,8 @@
 #include <vector>
 
 #include "base/data/any.h"
+#include "base/error/type_name.h"
+#include "game/data/expressions/override_validation.h"
 #include "game/data/records/validation.h"
 
 namespace game {
@@ -72,6 +74,9 @@ struct ProtoIdArrayReferenceValidator : DataValidatorAttribute {
 };
 struct ProtoSettingIntegerListValidator : ProtoIdReferenceValidator {
   explicit ProtoSettingIntegerListValidator(bool required = false, const base::Type* altDataType = nullptr);
+  static bool IsCommaSeparatedIntegerList(const base::OptText& str) {
+    return isCommaSeparatedIntegerList(str.value_or(""));
+  }
 };
 template <class T>
 struct RangeValidator : DataValidatorAttribute {
@@ -79,8 +84,12 @@ struct RangeValidator : DataValidatorAttribute {
   RangeValidator(T min, T max) : Min(min), Max(max) {}
   T Min = 0, Max = std::numeric_limits<T>::max();
 };
-using IntRangeValidator = RangeValidator<int32_t>;
-using FloatRangeValidator = RangeValidator<float>;
+struct IntRangeValidator : RangeValidator<int32_t> {
+  using RangeValidator::RangeValidator;
+};
+struct FloatRangeValidator : RangeValidator<float> {
+  using RangeValidator::RangeValidator;
+};
 struct SpriteValidator : DataValidatorAttribute {
   explicit SpriteValidator(bool required = true) : required(required) {}
   bool required;
@@ -179,9 +188,8 @@ struct AttributeHelper {
 
 // The outcome of one mark on one target.
 struct MarkTestResult : DataValidatorTestResult {
-  template <class T>
-  MarkTestResult(DataValidationContext context, std::shared_ptr<const T> attribute)
-      : DataValidatorTestResult(std::move(context), base::typeOf<T>().shortName()),
+  MarkTestResult(DataValidationContext context, std::shared_ptr<const DataValidatorAttribute> attribute)
+      : DataValidatorTestResult(std::move(context), base::shortName(typeid(*attribute))),
         ValidationAttribute(std::move(attribute)) {}
   std::shared_ptr<const DataValidatorAttribute> ValidationAttribute;
 };

@@ -6,7 +6,7 @@
 namespace game {
 
 const ProtoSetting* MutateOnReadProtoDatabase::GetSetting(std::string_view key) const {
-  return GetDataByTypeAndId<ProtoSetting>(key);
+  return as<ProtoSetting>(copied(immutable_.GetSetting(key)));
 }
 
 void MutateOnReadProtoDatabase::RestoreOriginalOverrideValues() {

@@ -55,11 +55,12 @@ class ProtoDataCachedQuery {
     if (!query_) throw base::BadArgument("Value cannot be null. (query)");
     changed_ = protodb.Changed.on([this] { Invalidate(); });
   }
-  ~ProtoDataCachedQuery() { Clear(); }
+  ~ProtoDataCachedQuery() { Dispose(); }
 
   // A list stays as it is for whoever holds it.
   std::shared_ptr<const std::vector<const T*>> GetResults() {
     std::lock_guard hold(lock_);
+    if (disposed_) throw base::BadOperation("Cannot access a disposed object. (ProtoDataCachedQuery)");
     if (dirty_.exchange(false) || !results_) {
       drop();
       results_ = std::make_shared<const std::vector<const T*>>(query_(protodb_));
@@ -70,6 +71,11 @@ class ProtoDataCachedQuery {
   void Clear() {
     std::lock_guard hold(lock_);
     drop();
+  }
+  void Dispose() {
+    changed_.end();
+    std::lock_guard hold(lock_);
+    if (!std::exchange(disposed_, true)) drop();
   }
 
  private:
@@ -84,6 +90,7 @@ class ProtoDataCachedQuery {
   Cleanup cleanup_;
   std::mutex lock_;
   std::atomic<bool> dirty_{true};
+  bool disposed_ = false;
   std::shared_ptr<const std::vector<const T*>> results_;
   base::Subscription changed_;
 };

@@ -51,6 +51,13 @@ struct PerformanceSettings {
   bool IsDeviceQualityManagerEnabled() const { return db.SettingAsText("DeviceQualityManagerEnabled") == "1"; }
   bool ShouldApplyDeviceOverrides() const { return db.SettingAsText("DeviceQualityOverridesEnabled") == "1"; }
   int32_t TierSplunkSampleRate() const { return db.SettingAsInt("performance_tiers_splunk_sample_rate"); }
+  bool PerformanceTiersEnabled() const { return db.SettingAsBool("performance_tiers_enabled"); }
+  base::OptText ClassificationRulesJSON() const { return db.SettingAsText("performance_tiers_classification_rules"); }
+  base::OptText TierOverrideRulesJSON() const { return db.SettingAsText("performance_tiers_override_rules"); }
+  base::OptText TierCalibrationMode() const { return db.SettingAsText("performance_tiers_calibration_mode"); }
+  base::OptText TierDPIMode() const { return db.SettingAsText("performance_tiers_dpi_mode"); }
+  bool TierDPIChangeFixed() const { return TierDPIMode() == "fixed"; }
+  bool TierDPIChangeAtResume() const { return TierDPIMode() == "at_resume"; }
   const IProtoDatabase& db;
 
  private:

@@ -9,6 +9,7 @@
 #include "game/data/records/loot.h"
 #include "game/data/records/tutorial.h"
 #include "game/forms/game_helper.h"
+#include "game/play/minigame/day.h"
 
 namespace game::forms {
 
@@ -56,6 +57,7 @@ struct MinigameReady {
 struct MinigameRollOver {
   bool killed = false;
   std::string DebugString() const { return killed ? "Killed" : "Minigame Rollover"; }
+  static int32_t GetMinigameSalt() { return MinigameDay::Today(); }
 };
 
 }  // namespace game::forms

@@ -5,10 +5,12 @@
 #include <string_view>
 
 #include "game/data/expressions/expression.h"
+#include "game/data/progress/chest_loot_table_helper.h"
 #include "game/data/progress/daily_task_helper.h"
-#include "game/data/records/building.h"
 #include "game/data/records/quest.h"
-#include "sdk/services/track/data.h"
+#include "game/data/records/zone_buildings.h"
+#include "sdk/services/track/calls.h"
+#include "sdk/services/track/tracker.h"
 
 namespace game::forms {
 
@@ -36,8 +38,47 @@ class FilledBuildings {
   std::set<const ProtoBuilding*> filled_;
 };
 
+// What fills land of a zone, among buildings of the caller's choice.
+struct ProtoBuilding : game::ProtoBuilding {
+  using Buildings = Records<game::ProtoBuilding>;
+  using Chosen = const game::ProtoBuilding*;
+  static Chosen GetCake2(const IProtoDatabase& db, ZoneType type, int32_t level, Buildings buildings) {
+    return ZoneBuildings{db, std::move(buildings)}.First(type, level);
+  }
+  static Chosen GetCakeEmpty(const IProtoDatabase& db, Buildings buildings) {
+    return GetCake2(db, ZoneType::EMPTY, 0, std::move(buildings));
+  }
+  static Chosen GetCakeHole(const IProtoDatabase& db, Buildings buildings) {
+    return GetCake2(db, ZoneType::HOLE, 0, std::move(buildings));
+  }
+  static Chosen GetCakeRoads(const IProtoDatabase& db, Buildings buildings) {
+    return GetCake2(db, ZoneType::ROAD, 0, std::move(buildings));
+  }
+  static Chosen GetCakeRandom(const IProtoDatabase& db, ZoneType type, int32_t density, int32_t rnd, bool onlyCommons,
+                              Buildings buildings) {
+    return ZoneBuildings{db, std::move(buildings)}.Random(type, density, rnd, onlyCommons);
+  }
+  static Chosen GetCakeRandom(const IProtoDatabase& db, ZoneType type, int32_t rnd, bool onlyCommons,
+                              Buildings buildings) {
+    return GetCakeRandom(db, type, 0, rnd, onlyCommons, std::move(buildings));
+  }
+};
+
+struct ChestLootTableHelper : game::ChestLootTableHelper {
+  static void ProtoExpressionInit(FunctionTable&) {}  // chests add no functions
+};
+
 struct ProtoTrackStatTaxonomy : game::ProtoTrackStatTaxonomy {
   sdk::track::Taxonomy ToTaxonomy() const { return {Kingdom, Phylum, Class, Family, Genus}; }
+};
+struct ProtoTrackStatCount : game::ProtoTrackStatCount {
+  void Track(sdk::track::Tracker& trackService) const {
+    const ProtoTrackStatTaxonomy levels{Taxonomy.value_or(game::ProtoTrackStatTaxonomy())};
+    trackService.Log(sdk::track::Count{.Counter = Counter,
+                                       .Value = Value,
+                                       .Levels = levels.ToTaxonomy(),
+                                       .Attribute = Attribute.empty() ? std::nullopt : base::OptText(Attribute)});
+  }
 };
 
 }  // namespace game::forms

@@ -81,3 +81,10 @@ class VectorAddressableArray {
 };
 
 }  // namespace game
+
+template <>
+struct std::hash<game::Vector2Int32> {
+  size_t operator()(game::Vector2Int32 at) const {
+    return std::hash<uint64_t>()(uint64_t{static_cast<uint32_t>(at.X)} << 32 | static_cast<uint32_t>(at.Y));
+  }
+};

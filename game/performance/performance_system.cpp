@@ -187,7 +187,8 @@ engine::ParticleBudget PerformanceSystem::GetParticleOptimizationInfo() const {
 }
 
 void PerformanceSystem::DebugOptimizeParticles() const {
-  engine::particleBudget() = DebugDisableAllParticles ? engine::ParticleBudget{0, 0} : GetParticleOptimizationInfo();
+  engine::particleBudget() = GetParticleOptimizationInfo();
+  engine::particleBudget().none = DebugDisableAllParticles;
 }
 
 void PerformanceSystem::OnLoadingTransitionStartingToShow() {

@@ -9,6 +9,7 @@
 #include "sdk/device/reachability.h"
 #include "sdk/services/authentication/captcha.h"
 #include "sdk/services/realtime/net_status.h"
+#include "sdk/tasks/logging/type_registry.h"
 #include "sdk/tasks/task_util.h"
 
 namespace sdk {
@@ -330,9 +331,11 @@ void ZarediVireve::buildAuthentication() {
   if (!FeaturesEnabledSwitch::Current().AuthenticationFacebookEnabled) {
     SdkLog::Info("ZarediVireveAuthenticationFacebook disabled");
   } else if (!hasNetwork) {
+    constexpr const char* kNetwork = "Qorvane.Authentication.Facebook.FacebookWrapper";
     auto network = settings_->FacebookSettings.FacebookWrapper;
+    if (!network) network = TypeRegistry::TryResolve<FacebookWrapperBase>(kNetwork);
     if (!network) {
-      SdkLog::Error("Could not reflect Qorvane.Authentication.Facebook.FacebookWrapper");
+      SdkLog::Error("Could not reflect {0}", kNetwork);
       network = std::make_shared<FacebookWrapperNoOp>();
     }
     channels.push_back(std::make_shared<LoginChannelFacebook>(network, settings_->FacebookSettings));

@@ -1,6 +1,7 @@
 // Everything the SDK is told at its start. Fill the structs in, `Build` them, and hand the result to `ZarediVireve`.
 #pragma once
 
+#include "sdk/core/device_info.h"
 #include "sdk/core/preferences.h"
 #include "sdk/net/net_settings.h"
 #include "sdk/services/analytics/settings.h"
@@ -40,7 +41,7 @@ struct LogSettings {
   base::OptText SplunkLoggingMatchPattern = ".*";  // none: no rule of its own
   LogLevel SplunkLoggingLevel = LogLevel::Error;
   int32_t SplunkLoggingSampleRate = 1;
-  std::string StoragePath;  // for what waits; empty: it is lost when the app ends
+  std::string StoragePath = DeviceInfo::PersistentDataPath();  // for what waits; empty: it is lost when the app ends
   // Less waits here than in the other queues.
   std::shared_ptr<BatcherSettings> LogBatcherSettings = std::make_shared<BatcherSettings>(10000, 16, 2000, 5, 3);
   std::shared_ptr<BatcherSettings> PerformanceBatcherSettings =
@@ -69,9 +70,10 @@ struct ZarediVireveSettings : Buildable<ZarediVireveSettings> {
   LoginChannelFacebookSettings FacebookSettings;
   // Shows a captcha's page where the platform has no view for it, and answers as that would; false: it cannot.
   std::function<bool(const std::string& callbackId, const std::string& url)> CaptchaView;
-  TesselSettingsPtr TesselSettings;  // none: there is no realtime channel, and nothing that needs it
-  bool UseTesselNetStatus = false;   // from its first session on, online is who has a realtime line
-  std::string AccountsCopy;          // a file for the second copy of this device's accounts
+  TesselSettingsPtr TesselSettings =
+      sdk::TesselSettings().Build();  // none: there is no realtime channel, and nothing that needs it
+  bool UseTesselNetStatus = false;    // from its first session on, online is who has a realtime line
+  std::string AccountsCopy;           // a file for the second copy of this device's accounts
 
   void check(MultiPreconditions& checks) const;
 };

@@ -103,6 +103,12 @@ struct AuthenticationFlowUtils {
   }
 };
 
+struct IdentityServiceUtils : sdk::IdentityServiceUtils {
+  static std::string VerificationMethodToString(VerificationMethod method) {
+    return method == VerificationMethod::Link ? "link" : "code";
+  }
+};
+
 struct AttachConflictDetails {
   Pid RemotePlayerId;
   static std::optional<AttachConflictDetails> Parse(const base::OptText& detail) {

@@ -1,18 +1,11 @@
 #include "sdk/localization/grammar.h"
 
-#include <span>
+#include <algorithm>
 
-#include "base/text/culture.h"
-#include "base/text/text.h"
+#include "sdk/localization/conjugators.h"
 
 namespace sdk::localization {
 namespace {
-
-// One row: the article that opens the replacement, the word before it, and what both become. French alone has another
-// form before a consonant.
-struct Contraction {
-  std::string_view article, word, form, beforeConsonant = {};
-};
 
 constexpr Contraction kGerman[] = {
     {"der", "an", "am"},    {"der", "bei", "beim"}, {"der", "in", "im"},    {"der", "von", "vom"},
@@ -52,48 +45,78 @@ bool opensWithFrenchVowel(std::string_view text) {
   return !lower.empty() && vowels.find(base::nextCode(lower, at)) != std::u32string_view::npos;
 }
 
-// The article that opens the text, with its space, ignoring case; empty when there is none.
-std::string_view openingArticle(std::span<const Contraction> rules, std::string_view text) {
-  for (const Contraction& rule : rules) {
-    const size_t length = rule.article.size() + !rule.article.ends_with('\'');
-    if (text.size() < length || !base::equalIgnoringCase(text.substr(0, rule.article.size()), rule.article)) continue;
-    if (length == rule.article.size() || text[length - 1] == ' ') return text.substr(0, length);
-  }
-  return {};
-}
-
-std::string contracted(std::span<const Contraction> rules, const char* culture, std::string_view antecedent,
-                       std::string_view replacement, bool useSpace) {
-  const auto joined = [&] { return std::string(antecedent).append(useSpace ? " " : "").append(replacement); };
-  const std::string_view opening = openingArticle(rules, replacement);
-  if (opening.empty()) return joined();
-  const base::Culture language = base::Culture::named(culture);
-  const std::string article = language.lower(base::trim(opening)), word = language.lower(antecedent);
-  const std::string_view rest = replacement.substr(opening.size());
-  for (const Contraction& rule : rules) {
-    if (rule.article != article || rule.word != word) continue;
-    const bool other = !rule.beforeConsonant.empty() && !opensWithFrenchVowel(base::trim(rest));
-    const std::string_view form = other ? rule.beforeConsonant : rule.form;
-    return std::string(form).append(form.ends_with('\'') ? "" : " ").append(rest);
-  }
-  return joined();
-}
-
 std::string with(std::string_view input, std::string_view ending) { return std::string(input).append(ending); }
 
 }  // namespace
 
+// Whatever letters it is written in.
+base::OptText ConjugatorPluginBase::GetConjunction(std::string_view replacement) const {
+  for (const Contraction& rule : conjugations_) {
+    const std::string_view article = replacement.substr(0, rule.article.size());
+    if (!base::equalIgnoringCase(article, rule.article)) continue;
+    if (article.ends_with('\'')) return std::string(article);
+    if (replacement.substr(article.size()).starts_with(' ')) return std::string(article) + ' ';
+  }
+  return std::nullopt;
+}
+
+const Contraction* ConjugatorPluginBase::find(std::string_view conjunction, std::string_view antecedent) const {
+  const auto found = std::ranges::find_if(
+      conjugations_, [&](const Contraction& rule) { return rule.article == conjunction && rule.word == antecedent; });
+  return found == conjugations_.end() ? nullptr : &*found;
+}
+
+base::OptText SimpleConjugatorPlugin::Conjugate(std::string_view conjunction, std::string_view antecedent,
+                                                std::string_view) const {
+  const Contraction* rule = find(conjunction, antecedent);
+  return rule ? base::OptText(rule->form) : std::nullopt;
+}
+
+FrenchConjugatorPlugin::FrenchConjugatorPlugin() : ConjugatorPluginBase(kFrench) {}
+
+base::OptText FrenchConjugatorPlugin::Conjugate(std::string_view conjunction, std::string_view antecedent,
+                                                std::string_view phrase) const {
+  const Contraction* rule = find(conjunction, antecedent);
+  if (!rule) return std::nullopt;
+  const bool other = !rule->beforeConsonant.empty() && !opensWithFrenchVowel(base::trim(phrase));
+  return std::string(other ? rule->beforeConsonant : rule->form);
+}
+
 namespace Conjugators {
-std::string De(std::string_view a, std::string_view r, bool space) { return contracted(kGerman, "de-DE", a, r, space); }
-std::string Es(std::string_view a, std::string_view r, bool space) {
-  return contracted(kSpanish, "es-ES", a, r, space);
+std::string Conjugate(std::string_view antecedent, std::string_view replacement, bool useSpace,
+                      const base::Culture& culture, const IConjugatorPlugin& plugin) {
+  const auto joined = [&] { return std::string(antecedent).append(useSpace ? " " : "").append(replacement); };
+  const base::OptText opening = plugin.GetConjunction(replacement);
+  if (!opening) return joined();
+  const std::string_view rest = replacement.substr(opening->size());
+  const auto form = plugin.Conjugate(culture.lower(base::trim(*opening)), culture.lower(antecedent), rest);
+  return form ? *form + (form->ends_with('\'') ? "" : " ") + std::string(rest) : joined();
 }
-std::string Fr(std::string_view a, std::string_view r, bool space) { return contracted(kFrench, "fr-FR", a, r, space); }
-std::string It(std::string_view a, std::string_view r, bool space) {
-  return contracted(kItalian, "it-IT", a, r, space);
+
+std::string De(std::string_view antecedent, std::string_view replacement, bool useSpace) {
+  static const SimpleConjugatorPlugin rules(kGerman);
+  static const auto culture = base::Culture::named("de-DE");
+  return Conjugate(antecedent, replacement, useSpace, culture, rules);
 }
-std::string Pt(std::string_view a, std::string_view r, bool space) {
-  return contracted(kPortuguese, "pt-BR", a, r, space);
+std::string Es(std::string_view antecedent, std::string_view replacement, bool useSpace) {
+  static const SimpleConjugatorPlugin rules(kSpanish);
+  static const auto culture = base::Culture::named("es-ES");
+  return Conjugate(antecedent, replacement, useSpace, culture, rules);
+}
+std::string Fr(std::string_view antecedent, std::string_view replacement, bool useSpace) {
+  static const FrenchConjugatorPlugin rules;
+  static const auto culture = base::Culture::named("fr-FR");
+  return Conjugate(antecedent, replacement, useSpace, culture, rules);
+}
+std::string It(std::string_view antecedent, std::string_view replacement, bool useSpace) {
+  static const SimpleConjugatorPlugin rules(kItalian);
+  static const auto culture = base::Culture::named("it-IT");
+  return Conjugate(antecedent, replacement, useSpace, culture, rules);
+}
+std::string Pt(std::string_view antecedent, std::string_view replacement, bool useSpace) {
+  static const SimpleConjugatorPlugin rules(kPortuguese);
+  static const auto culture = base::Culture::named("pt-BR");
+  return Conjugate(antecedent, replacement, useSpace, culture, rules);
 }
 }  // namespace Conjugators
 

@@ -104,14 +104,14 @@ void ProjectMonitoringSystem::OnGameboardInitialized() {
   for (const std::string& id : projects_.keys()) {
     if (const ProtoProjectSchedule* one = schedule(id))
       projects_.at(id).MinGoldRequirement = GetMinimumCoinReqForProjectChoice(*one);
-    update(id, true);
+    UpdateProjectState(id, true);
   }
   for (const auto& [id, since] : blob.NewProjects) {
     if (age(since) < reminder()) return remind();
   }
 }
 
-void ProjectMonitoringSystem::update(const std::string& scheduleId, bool initialLoad) {
+void ProjectMonitoringSystem::UpdateProjectState(const std::string& scheduleId, bool initialLoad) {
   const ProtoProjectSchedule* one = schedule(scheduleId);
   ProjectState* state = projects_.find(scheduleId);
   if (one && state && advance(*state, *one, initialLoad)) OnProjectStatusChanged.raise(scheduleId);
@@ -149,7 +149,7 @@ void ProjectMonitoringSystem::onItemChanged(const std::string& scheduleId, int32
   ProjectState& state = projects_.at(scheduleId);
   if (state.State == LOCKED || state.State == ALL_COMPLETE) return;
   const bool complete = state.State == COMPLETE;
-  if (complete != (now >= state.Max)) return update(scheduleId, false);
+  if (complete != (now >= state.Max)) return UpdateProjectState(scheduleId, false);
   state.Current = now;
   if (!complete) OnProjectStatusChanged.raise(scheduleId);
 }
@@ -169,7 +169,7 @@ void ProjectMonitoringSystem::onDiscovered(const ObservableHashSet<base::OptText
   const bool single =
       change.Modification == HashSetModification::Add || change.Modification == HashSetModification::Remove;
   for (const std::string& id : projects_.keys()) {
-    if (!single || projects_.at(id).ItemId == change.SingleItem) update(id, false);
+    if (!single || projects_.at(id).ItemId == change.SingleItem) UpdateProjectState(id, false);
   }
 }
 
@@ -180,7 +180,7 @@ void ProjectMonitoringSystem::onProgress(const ObservableDictionary<std::string,
     const ProtoProjectSchedule* one = schedule(id);
     if (!one || (single && id != change.Key)) continue;
     projects_.at(id).MinGoldRequirement = GetMinimumCoinReqForProjectChoice(*one);
-    update(id, false);
+    UpdateProjectState(id, false);
   }
   if (single && change.Modification != Remove && session_.LocalBlob.NewProjects.contains(change.Key)) remind();
 }
@@ -210,7 +210,7 @@ engine::Routine ProjectMonitoringSystem::showNewProject(ProjectMonitoringSystem*
     }
     if (next.empty()) break;
     if (least > 0) co_yield engine::Seconds{least + 1};
-    self->update(next, false);
+    self->UpdateProjectState(next, false);
     co_yield engine::NextFrame{};
   }
   self->reminding_ = false;
@@ -223,7 +223,7 @@ base::Task<> ProjectMonitoringSystem::MarkProjectAsViewed(std::string scheduleId
   if (!result->IsSuccess())
     Log::Warn("The project {0} could not be marked as seen: {1}", scheduleId, result->ToString());
   const ProjectState* state = projects_.find(scheduleId);
-  if (result->IsSuccess() || (state && state->State == JUST_UNLOCKED)) update(scheduleId, false);
+  if (result->IsSuccess() || (state && state->State == JUST_UNLOCKED)) UpdateProjectState(scheduleId, false);
 }
 
 }  // namespace game

@@ -25,6 +25,8 @@ class ProjectMonitoringSystem {
 
   void OnGameboardInitialized();
   const ProjectState* GetProgress(std::string_view scheduleId) const { return projects_.find(scheduleId); }
+  // Looks anew where that schedule stands. `initialLoad`: nothing of it is news.
+  void UpdateProjectState(const std::string& scheduleId, bool initialLoad);
   base::Task<> MarkProjectAsViewed(std::string scheduleId);
   base::Event<const std::string&> OnProjectStatusChanged;  // of this schedule
 
@@ -48,7 +50,6 @@ class ProjectMonitoringSystem {
   double age(const base::OffsetDate& since) const;
   float reminder() const;
 
-  void update(const std::string& scheduleId, bool initialLoad);
   bool advance(ProjectState& state, const ProtoProjectSchedule& schedule, bool initialLoad);
   void tellReady(const ProtoProjectSchedule& schedule) const;
   void onItemChanged(const std::string& scheduleId, int32_t now);

@@ -80,8 +80,8 @@ const std::vector<uint8_t>* ExperimentVariant::GetBinary(const ProtoDataOverride
   return pdover.variableName.empty() && variant ? pdover.GetBinaryForString(*variant) : nullptr;
 }
 
-// The overrides that hold for these variants, in the order of the content.
-std::vector<ExperimentOverrides::Choice> ExperimentOverrides::choices(const Value& variants) {
+std::vector<ExperimentOverrides::Choice> ExperimentOverrides::FilterInvalidOverrides(
+    const Value& variants, const Records<ProtoDataOverride>& pdovers) {
   ProtoExpressionOverrideValidationContext context(&protodb_);
   OverrideValidationExpressionFunctionRegistry::ProtoExpressionInit(*context.FunctionTable);
   if (RegisterAdditionalValidationFunctions) RegisterAdditionalValidationFunctions(*context.FunctionTable);
@@ -89,7 +89,7 @@ std::vector<ExperimentOverrides::Choice> ExperimentOverrides::choices(const Valu
   std::unordered_map<std::string, std::shared_ptr<const ExperimentVariant>> parsed;
   std::unordered_set<std::string> invalid;
   std::vector<Choice> found;
-  for (const ProtoDataOverride& over : protodb_.GetDataByType<ProtoDataOverride>()) {
+  for (const ProtoDataOverride& over : pdovers) {
     std::shared_ptr<const ExperimentVariant>& variant = parsed[over.experimentName];
     if (!variant) {
       const std::string text = assigned(variants[over.experimentName]);
@@ -123,17 +123,18 @@ void ExperimentOverrides::eachValue(const Choice& choice, Write write) {
   if (const auto* bytes = choice.variant->GetBinary(*choice.over)) write(base::Any(*bytes));
 }
 
-bool ExperimentOverrides::write(const Choice& choice, ProtoData* target, const base::Any& value, bool remember) {
-  const ProtoDataOverride& over = *choice.over;
+bool ExperimentOverrides::OverrideValue(const ProtoDataOverride& over, const base::Any& value, ProtoData* target,
+                                        bool trackOriginalValue) {
   if (!target) {
     Log::Error("Failed to override " + over.protoObjectId + " for override " + over.id);
     return false;
   }
+  if (!value) return false;
   Log::Info("Calling override for " + over.protoObjectId + " with type " + std::string(target->typeName()) +
             " with fieldindex " + over.overrideFieldIndex + " and value " + value.text());
   if (over.overrideType != OverrideType::OverrideIdWithValue) return false;
   try {
-    if (remember) {
+    if (trackOriginalValue) {
       originalValues.push_back(
           {target, over.overrideFieldIndex, GeneratedSerializerOverrides::GetValue(*target, over.overrideFieldIndex)});
     }
@@ -145,11 +146,17 @@ bool ExperimentOverrides::write(const Choice& choice, ProtoData* target, const b
   }
 }
 
-void ExperimentOverrides::Apply(const Value& variants, const Find& find) {
+base::OrderedMap<std::string, ProtoData*> ExperimentOverrides::Apply(const Value& variants, const Find& find) {
   RestoreOriginalValues();
+  base::OrderedMap<std::string, ProtoData*> changed;
   for (const Choice& choice : choices(variants)) {
-    eachValue(choice, [&](const base::Any& value) { write(choice, find(choice.over->protoObjectId), value, true); });
+    const ProtoDataOverride& over = *choice.over;
+    eachValue(choice, [&](const base::Any& value) {
+      ProtoData* target = find(over.protoObjectId);
+      if (OverrideValue(over, value, target, true)) changed.set(over.protoObjectId, target);
+    });
   }
+  return changed;
 }
 
 // The newest first, so that a field changed twice ends at its first value.
@@ -175,7 +182,7 @@ std::unique_ptr<ProtoData> ExperimentOverrides::ApplyTo(const ProtoData& objectT
   std::unique_ptr<ProtoData> copy = GeneratedSerializerOverrides::GeneratedClone(objectToCloneAndModify);
   for (const Choice& choice : *kept_) {
     if (!copy || choice.over->protoObjectId != copy->id) continue;
-    eachValue(choice, [&](const base::Any& value) { write(choice, copy.get(), value, false); });
+    eachValue(choice, [&](const base::Any& value) { OverrideValue(*choice.over, value, copy.get(), false); });
   }
   return copy;
 }

@@ -45,8 +45,9 @@ class ExperimentOverrides {
 
   explicit ExperimentOverrides(const IProtoDatabase& protodb) : protodb_(protodb) {}
 
-  // Writes every override that holds, in the order of the content, over the records as they were loaded.
-  void Apply(const base::Value& variants, const Find& find);
+  // Writes every override that holds, in the order of the content, over the records as they were loaded. Returns those
+  // that it has changed.
+  base::OrderedMap<std::string, ProtoData*> Apply(const base::Value& variants, const Find& find);
   void RestoreOriginalValues();
   // What was overwritten, in order. New content must not get values of the old one: whoever replaces records takes
   // these out and puts them back only together with the records.
@@ -59,13 +60,21 @@ class ExperimentOverrides {
   base::Event<const ProtoDataOverride&> ValidationFailed;
   std::function<void(FunctionTable&)> RegisterAdditionalValidationFunctions;
 
- private:
+  // ---- the steps of all this ----
   struct Choice {
     const ProtoDataOverride* over;
     std::shared_ptr<const ExperimentVariant> variant;
   };
-  std::vector<Choice> choices(const base::Value& variants);
-  bool write(const Choice& choice, ProtoData* target, const base::Any& value, bool remember);
+  // Those of the overrides that hold for these variants, in their order.
+  std::vector<Choice> FilterInvalidOverrides(const base::Value& variants, const Records<ProtoDataOverride>& pdovers);
+  // Writes one value, a text or bytes. False when nothing was written; the log says why.
+  bool OverrideValue(const ProtoDataOverride& protoOverride, const base::Any& overrideValue, ProtoData* target,
+                     bool trackOriginalValue);
+
+ private:
+  std::vector<Choice> choices(const base::Value& variants) {
+    return FilterInvalidOverrides(variants, protodb_.GetDataByType<ProtoDataOverride>());
+  }
   template <class Write>
   static void eachValue(const Choice& choice, Write write);
 

@@ -202,11 +202,14 @@ std::unique_ptr<ProtoData> GeneratedSerializerOverrides::GeneratedClone(const Pr
   if (!kind || kind->message->type == &base::typeOf<ProtoDataOverride>()) return nullptr;
   void* made = kind->message->create();
   std::unique_ptr<ProtoData> copy(static_cast<ProtoData*>(kind->up(made)));
-  const void* source = kind->down(const_cast<ProtoData*>(&record));
   copy->id = record.id;
-  for (const wire::Field& field : kind->message->fields) field.codec->type->assign(field.in(made), field.in(source));
+  copyStored(*kind->message, made, kind->down(const_cast<ProtoData*>(&record)));
   copy->ResetFixup();
   return copy;
+}
+
+void GeneratedSerializerOverrides::copyStored(const Message& message, void* to, const void* from) {
+  for (const wire::Field& field : message.fields) field.codec->type->assign(field.in(to), field.in(from));
 }
 
 }  // namespace game

@@ -36,10 +36,21 @@ class GeneratedSerializerOverrides {
   static void OverrideValue(std::type_identity_t<T>& object, std::string_view path, const base::Any& value) {
     overrideIn(wire::messageOf<T>(), &object, path, value);
   }
+  template <class T>
+  static std::unique_ptr<T> GeneratedClone(const std::type_identity_t<T>& object) {
+    if constexpr (std::is_base_of_v<ProtoData, T>) {
+      return std::unique_ptr<T>(static_cast<T*>(GeneratedClone(static_cast<const ProtoData&>(object)).release()));
+    } else {
+      auto copy = std::make_unique<T>();
+      copyStored(wire::messageOf<T>(), copy.get(), &object);
+      return copy;
+    }
+  }
 
  private:
   static base::Any valueIn(const wire::Message& message, void* object, std::string_view path);
   static void overrideIn(const wire::Message& message, void* object, std::string_view path, const base::Any& value);
+  static void copyStored(const wire::Message& message, void* to, const void* from);
 };
 
 }  // namespace game

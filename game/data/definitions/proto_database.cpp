@@ -83,20 +83,27 @@ bool ProtoDatabase::fill(const std::function<bool(DataMap& data)>& read) {
     Log::Error("The definition \"{0}\" holds no record.", id);
     added.remove(id);
   }
-  auto content = std::make_shared<Content>();
-  content->data = content_->data;
-  for (auto& [id, record] : added) content->data.set(id, record);
-  if (content->data.empty()) {
+  if (added.empty() && content_->data.empty()) {
     Log::Error(
         "PROTO DATABASE LOAD FAILURE ---------- The proto database is empty, which indicates that it is not set up "
         "properly. The game cannot run without the ProtoDatabase.");
     return false;
   }
-  content->sort();
-  replace(std::move(content), std::move(Overrides.originalValues));
+  merge(added);
   fixUp();
   return true;
 }
+
+void ProtoDatabase::merge(const DataMap& added) {
+  auto content = std::make_shared<Content>();
+  content->data = content_->data;
+  for (const auto& [id, record] : added) content->data.set(id, record);
+  content->sort();
+  replace(std::move(content), std::move(Overrides.originalValues));
+  cleared_.reset();
+}
+
+void ProtoDatabase::MergeWith(const ProtoDatabase& other) { merge(other.content_->data); }
 
 static void readInto(ProtoDatabase::DataMap& data, std::string_view bytes) {
   ProtoDatabaseFile file = GeneratedSerializer::Deserialize<ProtoDatabaseFile>(bytes);
@@ -107,24 +114,30 @@ static void readInto(ProtoDatabase::DataMap& data, std::string_view bytes) {
   for (auto& [id, record] : file.Data) data.set(id, std::move(record));
 }
 
+// The size of the file; none when it cannot be read.
+static std::optional<size_t> readFileInto(ProtoDatabase::DataMap& data, const std::string& path) try {
+  const std::string bytes = base::readFile(path);
+  readInto(data, bytes);
+  return bytes.size();
+} catch (const std::exception& error) {
+  Log::Error("Cannot load protoDB: {0}", path);
+  Log::Debug("{0}", error.what());
+  return std::nullopt;
+}
+
 bool ProtoDatabase::LoadFiles(std::span<const std::string> paths) {
   return load([&](DataMap& data) {
-    for (const std::string& path : paths) {
-      try {
-        const std::string bytes = base::readFile(path);
-        readInto(data, bytes);
-        Log::Info("Protocol buffer file {0} loaded, size {1} bytes.", path, bytes.size());
-      } catch (const std::exception& error) {
-        Log::Error("Cannot load protoDB: {0}", path);
-        Log::Debug("{0}", error.what());
-        return false;
-      }
-    }
-    return true;
+    return std::ranges::all_of(paths, [&](const std::string& path) { return readFileInto(data, path).has_value(); });
   });
 }
 
-bool ProtoDatabase::LoadFile(const std::string& path) { return LoadFiles({&path, 1}); }
+bool ProtoDatabase::LoadFile(const std::string& path) {
+  return load([&](DataMap& data) {
+    const auto size = readFileInto(data, path);
+    if (size) Log::Info("Protocol buffer file {0} loaded, size {1} bytes.", path, *size);
+    return size.has_value();
+  });
+}
 
 bool ProtoDatabase::LoadStream(std::string_view bytes) {
   return load([&](DataMap& data) {

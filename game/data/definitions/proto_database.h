@@ -39,6 +39,8 @@ class ProtoDatabase final : public IProtoDatabase, public IProtoDatabaseFixupMap
   bool LoadStream(std::string_view bytes);  // damaged bytes throw
   // Records made by the caller, who may refuse.
   bool LoadCustom(const std::function<bool(DataMap& data)>& loadData);
+  // Takes over the records of another database as they are; only a load fixes them up.
+  void MergeWith(const ProtoDatabase& other);
 
   const ProtoSetting* GetSetting(std::string_view key) const override;
   const IObservable<bool>& IsLoaded() const override { return isLoaded_; }
@@ -66,6 +68,7 @@ class ProtoDatabase final : public IProtoDatabase, public IProtoDatabaseFixupMap
   struct Content;
   bool load(const std::function<bool(DataMap& data)>& read);
   bool fill(const std::function<bool(DataMap& data)>& read);
+  void merge(const DataMap& added);
   void replace(std::shared_ptr<Content> content, std::vector<ExperimentOverrides::OriginalValue> originals);
   void fixUp();
   std::vector<const ProtoData*> scoped(std::string_view id) const;

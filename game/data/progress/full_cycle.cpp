@@ -1,6 +1,8 @@
 #include "game/data/progress/full_cycle.h"
 
 #include <cmath>
+#include <map>
+#include <mutex>
 
 #include "base/error/error.h"
 
@@ -8,25 +10,25 @@ namespace game {
 
 FullCycle::FullCycle(int32_t seed, int32_t maxValue, int32_t useCount)
     : maxValue_(maxValue),
-      primes_(GetPrimes(maxValue)),
+      primes_(&GetPrimes(maxValue)),
       current_(seed % maxValue),
       useCount_(useCount),
-      prime_(prime(seed)) {}
+      prime_(primeAt(seed)) {}
 
-int32_t FullCycle::prime(int32_t index) const {
-  const int32_t place = index % static_cast<int32_t>(primes_.size());
+int32_t FullCycle::primeAt(int32_t index) const {
+  const int32_t place = index % static_cast<int32_t>(primes_->size());
   if (place < 0) throw base::OutOfRange("A draw needs a seed of 0 or more.");
-  return primes_[static_cast<size_t>(place)];
+  return (*primes_)[static_cast<size_t>(place)];
 }
 
-int32_t FullCycle::NextInt(int32_t dist) {
-  useCount_ += dist;
-  if (useCount_ > maxValue_) {
-    current_ = (useCount_ / maxValue_ + current_) % maxValue_;
-    useCount_ %= maxValue_;
-    prime_ = prime(current_);
+int32_t FullCycle::LCG(int32_t dist, int32_t& current, int32_t& useCount, int32_t& prime) const {
+  useCount += dist;
+  if (useCount > maxValue_) {
+    current = (useCount / maxValue_ + current) % maxValue_;
+    useCount %= maxValue_;
+    prime = primeAt(current);
   }
-  return (current_ + prime_ * useCount_) % maxValue_;
+  return (current + prime * useCount) % maxValue_;
 }
 
 int32_t FullCycle::PeekInt(int32_t dist) const {
@@ -34,12 +36,16 @@ int32_t FullCycle::PeekInt(int32_t dist) const {
   return copy.NextInt(dist);
 }
 
-std::vector<int32_t> FullCycle::GetPrimes(int32_t number) {
+const std::vector<int32_t>& FullCycle::GetPrimes(int32_t number) {
+  static std::mutex lock;
+  static std::map<int32_t, std::vector<int32_t>> known;
+  const std::lock_guard hold(lock);
+  if (const auto found = known.find(number); found != known.end()) return found->second;
   std::vector<int32_t> primes;
   for (int32_t n = number / 3 + 1; n < number; ++n)
     if (IsPrime(n) && number % n != 0) primes.push_back(n);
   if (primes.empty()) throw base::BadOperation("No primes found in FullCycle for " + std::to_string(number));
-  return primes;
+  return known[number] = std::move(primes);
 }
 
 bool FullCycle::IsPrime(int32_t number) {

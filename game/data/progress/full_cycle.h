@@ -9,22 +9,25 @@ namespace game {
 
 class FullCycle {
  public:
+  static constexpr int32_t DefaultDist = 1;
+
   // Throws BadOperation when there is no prime to step with, OutOfRange for a negative seed that leads to none.
   FullCycle(int32_t seed, int32_t maxValue, int32_t useCount);
 
-  int32_t NextInt(int32_t dist = 1);
-  int32_t PeekInt(int32_t dist = 1) const;
-  int32_t UseCount() const { return useCount_; }  // draws within the present run
+  int32_t NextInt(int32_t dist = DefaultDist) { return LCG(dist, current_, useCount_, prime_); }
+  int32_t PeekInt(int32_t dist = DefaultDist) const;
+  int32_t LCG(int32_t dist, int32_t& current, int32_t& useCount, int32_t& prime) const;  // one step of such a state
+  int32_t UseCount() const { return useCount_; }                                         // draws within the present run
   int32_t MaxValue() const { return maxValue_; }
 
-  static std::vector<int32_t> GetPrimes(int32_t number);
+  static const std::vector<int32_t>& GetPrimes(int32_t number);  // worked out once
   static bool IsPrime(int32_t number);
 
  private:
-  int32_t prime(int32_t index) const;
+  int32_t primeAt(int32_t index) const;
 
   int32_t maxValue_;
-  std::vector<int32_t> primes_;
+  const std::vector<int32_t>* primes_;
   int32_t current_;
   int32_t useCount_;
   int32_t prime_;

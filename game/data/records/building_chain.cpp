@@ -4,6 +4,7 @@
 #include "base/text/text.h"
 #include "game/data/records/building.h"
 #include "game/data/records/i_proto_database.h"
+#include "game/data/records/zone_buildings.h"
 #include "sdk/tasks/logging/log.h"
 
 namespace game {
@@ -112,25 +113,33 @@ std::string ProtoBuilding::GetZoneTrackingName() const {
 }
 
 const ProtoBuilding* ProtoBuilding::GetCake2(const IProtoDatabase& db, ZoneType type, int32_t level) {
-  for (const ProtoBuilding& building : db.GetDataByType<ProtoBuilding>()) {
+  return ZoneBuildings{db, db.GetDataByType<ProtoBuilding>()}.First(type, level);
+}
+
+const ProtoBuilding* ProtoBuilding::GetCakeRandom(const IProtoDatabase& db, ZoneType type, int32_t density, int32_t rnd,
+                                                  bool onlyCommons) {
+  if (!onlyCommons || density != 0)
+    return ZoneBuildings{db, db.GetDataByType<ProtoBuilding>()}.Random(type, density, rnd, onlyCommons);
+  const auto chains = db.Derived<BuildingChains>();
+  const auto common = chains->commonest.find(type);
+  return common == chains->commonest.end() ? nullptr : common->second;
+}
+
+const ProtoBuilding* ZoneBuildings::First(ZoneType type, int32_t level) const {
+  for (const ProtoBuilding& building : buildings) {
     if (building.ZoneData && building.ZoneData->Type == type && building.Level(db) == level) return &building;
   }
   return nullptr;
 }
 
-const ProtoBuilding* ProtoBuilding::GetCakeRandom(const IProtoDatabase& db, ZoneType type, int32_t density, int32_t rnd,
-                                                  bool onlyCommons) {
+const ProtoBuilding* ZoneBuildings::Random(ZoneType type, int32_t level, int32_t rnd, bool onlyCommons) const {
   const auto chains = db.Derived<BuildingChains>();
-  if (onlyCommons && density == 0) {
-    const auto common = chains->commonest.find(type);
-    return common == chains->commonest.end() ? nullptr : common->second;
-  }
   std::vector<const ProtoBuilding*> candidates;
   const ProtoBuilding* common = nullptr;
   const auto weight = [](const ProtoBuilding* building) { return std::max(0, building->ZoneData->Weight); };
   int32_t sum = 0;
-  for (const ProtoBuilding& building : db.GetDataByType<ProtoBuilding>()) {
-    if (!building.ZoneData || building.ZoneData->Type != type || chains->of(db, building).level != density) continue;
+  for (const ProtoBuilding& building : buildings) {
+    if (!building.ZoneData || building.ZoneData->Type != type || chains->of(db, building).level != level) continue;
     candidates.push_back(&building);
     sum += weight(&building);
     if (!common || building.ZoneData->Weight > common->ZoneData->Weight) common = &building;

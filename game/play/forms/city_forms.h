@@ -11,7 +11,11 @@
 #include "game/city/agents/city_sim.h"
 #include "game/city/land/land_subdivision_system.h"
 #include "game/city/planning/build_mode_model.h"
+#include "game/city/projects/project_monitoring_system.h"
 #include "game/city/routing/road_mask.h"
+#include "game/transactions/actions/unlock_land_subdivision.h"
+#include "game/transactions/processor/detached.h"
+#include "sdk/tasks/task.h"
 
 namespace game::forms {
 
@@ -37,7 +41,7 @@ class GameboardModel {
 
   void RestartBuilding(TileCoordinates tile) { board_.OutingWanted.raise(tile); }
   void ForceRecalculatePopulation() { board_.RecalculatePopulation(); }
-  bool IsValidEmptyTile(TileCoordinates tile, const LandSubdivisionSystem& land) const {
+  bool IsValidEmptyTile(TileCoordinates tile, const game::LandSubdivisionSystem& land) const {
     return board_.empty.contains(tile.index) && land.IsUnlocked(tile.index);
   }
   base::OptText GetGhostTile(int32_t tile) const;  // the building that is offered there
@@ -46,6 +50,28 @@ class GameboardModel {
  private:
   game::GameboardModel& board_;
   Counted pauses_, freezes_;
+};
+
+struct LandSubdivisionSystem {
+  // The cheaper land first.
+  static int32_t CompareSubdivisionsByUnlockCost(const ProtoSubdivision& x, const ProtoSubdivision& y) {
+    return (x.UnlockAmount > y.UnlockAmount) - (x.UnlockAmount < y.UnlockAmount);
+  }
+  // `unlocked` comes whatever the game says to it.
+  static void UnlockSubdivision(ClientTransactionProcessor& processor, std::shared_ptr<UnlockLandSubdivision> action,
+                                std::function<void()> unlocked = {}) {
+    CommitDetached(&processor, std::move(action), std::move(unlocked));
+  }
+};
+
+struct ProjectMonitoringSystem {
+  game::ProjectMonitoringSystem& projects;
+  void UpdateProjectState(const ProtoProjectSchedule& schedule, bool initialLoad) const {
+    projects.UpdateProjectState(schedule.id, initialLoad);
+  }
+  void OnProjectFocused(const std::string& scheduleId) const {
+    sdk::LogExceptions(projects.MarkProjectAsViewed(scheduleId));
+  }
 };
 
 struct BuildModeModel {

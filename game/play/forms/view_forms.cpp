@@ -1,7 +1,9 @@
 #include "game/play/forms/view_forms.h"
 
+#include "game/city/agents/car.h"
 #include "game/city/happiness/happiness_system.h"
 #include "game/data/definitions/proto_database.h"
+#include "game/data/records/agents.h"
 #include "game/play/inspect/inspect_screen.h"
 #include "game/play/inspect/turning.h"
 #include "game/shell/model_root.h"
@@ -34,6 +36,33 @@ std::array<MergeCompassViewModel::Bucket, 4> MergeCompassViewModel::BucketTarget
 void CloseInspection(std::string_view screen) {
   auto* top = dynamic_cast<InspectScreen*>(ToDoList::Instance().Controller());
   if (top && top->Name() == screen) top->Close();
+}
+
+std::string InspectPanelViewModel::GetJobKey() const {
+  const auto& car = panel.ShownCar();
+  return car ? (panel.Tile() ? "Car_" : "") + car->CurrentJob().key : "";
+}
+std::string InspectPanelViewModel::GetNameKey() const {
+  if (const auto& car = panel.ShownCar()) return car->Data().id + "_name";
+  const TilePtr tile = panel.Tile();
+  const auto* building =
+      tile ? ModelRoot::Instance().ProtoDB->GetDataByTypeAndId<ProtoBuilding>(tile->Id.value_or("")) : nullptr;
+  return (building ? building->CarType : "") + "_name";
+}
+std::string InspectPanelViewModel::GetDescKey() const {
+  if (panel.GetContent() == game::InspectPanelViewModel::Content::HAPPINESS) return "InspectAllHappiness_desc";
+  const TilePtr tile = panel.Tile();
+  return (tile ? tile->Id.value_or("") : "") + "_desc";
+}
+std::string InspectPanelViewModel::GetSubdivisionDescKey() const {
+  const ProtoSubdivision* land = panel.Land();
+  if (land && land->LandType == SubdivisionType::Premium) return "LockedPremiumSubdivision_desc";
+  if (land && land->LandType == SubdivisionType::LockedCityScore) return "LockedSubdivision_desc";
+  return GetDescKey();
+}
+std::string InspectPanelViewModel::GetSubdivisionName() const {
+  const ProtoSubdivision* land = panel.Land();
+  return land ? T("Dialogs", land->SubdivisionId + "_name") : "";
 }
 
 bool InspectPanelViewModel::ShouldShowFlavor() const {

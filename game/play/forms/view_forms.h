@@ -42,6 +42,12 @@ struct InspectCarViewModel {
 
 struct InspectPanelViewModel {
   const game::InspectPanelViewModel& panel;
+  TilePtr GetInspectData() const { return panel.Tile(); }
+  std::string GetJobKey() const;   // of its car, told from the building that sent it or from the car itself
+  std::string GetNameKey() const;  // of its car
+  std::string GetDescKey() const;
+  std::string GetSubdivisionDescKey() const;
+  std::string GetSubdivisionName() const;
   bool ShouldShowTabbedContent() const { return panel.GetContent() == game::InspectPanelViewModel::Content::PAINT; }
   bool ShouldShowSubdivision() const { return panel.IsLocked(); }
   bool ShouldShowFlavor() const;  // words about the building itself

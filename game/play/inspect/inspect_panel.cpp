@@ -90,7 +90,7 @@ void InspectPanelViewModel::take(std::shared_ptr<Car> car) {
 }
 
 bool InspectPanelViewModel::delivers() const {
-  const TilePtr held = tile();
+  const TilePtr held = Tile();
   return held && !root_->GameboardModel->visiting() && !IsLocked() &&
          ProtoBuilding::Find(*root_->ProtoDB, held->Id.value_or("")).RoutingData.has_value();
 }
@@ -99,7 +99,7 @@ InspectCakeViewModel* InspectPanelViewModel::picker() const {
   return object().below<InspectCakeViewModel>(engine::Search::All);
 }
 
-TilePtr InspectPanelViewModel::tile() const { return coord_ ? root_->GameboardModel->Get(*coord_) : nullptr; }
+TilePtr InspectPanelViewModel::Tile() const { return coord_ ? root_->GameboardModel->Get(*coord_) : nullptr; }
 
 std::string InspectPanelViewModel::GetWords() const {
   const auto building = [this](int32_t place) -> sdk::localization::TokenPtr {
@@ -112,9 +112,9 @@ std::string InspectPanelViewModel::GetWords() const {
     return T("Dialogs", coord_ && LocKeyExists("Dialogs", itsCar) ? itsCar : job.key,
              {{"from", base::Any(building(job.from))}, {"to", base::Any(building(job.to))}});
   }
-  const TilePtr held = tile();
+  const TilePtr held = Tile();
   if (IsLocked()) {
-    const bool premium = land() && land()->LandType == SubdivisionType::Premium;
+    const bool premium = Land() && Land()->LandType == SubdivisionType::Premium;
     return T("Dialogs", premium ? "LockedPremiumSubdivision_desc" : "LockedSubdivision_desc");
   }
   if (ShouldNotShowFindCar()) return T("Dialogs", "Car_None");
@@ -125,19 +125,19 @@ bool InspectPanelViewModel::IsLocked() const {
   return coord_ && !root_->GameboardModel->visiting() && !root_->LandSubdivisionSystem->IsUnlocked(coord_->index);
 }
 
-const ProtoSubdivision* InspectPanelViewModel::land() const {
+const ProtoSubdivision* InspectPanelViewModel::Land() const {
   return IsLocked() ? root_->LandSubdivisionSystem->GetSubdivision(coord_->index) : nullptr;
 }
 int32_t InspectPanelViewModel::GetScore() const { return root_ ? root_->GameboardModel->CityScore.Value() : 0; }
-int32_t InspectPanelViewModel::GetRequired() const { return land() ? land()->UnlockAmount : 0; }
-int32_t InspectPanelViewModel::GetTiles() const { return land() ? static_cast<int32_t>(land()->Tiles.size()) : 0; }
+int32_t InspectPanelViewModel::GetRequired() const { return Land() ? Land()->UnlockAmount : 0; }
+int32_t InspectPanelViewModel::GetTiles() const { return Land() ? static_cast<int32_t>(Land()->Tiles.size()) : 0; }
 
 bool InspectPanelViewModel::ShouldShowRotate() const {
   return coord_ && !root_->GameboardModel->visiting() && !IsLocked();
 }
 
 bool InspectPanelViewModel::ShouldShowHappiness() const {
-  const TilePtr held = tile();
+  const TilePtr held = Tile();
   if (!held || root_->GameboardModel->visiting() || !ViewAllHappiness) return false;
   const ProtoBuilding& building = ProtoBuilding::Find(*root_->ProtoDB, held->Id.value_or(""));
   return building.AffectedByHappiness() || building.HappinessRange != 0;

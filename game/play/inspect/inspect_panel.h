@@ -26,6 +26,8 @@ class InspectPanelViewModel final : public ViewModelBase {
   std::function<void()> ViewAllHappiness;
 
   Content GetContent() const { return content_; }
+  TilePtr Tile() const;                                          // the building that is looked at
+  const std::shared_ptr<Car>& ShownCar() const { return car_; }  // the one that is looked at, or that delivers for it
   std::string GetWords() const;                    // where the car is going, else what the building is like
   int32_t GetHappy() const;                        // homes that a park reaches
   int32_t GetGloomy() const;                       // homes that a factory spoils
@@ -38,6 +40,7 @@ class InspectPanelViewModel final : public ViewModelBase {
 
   // ---- land that waits for a greater city ----
   bool IsLocked() const;
+  const ProtoSubdivision* Land() const;                // null where it is open
   bool HasPrice() const { return GetRequired() > 0; }  // else it is a gift
   int32_t GetScore() const;
   int32_t GetRequired() const;
@@ -57,15 +60,13 @@ class InspectPanelViewModel final : public ViewModelBase {
   void show(InspectScreen& screen, ModelRoot& root, Content content);
   void take(std::shared_ptr<Car> car);
   bool delivers() const;
-  TilePtr tile() const;
-  const ProtoSubdivision* land() const;
   InspectCakeViewModel* picker() const;
 
   std::weak_ptr<InspectScreen> screen_;
   ModelRoot* root_ = nullptr;
   Content content_ = Content::WORDS;
   std::optional<TileCoordinates> coord_;
-  std::shared_ptr<Car> car_;  // the one that is looked at, or the one that delivers for this building
+  std::shared_ptr<Car> car_;
   base::Subscriptions following_;
   base::Subscription next_;  // car that sets out from the building
 };

@@ -57,15 +57,13 @@ void count(const ProtoQuest& quest, const char* phylum, const base::OptText& ste
   TrackCount({.counter = "ftue_automated", .kingdom = quest.id, .phylum = phylum, .class_ = step});
 }
 
+// Sent as the content writes it; all other counts travel in small letters.
 void count(const ProtoTrackStatCount& stat) {
-  const ProtoTrackStatTaxonomy taxonomy = stat.Taxonomy.value_or(ProtoTrackStatTaxonomy());
-  TrackCount({.counter = stat.Counter,
-              .kingdom = taxonomy.Kingdom,
-              .phylum = taxonomy.Phylum,
-              .class_ = taxonomy.Class,
-              .family = taxonomy.Family,
-              .genus = taxonomy.Genus,
-              .value = stat.Value});
+  const ProtoTrackStatTaxonomy levels = stat.Taxonomy.value_or(ProtoTrackStatTaxonomy());
+  Track(sdk::track::Count{.Counter = stat.Counter,
+                          .Value = stat.Value,
+                          .Levels = {levels.Kingdom, levels.Phylum, levels.Class, levels.Family, levels.Genus},
+                          .Attribute = stat.Attribute.empty() ? std::nullopt : base::OptText(stat.Attribute)});
 }
 
 // A tutorial would swallow a scene that comes meanwhile.

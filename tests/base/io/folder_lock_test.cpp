@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <filesystem>
 #include <optional>
 
 #include "base/io/files.h"
@@ -25,6 +26,8 @@ TEST(FolderLock, LetsOneInAndTidiesUp) {
   }
   first.reset();
   const FolderLock next(folder.path());
+  const FolderLock made(folder.file("player/city"));
+  EXPECT_EQ(std::filesystem::status(folder.file("player/city")).permissions(), std::filesystem::perms::owner_all);
 }
 
 }  // namespace

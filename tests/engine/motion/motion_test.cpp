@@ -212,6 +212,10 @@ TEST_F(Motion, ParticlesAreCountedRightWithoutAPicture) {
   EXPECT_EQ(picture(), picture()) << "the same seed gives the same picture";
   system.maximum = 5;
   EXPECT_EQ(picture().first, 5);
+  system.budget = ParticleBudget{};
+  particleBudget().none = true;
+  EXPECT_EQ(picture().first, 0) << "bursts too, and whatever budget it has";
+  particleBudget() = {};
 }
 
 }  // namespace

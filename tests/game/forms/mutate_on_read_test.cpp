@@ -3,8 +3,10 @@
 #include <gtest/gtest.h>
 
 #include "base/data/json.h"
+#include "game/data/definitions/setting_redirect.h"
 #include "game/data/records/loot.h"
 #include "game/data/records/project.h"
+#include "game/data/records/setting.h"
 #include "tests/game/data/definitions/content.h"
 #include "tests/sdk/tasks/logging/log_recorder.h"
 
@@ -89,6 +91,18 @@ TEST_F(MutateOnReadTest, ACachedQueryAsksAgainAfterAChange) {
   db.ApplyOverrides(base::parseJson(R"({"exp":"A"})"));
   EXPECT_EQ(cheap.GetResults()->size(), 1u);
   EXPECT_EQ(log, "asked -gold -wood asked ");
+  cheap.Dispose();
+  cheap.Dispose();
+  EXPECT_EQ(log, "asked -gold -wood asked -wood ");
+  EXPECT_THROW(cheap.GetResults(), base::BadOperation);
+}
+
+TEST_F(MutateOnReadTest, SettingsComeFromWhereverTheDatabaseTakesThem) {
+  const ProtoSetting other("speed", "7");
+  GetSettingRedirect() = [&](std::string_view key) { return key == "speed" ? &other : nullptr; };
+  EXPECT_EQ(db.GetSetting("speed"), &other);
+  GetSettingRedirect() = nullptr;
+  EXPECT_EQ(db.GetSetting("speed"), nullptr);
 }
 
 }  // namespace

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include <sstream>
+#include <unordered_set>
 
 #include "game/data/definitions/field_access.h"
 #include "game/data/progress/currency_pair.h"
@@ -12,7 +13,9 @@
 #include "game/forms/database_fields.h"
 #include "game/forms/proto_serializer.h"
 #include "game/forms/record_forms.h"
+#include "game/forms/surrogates.h"
 #include "game/forms/tuple.h"
+#include "game/forms/vector_grid.h"
 #include "tests/game/data/definitions/content.h"
 #include "tests/sdk/tasks/logging/log_recorder.h"
 
@@ -76,6 +79,7 @@ TEST(OldRecords, KnowTheirSheets) {
   EXPECT_TRUE(ProtoValidateNonNegativeInt32().Eval(int32_t{0}));
   EXPECT_THROW(ProtoValidateNonNegativeInt32().Eval(std::string("1")), base::WrongType);
   MarkTestResult result({}, std::make_shared<const IntRangeValidator>(1, 5));
+  EXPECT_EQ(result.ValidationAttributeName, "IntRangeValidator");
   result.TrackAssert(false, "out of range");
   EXPECT_TRUE(result.NumAsserts == 1 && result.NumSuccess == 0 && result.NumFailures() == 1 && !result.IsSuccess());
 }
@@ -153,6 +157,45 @@ TEST(OldRecords, ApplyNamedBuffs) {
   EXPECT_EQ(Buffs::ApplyBuffs(db, ids, BuffType::ZONE_COST, ZoneType::HOME, 10), 15);
   EXPECT_EQ(Buffs::ApplyBuffs(db, ids, BuffType::ZONE_COST, ZoneType::SHOP, 10), 10);
   EXPECT_EQ(Buffs::EvalEffect({{}, BuffOperation::MUL, BuffType::UNLOCK, 3}, 7), 21);
+}
+
+TEST(OldRecords, FillLandWithTheBuildingsOfTheCaller) {
+  const auto make = [](ProtoDatabase& db, const char* id, int32_t weight) {
+    loadMade(db, [&](ContentMaker& content) {
+      content.add<ProtoBuilding>("BuildingEmpty").ZoneData.emplace().Type = ZoneType::EMPTY;
+      auto& zone = content.add<ProtoBuilding>(id).ZoneData.emplace();
+      zone.Type = ZoneType::HOME, zone.Weight = weight;
+    });
+  };
+  ProtoDatabase db, other;
+  make(db, "house", 9);
+  make(other, "hut", 1);
+  const auto huts = other.GetDataByType<ProtoBuilding>();
+  using Buildings = forms::ProtoBuilding;
+  EXPECT_EQ(Buildings::GetCakeRandom(db, ZoneType::HOME, 0, true, huts)->id, "hut");
+  EXPECT_EQ(Buildings::GetCakeEmpty(db, huts), other.GetDataByTypeAndId<ProtoBuilding>("BuildingEmpty"));
+  EXPECT_EQ(Buildings::GetCakeRoads(db, huts), nullptr);
+}
+
+TEST(OldRecords, TravelAsSmallMessages) {
+  const auto date = base::OffsetDate::of(637'134'336'000'000'000, -300);
+  const base::Guid id = base::Guid::random();
+  EXPECT_EQ(DateTimeOffsetSurrogate(date).OffsetMinutes, -300);
+  EXPECT_EQ(base::OffsetDate(DateTimeOffsetSurrogate(date)), date);
+  EXPECT_EQ(base::Guid(GuidSurrogate(id)), id);
+  EXPECT_THROW((void)base::Guid(GuidSurrogate()), base::BadFormat);
+  EXPECT_EQ(ProtoExpression(ProtoExpressionSurrogate(ProtoExpression{{3, 1}, {}})).RPNStream.size(), 2u);
+}
+
+TEST(OldRecords, StandInAGrid) {
+  VectorAddressableArray<const char*> grid(3, 2, true);
+  grid.set({2, 1}, "house");
+  std::unordered_set<Vector2Int32> taken;
+  for (const Vector2Int32 at : grid.GetPositions())
+    if (grid.get(at)) taken.insert(at);
+  EXPECT_EQ(taken, (std::unordered_set<Vector2Int32>{{2, 1}}));
+  EXPECT_EQ(grid.get({3, 0}), nullptr);
+  EXPECT_THROW(grid.set({3, 0}, "outside"), base::OutOfRange);
 }
 
 TEST(OldRecords, PairValues) {

@@ -7,6 +7,7 @@
 #include "game/forms/grant_payload.h"
 #include "game/forms/hub.h"
 #include "game/forms/preferences.h"
+#include "game/forms/record_forms.h"
 #include "game/forms/shell_assets.h"
 #include "game/forms/shell_screens.h"
 #include "game/forms/telemetry.h"
@@ -44,6 +45,11 @@ TEST(ShellNames, CountAndGive) {
   for (const char* part : {"economy", "\"Coin\"", "game_grant", "free_credit", "\"quest\""})
     EXPECT_NE(heard->told[0].find(part), std::string::npos) << part << " in " << heard->told[0];
   EXPECT_EQ(Stats::econReasonField({"a", {}, "c", {}, {}, {}, {}, {}, "9"}), "a//c//////9");
+  heard->told.clear();
+  forms::ProtoTrackStatCount{{"Story", 2, ProtoTrackStatTaxonomy{"Quest001"}, "First"}}.Track(*heard);
+  ASSERT_EQ(heard->told.size(), 1u);
+  for (const char* part : {"Story", "Quest001", "First"})
+    EXPECT_NE(heard->told[0].find(part), std::string::npos) << part << " in " << heard->told[0];
   SetCurrentTracker({});
 }
 

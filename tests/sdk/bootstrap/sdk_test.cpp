@@ -5,6 +5,7 @@
 #include "backend/services/table.h"
 #include "base/io/files.h"
 #include "base/tasks/thread_queue.h"
+#include "sdk/tasks/logging/type_registry.h"
 #include "tests/kit/wait.h"
 #include "tests/sdk/tasks/logging/log_recorder.h"
 
@@ -64,6 +65,16 @@ TEST_F(TheSdk, BuildsWhatIsSwitchedOnAndTellsTheRest) {
   EXPECT_FALSE(ZarediVireve(nullptr).Net());
 }
 
+TEST_F(TheSdk, TakesTheSocialNetworkThatTheProgramBrings) {
+  constexpr const char* kNetwork = "Qorvane.Authentication.Facebook.FacebookWrapper";
+  LogRecorder log(LogLevel::Error);
+  ZarediVireve without(settings.Build());
+  EXPECT_EQ(log.take(), std::vector<std::string>{std::string("ERROR Could not reflect ") + kNetwork});
+  TypeRegistry::Add<FacebookWrapperBase, FacebookWrapperNoOp>(kNetwork);
+  ZarediVireve with(settings.Build());
+  EXPECT_EQ(log.take(), std::vector<std::string>());
+}
+
 TEST_F(TheSdk, LogsInAndSendsItsErrorsHome) {
   backend::Backend backend({}, backend::allServices());
   settings.CommonSettings.QorvaneServiceUrl = backend.url();
@@ -77,7 +88,9 @@ TEST_F(TheSdk, LogsInAndSendsItsErrorsHome) {
   run([&] { return logging.ended() && !backend.received("loggingDevices").empty(); });
   EXPECT_EQ(order, (std::vector<std::string>{"session QisGameAccount",
                                              logging.value().SuccessValue().GameAccount->PlayerId.ToString()}));
-  EXPECT_EQ(backend.received("logs")[1]["message"].asText(), "nobody is logged in yet");
+  const auto logs = backend.received("logs");
+  EXPECT_TRUE(std::ranges::any_of(
+      logs, [](const base::Value& line) { return line["message"].asText() == "nobody is logged in yet"; }));
   EXPECT_EQ(backend.received("loggingDevices").front()["KilnVersion"].asText(), "1.0");
 }
 

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "sdk/localization/conjugators.h"
 #include "sdk/localization/locale.h"
 #include "sdk/localization/string_lookup.h"
 
@@ -55,6 +56,10 @@ TEST(Contractions, JoinPrepositionAndArticle) {
       {Conjugators::Es, "a", "el parque", "al parque"}};
   for (const auto& [rule, word, put, joined] : rows) EXPECT_EQ(rule(word, put, true), joined);
   EXPECT_EQ(Conjugators::De("zu", "Anna", false), "zuAnna");
+  static constexpr Contraction kDutch[] = {{"het", "in", "in 't"}};  // a language of one's own
+  EXPECT_EQ(
+      Conjugators::Conjugate("In", "Het park", true, base::Culture::named("nl-NL"), SimpleConjugatorPlugin(kDutch)),
+      "in 't park");
 }
 
 TEST(Possessives, EndAsTheLanguageWants) {

@@ -117,6 +117,8 @@ TEST(FieldAccess, CopiesWhatIsStored) {
   EXPECT_EQ(same.DescriptionIcons.size(), 1u);
   EXPECT_EQ(same.ProjectScheduleId, "");
   EXPECT_EQ(Access::GeneratedClone(ProtoDataOverride()), nullptr);
+  EXPECT_EQ(Access::GeneratedClone<ProtoProject>(project)->GoldCost, 5);
+  EXPECT_EQ(Access::GeneratedClone<ProtoBuildingReward>(*project.BuildingReward)->Amount, 2);
 }
 
 class ExperimentTest : public testing::Test {

@@ -61,6 +61,12 @@ TEST_F(ProtoDatabaseTest, LaterFilesReplaceRecordsAndKeepTheirPlace) {
   for (const ProtoSetting& setting : db.GetDataByType<ProtoSetting>()) seen += setting.id + setting.stringValue;
   EXPECT_EQ(seen, "a4b2c3");
   EXPECT_EQ(db.SettingAsInt("a"), 4);
+
+  ProtoDatabase other;
+  ASSERT_TRUE(other.LoadStream(settings({{"b", "5"}, {"d", "6"}})));
+  db.MergeWith(other);
+  EXPECT_EQ(db.SettingAsInt("b"), 5);
+  EXPECT_EQ(&db.GetDataByType<ProtoSetting>()[3], other.GetSetting("d"));
 }
 
 TEST_F(ProtoDatabaseTest, ANewLoadLeavesOldRecordsReadable) {

@@ -25,6 +25,9 @@ TEST(FullCycle, EveryRunHoldsEachValueOnce) {
   EXPECT_EQ(std::set<int32_t>(first.begin(), first.end()).size(), 100u);
   EXPECT_EQ(draws.NextInt(), 42);
   EXPECT_EQ(FullCycle(1234, 100, 0).NextInt(), 77);
+  int32_t current = 0, useCount = 100, prime = 37;
+  EXPECT_EQ(draws.LCG(FullCycle::DefaultDist, current, useCount, prime), 42);
+  EXPECT_EQ(prime, 41);
   EXPECT_THROW(FullCycle(-1, 100, 0), base::OutOfRange);
   EXPECT_THROW(FullCycle(0, 2, 0), base::BadOperation);
 }

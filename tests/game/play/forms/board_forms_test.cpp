@@ -310,6 +310,8 @@ TEST(ViewForms, TellOfWhatStandsThereAndWhatIsHeld) {
   EXPECT_TRUE(bubble.ShowRotate());
   EXPECT_NE(panel.ShouldShowTabbedContent(), panel.ShouldShowFlavor()) << "paint, or words";
   EXPECT_FALSE(panel.ShouldShowSubdivision());
+  EXPECT_EQ(panel.GetDescKey(), panel.GetInspectData()->Id.value_or("") + "_desc");
+  EXPECT_EQ(panel.GetSubdivisionName(), "");
   const forms::InspectHappinessViewModel mood{bubble.bubble};
   EXPECT_EQ(mood.GetState() == forms::InspectHappinessViewModel::State::NORMAL_EXTRA_CARS, mood.GetExtraCars() > 0);
   const forms::InspectRevenueTooltipCellViewModel coins{bubble.bubble, "Coin", 3, 12};

@@ -14,6 +14,8 @@
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/buff_helper.h"
 #include "game/data/records/quest.h"
+#include "game/data/records/setting.h"
+#include "game/performance/frame_rate.h"
 #include "game/play/hud/coin_wallet.h"
 #include "game/play/hud/collect_score.h"
 #include "game/play/hud/hud_panels.h"
@@ -252,6 +254,19 @@ TEST_F(Hud, WhatThePlayerHasNotReachedIsNotThere) {
   EXPECT_TRUE(books.activeSelf());
   flags.Remove("books");
   EXPECT_FALSE(books.activeSelf());
+}
+
+TEST_F(Hud, TheFrameRateIsSeenWhereASettingAllowsIt) {
+  FrameRateSystem& frames = *city.root->FrameRateSystem;
+  ASSERT_TRUE(frames.FrameRateLabel);
+  auto* allowed = const_cast<ProtoSetting*>(city.root->ProtoDB->GetSetting("showFPS_in_prod"));
+  for (const char* one : {"0", "1"}) {
+    allowed->stringValue = one;
+    city.root->ProtoDB->Changed.raise();
+    frames.ToggleDisplayMode();
+    city.stage.frame();
+    EXPECT_EQ(frames.FrameRateLabel->object().active(), allowed->stringValue == "1");
+  }
 }
 
 TEST_F(Hud, APrizeOfBillionsShowsToTheLastCoin) {

@@ -1,0 +1,17 @@
+// The building that fills land of a zone, among buildings of the caller's choice; `ProtoBuilding` chooses among all.
+#pragma once
+
+#include "game/data/records/building.h"
+#include "game/data/records/i_proto_database.h"
+
+namespace game {
+
+struct ZoneBuildings {
+  const IProtoDatabase& db;
+  Records<ProtoBuilding> buildings;
+
+  const ProtoBuilding* First(ZoneType type, int32_t level) const;
+  const ProtoBuilding* Random(ZoneType type, int32_t level, int32_t rnd, bool onlyCommons) const;  // by weight
+};
+
+}  // namespace game
