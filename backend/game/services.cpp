@@ -3,7 +3,7 @@
 namespace backend {
 
 base::Task<sdk::AppendResult> PatientStorage::AppendToBlob(sdk::BlobId blobId, std::string text,
-                                                           std::optional<int32_t> ttl) {
+                                                           std::optional<int64_t> ttl) {
   appends_.push_back({std::move(blobId), std::move(text), ttl.value_or(0)});
   return base::finished(sdk::AppendResult::Success(0));
 }

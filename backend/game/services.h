@@ -14,7 +14,7 @@ class PatientStorage final : public Storage {
   using Storage::Storage;
   void Publish();
   void Forget() { appends_.clear(); }
-  base::Task<sdk::AppendResult> AppendToBlob(sdk::BlobId blobId, std::string text, std::optional<int32_t> ttl) override;
+  base::Task<sdk::AppendResult> AppendToBlob(sdk::BlobId blobId, std::string text, std::optional<int64_t> ttl) override;
 
  private:
   struct Pending {

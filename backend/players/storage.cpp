@@ -80,11 +80,11 @@ base::Task<sdk::BlobDataResult> Storage::GetBlob(sdk::BlobId blobId, BlobType ty
   return base::finished(std::move(read));
 }
 base::Task<sdk::CasResult> Storage::SaveBlob(sdk::BlobId blobId, std::string blobData, std::optional<sdk::Cas> cas,
-                                             bool isPrivate, std::optional<int32_t> ttl, bool createOnNull) {
+                                             bool isPrivate, std::optional<int64_t> ttl, bool createOnNull) {
   return base::finished(Write(blobId, isPrivate ? BlobType::Private : BlobType::Regular, std::move(blobData), cas,
                               ttl.value_or(0), createOnNull));
 }
-base::Task<sdk::AppendResult> Storage::AppendToBlob(sdk::BlobId blobId, std::string text, std::optional<int32_t> ttl) {
+base::Task<sdk::AppendResult> Storage::AppendToBlob(sdk::BlobId blobId, std::string text, std::optional<int64_t> ttl) {
   return base::finished(Append(blobId, text, ttl.value_or(0)));
 }
 base::Task<sdk::Result<StorageError>> Storage::DeleteBlob(sdk::BlobId blobId, BlobType type,

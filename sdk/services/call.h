@@ -75,6 +75,7 @@ class ServiceRequest {
   MultiPreconditions Checks;  // for what the functions below do not cover
 
   bool allowed() const { return Checks.IsSuccessful(); }
+  WebMethod method() const { return method_; }
   const std::string& path() const { return path_; }
   std::string logText() const;  // the body, without secrets
   Task<JsonResult> sendJson() const;

@@ -111,7 +111,8 @@ IdentityService::Operation IdentityService::on(WebMethod method, const char* wha
 
 template <class F>
 auto IdentityService::answer(const Operation& operation, F read) {
-  IdentityLog::Trace("Service Call Url : {0}, Payload : {1}", operation.path(), operation.logText());
+  IdentityLog::Trace("Service Call Url : {0}, Method : {1}, Payload : {2}", operation.path(),
+                     base::nameOf(operation.method()), operation.logText());
   const auto own = [](Trouble trouble, std::string text) {
     if (trouble == Trouble::Refused) return IdentityServiceError{1, PreconditionFailure, std::move(text), {}};
     return IdentityServiceError{0, trouble == Trouble::NoAnswer ? NoConnection : Unknown, std::move(text), {}};

@@ -19,7 +19,7 @@ using MultiIncrementResult = Result<base::OrderedMap<BlobId, IncrementResult>, S
 
 class StorageServiceBase : public IStorageService {
  public:
-  using Ttl = std::optional<int32_t>;  // seconds; none: for ever
+  using Ttl = std::optional<int64_t>;  // seconds; none: for ever
   using Pids = std::vector<Pid>;
   using IStorageService::GetBlobs;
 

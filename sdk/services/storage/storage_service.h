@@ -64,8 +64,8 @@ class IStorageService {
   virtual base::Task<BlobDataResult> GetBlob(BlobId blobId, BlobType type, std::optional<Cas> ifCasDiffer) = 0;
   // Without a token a blob is only created, when `createOnNull` allows it.
   virtual base::Task<CasResult> SaveBlob(BlobId blobId, std::string blobData, std::optional<Cas> cas, bool isPrivate,
-                                         std::optional<int32_t> ttl, bool createOnNull) = 0;
-  virtual base::Task<AppendResult> AppendToBlob(BlobId blobId, std::string text, std::optional<int32_t> ttl) = 0;
+                                         std::optional<int64_t> ttl, bool createOnNull) = 0;
+  virtual base::Task<AppendResult> AppendToBlob(BlobId blobId, std::string text, std::optional<int64_t> ttl) = 0;
   virtual base::Task<Result<StorageError>> DeleteBlob(BlobId blobId, BlobType type, std::optional<Cas> cas) = 0;
 };
 

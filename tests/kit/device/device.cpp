@@ -31,10 +31,10 @@ base::Task<sdk::BlobDataResult> NoServices::GetBlob(sdk::BlobId, sdk::BlobType, 
   return base::finished(sdk::BlobDataResult::Error(StorageError::Unknown));
 }
 base::Task<sdk::CasResult> NoServices::SaveBlob(sdk::BlobId, std::string, std::optional<sdk::Cas>, bool,
-                                                std::optional<int32_t>, bool) {
+                                                std::optional<int64_t>, bool) {
   return base::finished(sdk::CasResult::Error(StorageError::Unknown));
 }
-base::Task<sdk::AppendResult> NoServices::AppendToBlob(sdk::BlobId, std::string, std::optional<int32_t>) {
+base::Task<sdk::AppendResult> NoServices::AppendToBlob(sdk::BlobId, std::string, std::optional<int64_t>) {
   return base::finished(sdk::AppendResult::Error(StorageError::Unknown));
 }
 base::Task<sdk::Result<StorageError>> NoServices::DeleteBlob(sdk::BlobId, sdk::BlobType, std::optional<sdk::Cas>) {

@@ -26,8 +26,8 @@ class NoServices : public game::IServiceLocator, public sdk::IStorageService {
   base::Task<sdk::BlobDataResult> GetBlob(sdk::BlobId blobId, sdk::BlobType type,
                                           std::optional<sdk::Cas> ifCasDiffer) override;
   base::Task<sdk::CasResult> SaveBlob(sdk::BlobId blobId, std::string blobData, std::optional<sdk::Cas> cas,
-                                      bool isPrivate, std::optional<int32_t> ttl, bool createOnNull) override;
-  base::Task<sdk::AppendResult> AppendToBlob(sdk::BlobId blobId, std::string text, std::optional<int32_t> ttl) override;
+                                      bool isPrivate, std::optional<int64_t> ttl, bool createOnNull) override;
+  base::Task<sdk::AppendResult> AppendToBlob(sdk::BlobId blobId, std::string text, std::optional<int64_t> ttl) override;
   base::Task<sdk::Result<sdk::StorageError>> DeleteBlob(sdk::BlobId blobId, sdk::BlobType type,
                                                         std::optional<sdk::Cas> cas) override;
 

@@ -45,11 +45,11 @@ class Services final : public IServiceLocator, public sdk::IStorageService {
     throw base::BadOperation();
   }
   base::Task<sdk::CasResult> SaveBlob(sdk::BlobId id, std::string text, std::optional<sdk::Cas>, bool,
-                                      std::optional<int32_t>, bool) override {
+                                      std::optional<int64_t>, bool) override {
     texts.set(id, text);
     return base::finished(sdk::CasResult::Success({2}));
   }
-  base::Task<sdk::AppendResult> AppendToBlob(sdk::BlobId id, std::string text, std::optional<int32_t>) override {
+  base::Task<sdk::AppendResult> AppendToBlob(sdk::BlobId id, std::string text, std::optional<int64_t>) override {
     texts[id] += text;
     return base::finished(sdk::AppendResult::Success(static_cast<int64_t>(texts[id].size())));
   }
