@@ -40,14 +40,17 @@ class JXAssetManifest {
   static bool IsHexadecimal(char c);
   static std::string StripHashIfPresent(std::string_view name);
   static bool IsCounterpart(std::string_view a, std::string_view b);  // the same file, perhaps with another hash
-  template <class T>                                                  // without `nameOf`, a thing is called by its text
+  template <class T>
   static void MergeLists(std::vector<T>& merged, const std::vector<T>& incoming,
-                         const std::type_identity_t<ElementNameDelegate<T>>& nameOf = {}) {
-    const auto name = [&](const T& element) { return nameOf ? nameOf(element) : base::format("{0}", element); };
+                         const std::type_identity_t<ElementNameDelegate<T>>& nameOf) {
     for (const T& element : incoming) {
-      const auto isCounterpart = [&](const T& there) { return IsCounterpart(name(there), name(element)); };
+      const auto isCounterpart = [&](const T& there) { return IsCounterpart(nameOf(there), nameOf(element)); };
       if (std::ranges::none_of(merged, isCounterpart)) merged.push_back(element);
     }
+  }
+  template <class T>  // each is called by its text
+  static void MergeLists(std::vector<T>& merged, const std::vector<T>& incoming) {
+    MergeLists(merged, incoming, [](const T& element) { return base::format("{0}", element); });
   }
   // Of those that want this very app. `Merge` also refreshes the lists.
   static std::optional<JXAssetManifest> MergePair(const std::optional<JXAssetManifest>& one,
