@@ -43,11 +43,10 @@ int main(int count, char** words) {
     const std::string content = app::contentFolder(words[0]);
     std::optional<app::Product> product;
     base::Subscription fingers;
-    const bool left = engine::runGame(options, [&](engine::App& game) {
+    engine::runGame(options, [&](engine::App& game) {
       if (!options.fingers.empty()) fingers = engine::replayFingers(game, options.fingers);
       product.emplace(game, options, content);
     });
-    if (!left && !product->reached()) throw base::BadOperation("The first scene was not reached.");
     return 0;
   } catch (const std::exception& error) {
     std::cerr << error.what() << "\n";

@@ -8,11 +8,12 @@
 
 namespace app {
 
+struct Services;
+
 class Product {
  public:
   Product(engine::App& game, const Options& options, const std::string& content);
   ~Product();
-  bool reached() const;                                   // the first scene stands
   bool playable() const;                                  // the player has his city
   std::string codeFor(const std::string& address) const;  // as a new letter would bring it; empty without services
   void cutOff(bool off) const;                            // the services cannot be reached
@@ -20,8 +21,7 @@ class Product {
   std::string keptSave(const std::string& player) const;                                // as the services have it
 
  private:
-  struct Parts;
-  std::unique_ptr<Parts> parts_;
+  std::unique_ptr<Services> services_;  // none: he plays offline
 };
 
 }  // namespace app

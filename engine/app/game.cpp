@@ -145,7 +145,7 @@ bool GameRun::poll() { return parts_->poll(); }
 bool GameRun::leaving() const { return parts_->leaving(); }
 void GameRun::keepPicture(const std::string& file) { parts_->keepPicture(file); }
 
-bool runGame(const GameOptions& options, const std::function<void(App&)>& begin) {
+void runGame(const GameOptions& options, const std::function<void(App&)>& begin) {
   constexpr double kAsleep = 10;  // seconds: no frame takes so long
   GameRun run(options);
   begin(run.app());
@@ -165,7 +165,6 @@ bool runGame(const GameOptions& options, const std::function<void(App&)>& begin)
     if (left > frame / 4) base::rest(left);
   }
   if (!options.picture.empty()) run.keepPicture(options.picture);
-  return run.leaving();
 }
 
 }  // namespace engine

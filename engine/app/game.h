@@ -40,8 +40,7 @@ class GameRun {
   std::unique_ptr<Parts> parts_;
 };
 
-// `begin` runs before the first frame and loads the first scene. Throws when that cannot be reached. True when the
-// player has left, and not only the frames were over.
-bool runGame(const GameOptions& options, const std::function<void(App&)>& begin);
+// `begin` runs before the first frame and loads the first scene. Throws when that cannot be reached.
+void runGame(const GameOptions& options, const std::function<void(App&)>& begin);
 
 }  // namespace engine

@@ -39,7 +39,7 @@ void Synchronisation::lookAfterFiles() {
   if (processor_.ServerIsBehind()) tell(SaveTrouble::ServerBehind);
   if (!processor_.Unsaved.Value()) return;
   processor_.SaveWhatIsLeft();
-  if (processor_.Unsaved.Value()) tell(SaveTrouble::Disk);
+  if (processor_.Unsaved.Value()) tell(processor_.WhyUnsaved());
 }
 
 void Synchronisation::tell(SaveTrouble trouble) {

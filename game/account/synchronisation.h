@@ -48,7 +48,7 @@ class Synchronisation {
   Scheduler& scheduler_;
   base::Subscription loggedIn_, playerChanged_;
   bool rebuilt_ = true;          // save and pending work fit together
-  base::TimeSpan tellAgain_[2];  // by trouble
+  base::TimeSpan tellAgain_[3];  // by trouble
   bool accountLostTold_ = false;
   base::Life life_;
 };

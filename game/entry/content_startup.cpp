@@ -90,8 +90,8 @@ base::Subscriptions ContentStartup::follow(engine::Ref<LoadingScreenController> 
 
 base::Task<> ContentStartup::Tier0DLCStartup(engine::Ref<LoadingScreenController> screen, float from, float to) {
   const base::Subscriptions heard = follow(screen, "FetchingContentProgressTier0", from, to);
-  const auto starting = Coordinator.DoTier0Startup([screen](const base::OptText& message) {
-    if (screen) screen->ShowTechnicalDifficultiesMessage(message);
+  const auto starting = Coordinator.DoTier0Startup([screen, from](const base::OptText& message) {
+    if (screen) screen->UpdateProgress(message.value_or("LoadingContent"), from);
   });
   co_await base::within(life_, starting);
 }

@@ -32,7 +32,7 @@ void say(const engine::Ref<engine::Label>& label, const std::string& text) {
 }
 
 // Which sentence fits the trouble; the names are those of the texts.
-std::string messageFor(const std::exception_ptr& error) {
+std::string messageFor(const std::exception_ptr& error, bool failedAgain) {
   try {
     if (error) std::rethrow_exception(error);
   } catch (const OfflineException&) {
@@ -44,7 +44,7 @@ std::string messageFor(const std::exception_ptr& error) {
     if (failure.kind() == base::IoKind::NoSpace) return "OutOfStorage";
   } catch (...) {
   }
-  return "TechnicalDifficulties";
+  return failedAgain ? "TechnicalDifficulties2" : "TechnicalDifficulties";
 }
 
 }  // namespace
@@ -88,7 +88,9 @@ void LoadingScreenController::showProgress(float progress) {
 void LoadingScreenController::showError(const std::string& messageKey, std::initializer_list<Type> buttons) {
   show(ErrorContent, true);
   show(BlackBackground, true);
-  ShowTechnicalDifficultiesMessage(messageKey);
+  say(Title, QLoc::T("Startup", messageKey + "_Title"));
+  say(TechnicalDifficulties, QLoc::T("Startup", messageKey));
+  show(TechnicalDifficulties, true);
   for (const Type type : buttons) show(buttonOf(type), true);
 }
 
@@ -98,17 +100,8 @@ void LoadingScreenController::hideError() {
 }
 
 // Whatever has happened, a new start is what helps.
-void LoadingScreenController::HandleException(const std::exception_ptr& error) {
-  showError(messageFor(error), {Type::TryAgain});
-}
-
-void LoadingScreenController::ShowTechnicalDifficultiesMessage(const base::OptText& messageKey) {
-  if (messageKey) {
-    say(Title, QLoc::T("Startup", *messageKey + "_Title"));
-    say(TechnicalDifficulties, QLoc::T("Startup", *messageKey));
-  }
-  show(Title, messageKey.has_value());
-  show(TechnicalDifficulties, messageKey.has_value());
+void LoadingScreenController::HandleException(const std::exception_ptr& error, bool failedAgain) {
+  showError(messageFor(error, failedAgain), {Type::TryAgain});
 }
 
 base::Task<Type> LoadingScreenController::ShowCorruptProgressMessageAsync() {

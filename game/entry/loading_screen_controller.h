@@ -26,8 +26,8 @@ class LoadingScreenController final : public engine::Component {
 
   void UpdateProgress(const std::string& locKey, float progress,
                       const sdk::localization::NamedReplacements& replacements = {});
-  void HandleException(const std::exception_ptr& error);                   // says in the player's words what is wrong
-  void ShowTechnicalDifficultiesMessage(const base::OptText& messageKey);  // none: hides it
+  // Says in the player's words what is wrong; that nobody knows the cause sounds other the second time.
+  void HandleException(const std::exception_ptr& error, bool failedAgain = false);
   // The save cannot be read: what shall be done?
   base::Task<ButtonType> ShowCorruptProgressMessageAsync();
   void DisableBlackBackground();

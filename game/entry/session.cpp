@@ -190,7 +190,8 @@ Session::Parts::Parts(ModelRoot& root, ProtoDatabase& protoDB, ClientPackages& p
   rollback = synchronisation.ProgressLost.on(engine::safely([this] { ShowServerRollback(this->protoDB); }));
   aboutSave += synchronisation.SaveMended.on(engine::safely(ShowSaveMended));
   aboutSave += processor.SaveFailed.on(engine::safely([this](const std::exception_ptr&) {
-    if (!processor.Unsaved.Value()) ShowLocalSaveFailure();  // while it lasts, the notices of the city remind him
+    if (processor.Unsaved.Value()) return;  // while it lasts, the notices of the city remind him
+    ShowLocalSaveFailure(processor.WhyUnsaved() == SaveTrouble::Disk);
   }));
   aboutSave += processor.CityReturned.on(engine::safely(ShowCityReturned));
   aboutSave += synchronisation.SaveLost.on(engine::safely(ShowSaveLost));

@@ -33,8 +33,8 @@ namespace {
 
 // How much of the bar each step has; content that has to be fetched takes its time inside of its own part.
 constexpr float kTier0 = 0.0f, kLogin = 0.4f, kSave = 0.5f, kCity = 0.6f, kNewContent = 0.85f, kDone = 1.0f;
-constexpr int kFreshStarts = 3;  // in one run of the program; then the player decides
-int restarts = 0;
+constexpr int kFreshStarts = 3;  // by itself, one after another; then the player decides
+int failures = 0;                // since the city was last seen
 
 // Screens of the start have a camera of their own: the city gets ready behind them, interface and all.
 engine::SceneObject* showBuiltIn(const std::string& name) {
@@ -215,7 +215,7 @@ static engine::Routine sinkInto(GameboardCameraSystem& camera, std::shared_ptr<G
 }
 
 void GameComponent::finish() {
-  restarts = 0;
+  failures = 0;
   StatManager::TrackMilestone(&session_->Root, "finish_boot_sequence", "1");
   TrackCount({"ftue", "step_1", "loading_screen", "view"});
   PerformanceSystem& performance = *session_->Root.PerformanceSystem;
@@ -276,21 +276,21 @@ base::Task<> GameComponent::takeNewRelease() {
 
 void GameComponent::handleFailure(const std::exception_ptr& error) {
   Log::Error(error, "The game could not start.");
+  const bool failedAgain = failures++ > 0;
   bool restarting = false;
   try {
     std::rethrow_exception(error);
   } catch (const RestartRequiredException&) {
-    restarting = restarts < kFreshStarts;
+    restarting = failures <= kFreshStarts;
   } catch (...) {
   }
   if (restarting || !loading_) return retry();
   watched_ += loading_->ButtonClicked.on([this](auto) { retry(); });
-  loading_->HandleException(error);
+  loading_->HandleException(error, failedAgain);
 }
 
 // Everything from the beginning, with what is on the device by now.
 void GameComponent::retry() {
-  ++restarts;
   if (loading_) engine::destroy(loading_->object().root());
   engine::destroy(object());
   engine::App::current().scenes().load("Tallmast");

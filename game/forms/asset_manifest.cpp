@@ -111,13 +111,6 @@ bool JXAssetManifest::IsCounterpart(std::string_view a, std::string_view b) {
   return a.size() == b.size() && (a == b || StripHashIfPresent(a) == StripHashIfPresent(b));
 }
 
-void JXAssetManifest::MergeLists(Names& merged, const Names& incoming) {
-  for (const std::string& name : incoming) {
-    if (std::none_of(merged.begin(), merged.end(), [&](const auto& there) { return IsCounterpart(there, name); }))
-      merged.push_back(name);
-  }
-}
-
 std::optional<JXAssetManifest> JXAssetManifest::MergePair(const std::optional<JXAssetManifest>& one,
                                                           const std::optional<JXAssetManifest>& other) {
   if (!acceptable(one)) return acceptable(other) ? other : std::nullopt;

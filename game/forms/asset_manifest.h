@@ -2,13 +2,17 @@
 // may carry a hash of 32 digits; of two sets, the newer one wins for files that differ only by it.
 #pragma once
 
+#include <algorithm>
 #include <functional>
 #include <optional>
 #include <ostream>
 #include <span>
 #include <string>
 #include <string_view>
+#include <type_traits>
 #include <vector>
+
+#include "base/text/format.h"
 
 namespace game {
 
@@ -36,7 +40,18 @@ class JXAssetManifest {
   static bool IsHexadecimal(char c);
   static std::string StripHashIfPresent(std::string_view name);
   static bool IsCounterpart(std::string_view a, std::string_view b);  // the same file, perhaps with another hash
-  static void MergeLists(Names& merged, const Names& incoming);
+  template <class T>
+  static void MergeLists(std::vector<T>& merged, const std::vector<T>& incoming,
+                         const std::type_identity_t<ElementNameDelegate<T>>& nameOf) {
+    for (const T& element : incoming) {
+      const auto isCounterpart = [&](const T& there) { return IsCounterpart(nameOf(there), nameOf(element)); };
+      if (std::ranges::none_of(merged, isCounterpart)) merged.push_back(element);
+    }
+  }
+  template <class T>  // each is called by its text
+  static void MergeLists(std::vector<T>& merged, const std::vector<T>& incoming) {
+    MergeLists(merged, incoming, [](const T& element) { return base::format("{0}", element); });
+  }
   // Of those that want this very app. `Merge` also refreshes the lists.
   static std::optional<JXAssetManifest> MergePair(const std::optional<JXAssetManifest>& one,
                                                   const std::optional<JXAssetManifest>& other);

@@ -77,6 +77,8 @@ class LoadedBundle {
     return Bundle ? Bundle->load<T>(name) : engine::Ref<T>();
   }
   void Clean() { engine::Assets::current().close(std::exchange(Bundle, nullptr), engine::Unload::Destroy); }
+  static void PatchBundledShaderReferences(engine::SceneObject&) {}  // they are found by name
+  static void PatchBundledSceneReferences(std::string_view /*sceneName*/) {}
 };
 
 // The server's name for the definitions of a build; those that are delivered bring their own.

@@ -60,6 +60,16 @@ struct LoadingScreenController {
   static void ShowUnauthorizedAccess(game::LoadingScreenController& screen) {
     show(screen, base::IoError(base::IoKind::Denied, ""));
   }
+  // What the start does about its troubles is told as its other steps are.
+  static void ShowTechnicalDifficultiesMessage(game::LoadingScreenController& screen, bool show,
+                                               const base::OptText& messageKey = {}) {
+    screen.UpdateProgress(show && messageKey ? *messageKey : "LoadingContent",
+                          screen.ProgressBar ? screen.ProgressBar->amount() : 0);
+  }
+  static void ShowTechnicalDifficultiesElements(game::LoadingScreenController& screen, bool show,
+                                                bool useFailedAgainMessage, const std::exception_ptr& exception) {
+    show ? screen.HandleException(exception, useFailedAgainMessage) : screen.GoOn();
+  }
 
  private:
   template <class E>

@@ -5,6 +5,7 @@
 #include "base/io/files.h"
 #include "base/io/http.h"
 #include "base/tasks/clock.h"
+#include "engine/device/facts.h"
 #include "engine/sound/audio_clip.h"
 #include "game/shell/player_prefs.h"
 #include "sdk/tasks/logging/log.h"
@@ -129,8 +130,9 @@ void JXAssetManager::RemoveLocale(const FileRef& file) {
 }
 
 base::Task<> JXAssetManager::PreloadLocale(FileRef file) {
-  const std::string path = file.FullPath();
-  if (preloaded_.contains(path) || path.find(PlayerPrefsManager::LocaleCode.Value()) == std::string::npos) co_return;
+  const std::string path = file.FullPath(),
+                    language = sdk::localization::DeviceLocaleCode(engine::deviceFacts().locale);
+  if (preloaded_.contains(path) || path.find(language) == std::string::npos) co_return;
   const auto fetching = fetched(path.find("://") == std::string::npos ? "file://" + path : path);
   if (const base::OptText bytes = co_await base::within(life_, fetching)) preloaded_.set(path, *bytes);
   locales_.push_back(file);

@@ -42,7 +42,8 @@ class JXAssetManager final : public sdk::localization::LocaleAssets {
     const auto take = [&](engine::Asset& asset) {
       return found = engine::Ref<T>(engine::detail::partOf<T>(asset)), static_cast<bool>(found);
     };
-    if (engine::Assets::current().cache.find(key.substr(key.rfind('/') + 1), take)) return found;
+    engine::AssetCache& known = engine::Assets::current().cache;
+    if (known.find(key, take) || known.find(key.substr(key.rfind('/') + 1), take)) return found;
     return engine::Ref<T>(ofGroup<T>(key, policy, assetGroup));
   }
   template <class T>
@@ -74,7 +75,7 @@ class JXAssetManager final : public sdk::localization::LocaleAssets {
   // ---- words ----
   void AddLocale(const sdk::content::FileRef& file) { locales_.push_back(file); }
   void RemoveLocale(const sdk::content::FileRef& file);
-  // Reads a file of the player's language before it is asked for, and adds it.
+  // Reads a file of the device's language before it is asked for, and adds it.
   base::Task<> PreloadLocale(sdk::content::FileRef file);
   std::vector<std::string> DeliveredFiles() const override;
   std::optional<std::string> OpenDelivered(const std::string& path) const override;

@@ -3,23 +3,24 @@
 #include "game/shell/content/dlc_system_coordinator.h"
 #include "game/shell/statistics.h"
 #include "sdk/content/bulk_file_deleter.h"
-#include "sdk/core/qorvane_util.h"
 
 namespace game {
 
 using namespace sdk::content;
 
+// Not by the date, which jumps when the device's clock turns out to be wrong.
+static int64_t secondsNow() { return base::steadyNow().ticks / base::TimeSpan::kSecond; }
+
 // Never ends by itself.
 base::Task<> DLCSystemCoordinator::backgroundManifestFetch() {
   constexpr int64_t kShortestInterval = 60;  // seconds; a setting that is missing reads as 0
-  for (nextCheckTime_ = sdk::QorvaneUtil::CurrentUnix();;) {
-    if (sdk::QorvaneUtil::CurrentUnix() < nextCheckTime_) {
+  for (nextCheckTime_ = secondsNow();;) {
+    if (secondsNow() < nextCheckTime_) {
       const auto moment = base::delay(1.0);
       co_await base::within(life_, moment);
       continue;
     }
-    nextCheckTime_ =
-        sdk::QorvaneUtil::CurrentUnix() + std::max(kShortestInterval, config_->GetNewManifestCheckInterval());
+    nextCheckTime_ = secondsNow() + std::max(kShortestInterval, config_->GetNewManifestCheckInterval());
     const auto loading = loadCdnOrNewManifest(true);
     const int32_t loadCount = newManifestLoadCount_;
     const ManifestPtr manifest = co_await base::within(life_, loading);

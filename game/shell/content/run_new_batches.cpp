@@ -1,5 +1,6 @@
 // Brings the loaded content in line with what the game needs: fetches what is missing, lets go of what is no longer
 // wanted, loads what is new.
+#include "base/io/http_stream.h"
 #include "game/shell/content/dlc_system_coordinator.h"
 #include "game/shell/statistics.h"
 
@@ -111,7 +112,7 @@ base::Task<> DLCSystemCoordinator::download(const Batches& batches) {
 void DLCSystemCoordinator::throwForFailures(const Batches& batches) {
   bool failed = false;
   int64_t bytesRequired = 0;
-  std::exception_ptr cause;
+  std::exception_ptr cause, ofDevice;
   for (const auto& [system, batch] : batches) {
     if (!batch || !batch->EncounteredErrors()) continue;
     failed = true;
@@ -122,6 +123,9 @@ void DLCSystemCoordinator::throwForFailures(const Batches& batches) {
         std::rethrow_exception(cause);
       } catch (const OutOfDiskSpaceException& full) {
         bytesRequired += full.BytesRequired;
+      } catch (const base::HttpFailure&) {
+      } catch (const base::IoError&) {
+        ofDevice = cause;
       } catch (...) {
       }
     }
@@ -129,6 +133,7 @@ void DLCSystemCoordinator::throwForFailures(const Batches& batches) {
   if (!failed) return;
   DownloadingStatus.SetValue(DlcCheckpointStatus::None);
   if (bytesRequired > 0) throw OutOfStorageException(bytesRequired);
+  if (ofDevice) std::rethrow_exception(ofDevice);  // no connection would help
   throw OfflineException("Content could not be fetched: " + (cause ? base::messageOf(cause) : "it was damaged"));
 }
 

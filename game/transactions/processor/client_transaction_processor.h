@@ -25,7 +25,8 @@ namespace game {
 
 // What the player should know of his save; the words are the texts "SaveTroubleDisk" and so on.
 enum class SaveTrouble : int32_t {
-  Disk,         // what he does cannot be written; it is tried again, and the server may still get it
+  Disk,         // it is full: what he does cannot be kept; that is tried again, and the server may still get it
+  Unwritable,   // the same, as the device lets nothing be written
   ServerBehind  // the server has lost his city: it lives on this device only
 };
 
@@ -79,7 +80,8 @@ class ClientTransactionProcessor {
 
   base::Event<std::exception_ptr> SaveFailed;  // the change stays in memory
   Observable<bool> Unsaved{false};             // something that was accepted is not on the disk
-  base::Event<SaveTrouble> InTrouble;          // again and again for as long as it lasts
+  SaveTrouble WhyUnsaved() const { return whyUnsaved_; }
+  base::Event<SaveTrouble> InTrouble;  // again and again for as long as it lasts
   // Writes what could not be written before; every few seconds, at a pause and at the end.
   void SaveWhatIsLeft();
   // The server lacks what it once had: this device holds the best there is. Before anything else is sent or taken it
@@ -169,6 +171,7 @@ class ClientTransactionProcessor {
   std::optional<sdk::Cas> lastSyncedCas_;
   int32_t lastProcessedChecksum_ = 0;
   bool suspended_ = false, serverIsBehind_ = false;
+  SaveTrouble whyUnsaved_ = SaveTrouble::Disk;
   base::HoldCounter repeating_;
   // Whose save this is, when somebody else has logged in and his has not come. It goes on as it is, files and all, for
   // the player to come back to: nothing of it is sent in the other's name, and his no longer takes its place.
@@ -236,5 +239,5 @@ base::Task<T> ClientTransactionProcessor::saved(Operation& operation, base::Task
 template <>
 struct base::Names<game::SaveTrouble> {
   using enum game::SaveTrouble;
-  static constexpr EnumName list[] = {{"Disk", Disk}, {"ServerBehind", ServerBehind}};
+  static constexpr EnumName list[] = {{"Disk", Disk}, {"Unwritable", Unwritable}, {"ServerBehind", ServerBehind}};
 };

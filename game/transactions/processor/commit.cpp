@@ -214,6 +214,16 @@ bool ClientTransactionProcessor::takeBack(int32_t checksum) {
   }
 }
 
+static SaveTrouble reasonOf(const std::exception_ptr& failure) {
+  try {
+    std::rethrow_exception(failure);
+  } catch (const base::IoError& error) {
+    return error.kind() == base::IoKind::NoSpace ? SaveTrouble::Disk : SaveTrouble::Unwritable;
+  } catch (...) {
+    return SaveTrouble::Unwritable;
+  }
+}
+
 void ClientTransactionProcessor::stageAndCommit(OperationLog& log) {
   if (suspended_) return;
   try {
@@ -222,6 +232,7 @@ void ClientTransactionProcessor::stageAndCommit(OperationLog& log) {
     Unsaved.SetValue(false);
   } catch (...) {
     log.AppendLineFormat(Error, "StageAndCommit failed! Exception: {0}", base::describe(std::current_exception()));
+    whyUnsaved_ = reasonOf(std::current_exception());
     SaveFailed.raise(std::current_exception());
     Unsaved.SetValue(true);
   }

@@ -13,7 +13,8 @@ static void tell(const std::string& title, const std::string& body, const std::s
 }
 static void tell(const std::string& news) { tell(news + "_Title", news + "_Text", "Okay"); }
 
-void ShowLocalSaveFailure() {
+void ShowLocalSaveFailure(bool full) {
+  if (!full) return tell("SaveUnwritable");
   tell("LocalSaveFailure_Dialog_Title", "LocalSaveFailure_Dialog_Message", "LocalSaveFailure_Dialog_Button");
 }
 

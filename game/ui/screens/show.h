@@ -22,9 +22,10 @@ void ShowForcedDialog(std::function<void()> callback, std::string title, std::st
                       std::string icon = {});
 // Something needs the net: tells the player where there is none, and answers whether it had to.
 bool ShowOfflineUnless(bool online);
-void ShowLocalSaveFailure();  // the disk takes nothing; what he does stays in memory
-void ShowCityReturned();      // the server had it; one that was begun meanwhile has made way
-void ShowSaveMended();        // the save was damaged; the last good one counts
+// The device takes nothing, as it is full or lets nothing be written; what he does stays in memory.
+void ShowLocalSaveFailure(bool full = true);
+void ShowCityReturned();  // the server had it; one that was begun meanwhile has made way
+void ShowSaveMended();    // the save was damaged; the last good one counts
 void ShowSaveLost();
 void ShowAccountLost(std::function<void()> logInAnew);  // the services have lost the player's account
 void ShowServerRollback(const IProtoDatabase& db);      // if the definitions want it told

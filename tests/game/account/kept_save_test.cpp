@@ -41,6 +41,7 @@ TEST_F(KeptSave, IsMadeGoodAsSoonAsADiskHasRoomAgain) {
   base::makeFolder(inTheWay);
   act(7);
   EXPECT_TRUE(processor.Unsaved.Value());
+  EXPECT_EQ(processor.WhyUnsaved(), SaveTrouble::Unwritable) << "there is room enough";
   base::removeFolder(inTheWay);
   city.stage.frames(100, 0.1);
   EXPECT_FALSE(processor.Unsaved.Value());

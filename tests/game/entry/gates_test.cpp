@@ -18,7 +18,7 @@ TEST(Gates, TellWhyTheGameCannotGoOn) {
   };
   const std::pair<std::function<void()>, std::string> cases[] = {
       {ForceUpgrade::Show, T("Startup", "Force_Upgrade_Title")},
-      {ShowLocalSaveFailure, T("Dialogs", "LocalSaveFailure_Dialog_Title")},
+      {[] { ShowLocalSaveFailure(); }, T("Dialogs", "LocalSaveFailure_Dialog_Title")},
       {[&] { ShowServerRollback(shown.db); }, T("Dialogs", "Server_Rollback_Dialog_Title")}};
   set("server_rollback_dialog_ON_OFF", "ON");
   for (const auto& [show, title] : cases) {

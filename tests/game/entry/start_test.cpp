@@ -9,6 +9,7 @@
 #include "game/data/records/building.h"
 #include "game/play/quests/quest_story.h"
 #include "game/shell/statistics.h"
+#include "game/shell/words.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/camera/gameboard_camera_system.h"
@@ -121,17 +122,42 @@ TEST(Start, IsToldToTheServices) {
 
 TEST(Start, SaysWhatIsWrongAndBeginsAgain) {
   kit::Start start;
-  const std::string packaged = std::exchange(start.places.packaged, start.player.file("nothing"));
+  const std::string inTheWay = start.player.file("DLC");  // of the folder for content
+  base::writeFile(inTheWay, "");
   start.begin();
   const auto screen = [&] { return start.stage.app->world().first<LoadingScreenController>(); };
-  start.run([&] { return screen() && screen()->ErrorContent->active(); });
-  EXPECT_TRUE(screen()->TechnicalDifficulties->object().active());
-  const engine::Ref<GameComponent> first(GameComponent::Instance());
-  Places::Current().packaged = packaged;  // it has come meanwhile
-  screen()->TryAgainButton->clicked.raise();
+  engine::Ref<GameComponent> last;
+  for (const bool again : {false, true}) {
+    start.run([&] { return !last && screen() && screen()->ErrorContent->active(); });
+    EXPECT_TRUE(screen()->TechnicalDifficulties->object().active());
+    EXPECT_EQ(screen()->TechnicalDifficulties->text(),
+              T("Startup", again ? "TechnicalDifficulties2" : "TechnicalDifficulties"));
+    last = engine::Ref<GameComponent>(GameComponent::Instance());
+    if (again) base::removeFile(inTheWay);
+    screen()->TryAgainButton->clicked.raise();
+  }
   start.run([&] { return GameComponent::Instance() && GameComponent::Instance()->DLCStartupComplete.Value(); });
-  EXPECT_FALSE(first);
+  EXPECT_FALSE(last);
   EXPECT_TRUE(ModelRoot::Instance().GameboardModel->City());
+}
+
+TEST(Start, TellsThatItLooksForAMendedRelease) {
+  kit::Start start;
+  base::makeFolder(start.player.file("DLC"));
+  base::writeFile(start.player.file("DLC/crashCount.bin"), std::string("\3\0\0\0", 4));
+  start.begin();
+  start.run([&] {
+    const auto* screen = start.stage.app->world().first<LoadingScreenController>();
+    return screen && screen->ProgressLabel->text() == T("Startup", "CheckingForCriticalUpdates");
+  });
+}
+
+// The device has lost its battery, and with it the date; and no server tells that.
+TEST(Start, FoundsACityInTheYear1970) {
+  kit::Start start;
+  start.stage.clock->turn(base::Date::of(1970, 1, 1) - base::utcNow());
+  base::syncUtc();
+  EXPECT_TRUE(start.play().GameboardModel->City());
 }
 
 // One flipped bit, and roads could cost something else than the server thinks.

@@ -31,6 +31,10 @@ TEST(AssetManifest, TheNewerSetWinsForFilesThatDifferOnlyByTheirHash) {
                                                  set(3, "AppVersionRequiredByDLC:9\nBundle:other\n")};
   EXPECT_EQ(JXAssetManifest::Merge(sets)->AllAssetBundles, (JXAssetManifest::Names{"town_" + kNew, "park"}));
   EXPECT_FALSE(JXAssetManifest::Merge({}));
+
+  std::vector<std::pair<std::string, int>> sizes = {{"town_" + kNew, 2}};
+  JXAssetManifest::MergeLists(sizes, {{"town_" + kOld, 1}, {"park", 3}}, [](const auto& one) { return one.first; });
+  EXPECT_EQ(sizes, (std::vector<std::pair<std::string, int>>{{"town_" + kNew, 2}, {"park", 3}}));
 }
 
 }  // namespace

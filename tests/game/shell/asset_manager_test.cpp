@@ -57,6 +57,8 @@ TEST_F(AssetManager, GivesWhatTheReleaseInForceHas) {
   bundle("two", {{"market/bread.json", goods(3)}});
   load("one");
   EXPECT_EQ(price("shop/bread"), 1);
+  EXPECT_TRUE(JXAssetManager::GetCachedAsset<Goods>("shop/bread"));
+  EXPECT_FALSE(JXAssetManager::GetCachedAsset<Goods>("shop/milk"));
   manager.UnloadBundle("one");
   EXPECT_FALSE(manager.IsBundleLoaded("one"));
   EXPECT_EQ(price("shop/milk"), 2) << "nothing is missing before the next has come";

@@ -295,6 +295,15 @@ TEST_F(ContentStarts, GoOnWithAFullDisk) {
   expectRelease(*start(), 1);
 }
 
+TEST_F(ContentStarts, SayWhenTheDeviceLetsNothingBeWritten) {
+  const auto files = std::make_shared<sdk::content::RamFileSystem>("disk");
+  files->CreateStreamHandler = [](const std::string&) -> sdk::content::StreamPtr {
+    throw base::IoError(base::IoKind::Denied, "read-only");
+  };
+  disk = files;
+  EXPECT_EQ(start()->failure, "IoError") << "no connection would help";
+}
+
 // The folder as a killed program would leave it, at many moments of an update.
 TEST_F(ContentStarts, SurviveAKillAtAnyMoment) {
   start().reset();

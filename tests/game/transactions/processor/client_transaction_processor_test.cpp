@@ -251,6 +251,7 @@ TEST_F(Processor, WritesLaterWhatAFullDiskRefused) {
   disk->Full = true;
   for (int i = 0; i < 20; ++i) EXPECT_EQ(give(1), Success);
   EXPECT_TRUE(device.Processor().Unsaved.Value());
+  EXPECT_EQ(device.Processor().WhyUnsaved(), SaveTrouble::Disk);
   device.Processor().SuspendAsync().value();  // going back to the last kept state is not going back to the file
   give(50);
   device.Processor().ResumeAsync(ResumeType::RevertChanges).value();
