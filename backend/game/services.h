@@ -20,7 +20,7 @@ class PatientStorage final : public Storage {
   struct Pending {
     sdk::BlobId id;
     std::string text;
-    int32_t ttl;
+    int64_t ttl;
   };
   std::vector<Pending> appends_;
 };

@@ -17,6 +17,7 @@
 #include "game/social/compliance/compliance_helper.h"
 #include "game/social/compliance/show.h"
 #include "game/transactions/processor/client_transaction_processor.h"
+#include "game/ui/screens/show.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/audio/sound_system.h"
 #include "game/view/camera/gameboard_camera_system.h"
@@ -268,6 +269,8 @@ base::Task<> GameComponent::takeNewRelease() {
     co_return retry();  // the next start mends what is damaged
   } catch (const OutOfStorageException&) {
     why = DLCDialogState::OutOfStorage;
+  } catch (const base::IoError&) {  // of this device: the net has errors of its own
+    co_return ShowLocalSaveFailure(false);
   } catch (...) {
   }
   content_->Dialog.HandleException(failure, false);

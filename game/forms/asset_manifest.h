@@ -43,9 +43,13 @@ class JXAssetManifest {
   template <class T>
   static void MergeLists(std::vector<T>& merged, const std::vector<T>& incoming,
                          const std::type_identity_t<ElementNameDelegate<T>>& nameOf) {
+    std::vector<std::string> names;
+    for (const T& element : merged) names.emplace_back(nameOf(element));
     for (const T& element : incoming) {
-      const auto isCounterpart = [&](const T& there) { return IsCounterpart(nameOf(there), nameOf(element)); };
-      if (std::ranges::none_of(merged, isCounterpart)) merged.push_back(element);
+      std::string name(nameOf(element));
+      if (std::ranges::any_of(names, [&](const std::string& there) { return IsCounterpart(there, name); })) continue;
+      merged.push_back(element);
+      names.push_back(std::move(name));
     }
   }
   template <class T>  // each is called by its text

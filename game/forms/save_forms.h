@@ -29,7 +29,7 @@ class BlobModificationLogger {
   // The value must outlive the logger.
   void Setup(const TimeBasedInt64& value, std::string name) {
     counters_.emplace_back(&value, std::move(name));
-    follow(counters_.back());
+    if (fields_) follow(counters_.back());
   }
   void Hook() {
     if (fields_) return;

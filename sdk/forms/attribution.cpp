@@ -145,6 +145,7 @@ void TrackService::LogAssociate(const std::string& key, const std::string& value
 }
 
 void AdjustTrackerStrategy::associate(track::Associate device) {
+  if (!trackService_) return;
   const auto& [kingdom, phylum, clazz, family, genus] = device.Levels;
   const auto text = [](const base::OptText& level) { return level.value_or(""); };
   trackService_->LogAssociate(device.Attribute, text(device.Value1), text(kingdom), text(phylum), text(clazz),

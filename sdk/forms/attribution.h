@@ -221,7 +221,7 @@ class AdjustTrackerStrategy : public AdjustStrategy {
       : AdjustStrategy(std::move(adjustWrapper), nullptr, std::move(settings)),
         trackService_(std::move(trackService)) {}
   bool StartTrackingSession(const Session& session) override {
-    UpdateAppLoadId(trackService_->CurrentAppLoadId());
+    if (trackService_) UpdateAppLoadId(trackService_->CurrentAppLoadId());
     return AdjustStrategy::StartTrackingSession(session);
   }
 

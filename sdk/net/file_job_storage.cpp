@@ -4,10 +4,10 @@
 #include <filesystem>
 #include <fstream>
 #include <map>
-#include <thread>
 
 #include "base/io/files.h"
 #include "base/io/stream.h"
+#include "base/tasks/clock.h"
 #include "base/text/text.h"
 #include "sdk/net/log_text.h"
 
@@ -287,7 +287,7 @@ void JobFiles::Store(const std::function<std::string()>& text, std::function<voi
 void JobFiles::write(const std::shared_ptr<Lines>& lines) {
   // Those of the same frame follow at once. To be sent for by each would cost the main thread more than the line
   // itself.
-  if (!disposed_) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+  if (!disposed_) base::rest(0.001);
   {
     const std::lock_guard guard(lock_);
     if (arriving_ == lines) arriving_ = nullptr;

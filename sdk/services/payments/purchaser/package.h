@@ -20,15 +20,14 @@ class InAppPurchasePackage {
   const std::shared_ptr<payments::InAppPurchaser>& InAppPurchaser() const { return purchaser_; }
   const payments::InAppPurchaseSettingsPtr& Settings() const { return settings_; }
   void Dispose() {
-    const auto purchaser = std::exchange(purchaser_, nullptr);
-    if (!purchaser) return;
+    if (purchaser_->IsDisposed()) return;
     Instance() = nullptr;
-    purchaser->Dispose();
+    purchaser_->Dispose();  // kept: its own events may ask for this
   }
 
  private:
   const payments::InAppPurchaseSettingsPtr settings_;
-  std::shared_ptr<payments::InAppPurchaser> purchaser_;
+  const std::shared_ptr<payments::InAppPurchaser> purchaser_;
 };
 
 }  // namespace sdk

@@ -104,7 +104,7 @@ class InAppPurchaser final : public IPurchaseOutcomes {
   StoreBase& store() const { return OverrideStore() ? *OverrideStore() : *store_; }
   CachedCatalog firstCatalog();
   Task<> start();
-  Task<> closeStore();
+  Task<> closeStore(std::shared_ptr<StoreBase> given);
   Task<Result<>> startStore();
   enum class StoreState { Started, TimedOut, Failed };
   Task<StoreState> storeState();  // waits a while for the store to start

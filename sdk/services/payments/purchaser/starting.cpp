@@ -40,12 +40,11 @@ void InAppPurchaser::Dispose() {
   if (IsDisposed()) return;
   life_.end();
   if (refresh_) refresh_->cancel();
-  OverrideStore().reset();
-  LogExceptions(closeStore());
+  LogExceptions(closeStore(std::exchange(OverrideStore(), nullptr)));
 }
 
 // Not at once: it may be the store that has just told somebody who has had enough.
-Task<> InAppPurchaser::closeStore() {
+Task<> InAppPurchaser::closeStore(std::shared_ptr<StoreBase> /*given*/) {
   const base::TaskSource<> told;
   base::ThreadQueue::current()->post([told] { told.tryDone(); });
   const Task<> telling = told.task();
