@@ -32,8 +32,9 @@ std::string quoted(std::string_view text) {
   return all + "\"";
 }
 
+// The game waits for it, also when it closes, but not for a desktop that does not answer.
 bool systemctl(std::vector<std::string> words) {
-  words.insert(words.begin(), {"systemctl", "--user", "--quiet"});
+  words.insert(words.begin(), {"timeout", "5", "systemctl", "--user", "--quiet"});
   std::vector<char*> arguments;
   for (std::string& word : words) arguments.push_back(word.data());
   arguments.push_back(nullptr);
@@ -41,7 +42,7 @@ bool systemctl(std::vector<std::string> words) {
   posix_spawn_file_actions_init(&actions);
   posix_spawn_file_actions_addopen(&actions, STDERR_FILENO, "/dev/null", O_WRONLY, 0);  // there may be none
   pid_t child = 0;
-  const bool begun = posix_spawnp(&child, "systemctl", &actions, nullptr, arguments.data(), environ) == 0;
+  const bool begun = posix_spawnp(&child, "timeout", &actions, nullptr, arguments.data(), environ) == 0;
   posix_spawn_file_actions_destroy(&actions);
   int end = 0;
   return begun && waitpid(child, &end, 0) == child && end == 0;

@@ -192,7 +192,11 @@ void Window::Inner::take(const SDL_Event& event) {
     case SDL_QUIT: {
       bool stays = false;
       leaveAsked().raise(stays);
-      if (stays) break;
+      if (stays) {  // he must see the question, also where he closes it from the task bar
+        if (SDL_GetWindowFlags(window) & SDL_WINDOW_MINIMIZED) SDL_RestoreWindow(window);
+        SDL_RaiseWindow(window);
+        break;
+      }
       pause(true);  // plans reminders and stores what is pending
       if (notices.quit) notices.quit();
       break;

@@ -28,6 +28,31 @@ TEST(RemindersTest, StandInForTheNativeService) {
   NativeBridge::current().remove("com.example.Notification");
 }
 
+// Shown by a program of the desktop, which may hang: the game goes on.
+TEST(RemindersTest, AreShownWithoutWaitingForTheDesktop) {
+  const base::TempFolder folder;
+  const std::string gate = folder.file("gate"), said = folder.file("said");
+  ASSERT_EQ(mkfifo(gate.c_str(), 0600), 0);
+  base::writeFile(folder.file("notify-send"), "#!/bin/sh\necho \"$@\" > " + said + "\nread go < " + gate + "\n");
+  ASSERT_EQ(chmod(folder.file("notify-send").c_str(), 0700), 0);
+  const std::string path = std::getenv("PATH");
+  setenv("PATH", (folder.path() + ":" + path).c_str(), 1);
+
+  const auto list = standInForReminders("com.example.Notification");
+  NativeBridge::current()
+      .type("com.example.Notification")
+      .call("_QueueLocalNotification",
+            {NativeObject(),
+             std::string(R"({"firedateunixts": "1", "alertTitle": "The bakery", "alertBody": "Fresh bread"})")});
+  showDueReminders();
+  EXPECT_TRUE(list->planned().empty());
+  base::writeFile(gate, "go\n");  // waits until the program has come so far
+  EXPECT_EQ(base::readText(said), "-- The bakery Fresh bread\n");
+
+  setenv("PATH", path.c_str(), 1);
+  NativeBridge::current().remove("com.example.Notification");
+}
+
 // The program has ended: the desktop's own timers show them, until the player is back.
 TEST(RemindersTest, OutliveTheProgram) {
   const base::TempFolder folder;

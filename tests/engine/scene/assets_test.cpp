@@ -234,6 +234,21 @@ TEST_F(AssetFiles, DamagedOnesHaveASpare) {
   EXPECT_TRUE(start->find("Whole"));
 }
 
+// Looked at in every frame while a picture fades in.
+TEST_F(AssetFiles, ThatAreDamagedAreReadAndNamedOnce) {
+  static int reads;
+  reads = 0;
+  registerAssetFile(".torn", [](const std::string&, std::string) -> std::unique_ptr<Asset> {
+    ++reads;
+    throw base::BadFormat("cut off");
+  });
+  write("picture.torn", "half");
+  mount();
+  for (int look = 0; look < 3; ++look) EXPECT_FALSE(load<Goal>("picture"));
+  EXPECT_EQ(reads, 1);
+  EXPECT_EQ(warnings.size(), 1u);
+}
+
 // A player may have got them with an older release, or for a newer one.
 TEST_F(AssetFiles, WithUnknownNamesCostOnlyThese) {
   write("panel.json",

@@ -176,6 +176,20 @@ TEST_F(Hooks, AChildThatIsSavedInTimeStillStarts) {
   EXPECT_EQ(taken(), "C.started C.late A.disabled B.disabled A.destroyed B.destroyed D.destroyed");
 }
 
+class Breeder : public Component {
+ public:
+  void onStarted() override { makeObject("Young").add<Breeder>(); }
+};
+
+TEST_F(Hooks, ThatMakeTheirLikeDoNotHoldTheFrame) {
+  std::string warning;
+  sendFaultsTo({[&](const std::string& text, std::exception_ptr) { warning = text; }});
+  const base::Hold quiet([] { sendFaultsTo({}); });
+  makeObject("First").add<Breeder>();
+  stage->frame();
+  EXPECT_NE(warning.find("without end"), std::string::npos);
+}
+
 TEST_F(Hooks, MayEndTheGame) {
   part("A").act = "update:quit";
   copy(*original);
