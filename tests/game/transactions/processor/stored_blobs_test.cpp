@@ -20,7 +20,7 @@ struct BusyStorage final : kit::NoServices {
         sdk::MultiBlobDataResult::Success({{ids.at(0), sdk::BlobDataResult::Success({text(), sdk::Cas{cas}})}}));
   }
   base::Task<sdk::CasResult> SaveBlob(sdk::BlobId, std::string blobData, std::optional<sdk::Cas> token, bool,
-                                      std::optional<int32_t>, bool) override {
+                                      std::optional<int64_t>, bool) override {
     ++saves;
     if (others-- > 0) ++count, ++cas;
     if (token != sdk::Cas{cas}) return base::finished(sdk::CasResult::Error(sdk::StorageError::CasMismatch));
