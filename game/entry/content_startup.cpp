@@ -4,8 +4,8 @@
 #include "game/account/client_packages.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/entry/game_component.h"
+#include "game/entry/wardling.h"
 #include "game/shell/build_info.h"
-#include "game/shell/wardling.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/view/animation/billboard_video.h"
 

@@ -6,11 +6,11 @@
 #include "game/data/definitions/proto_database.h"
 #include "game/debug/debug_menu.h"
 #include "game/entry/game_component.h"
+#include "game/entry/wardling.h"
 #include "game/performance/performance_system.h"
 #include "game/play/quests/tutorial/ftue_system.h"
 #include "game/shell/developer_log.h"
 #include "game/shell/player_prefs.h"
-#include "game/shell/wardling.h"
 #include "game/view/tween/tween_log.h"
 #include "sdk/tasks/logging/config.h"
 

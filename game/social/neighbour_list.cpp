@@ -1,3 +1,5 @@
+// The rows of the three pages. They are made here and not by a binder, which would look through all of them for each
+// line that comes into the chat.
 #include "base/tasks/clock.h"
 #include "engine/scene/world.h"
 #include "game/social/chat_row.h"

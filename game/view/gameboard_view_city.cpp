@@ -8,11 +8,10 @@
 #include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
 #include "engine/scene/world.h"
+#include "game/city/planning/sites.h"
 #include "game/data/records/building.h"
 #include "game/data/save/player_blob.h"
 #include "game/shell/sound.h"
-#include "game/transactions/actions/modify_city.h"
-#include "game/transactions/processor/detached.h"
 #include "game/view/animation/accents.h"
 #include "game/view/building_tap.h"
 #include "game/view/construction_state.h"
@@ -255,15 +254,12 @@ void GameboardViewCity::doPop(TileCoordinates tile, bool byHand) {
   if (shown->go) springUp(*shown->go, kDucks), noteNewest(*shown->go, kDucks + kHousePainted);
   const auto& blob = models().board.Blob();
   const bool isFirst = blob && !blob->DiscoveredIds.Contains(building.id);  // before the save hears of it
-  CommitDetached(models().processor,
-                 std::make_shared<ModifyCity>(models().board.CityId.Value(),
-                                              std::vector{ModifyCityAction{tile.x, tile.y, finished}}),
-                 [self = engine::Ref<GameboardViewCity>(this), tile] {
-                   const TilePtr saved = self ? self->models().board.Get(tile) : nullptr;
-                   if (!saved || isBuilt(*saved)) return;
-                   self->redraw(tile);  // refused: the site stands there again
-                   self->popsAgain_ = engine::frameTime().realNow + kTriesAgain;
-                 });
+  FinishSite(models().processor, models().board, tile, [self = engine::Ref<GameboardViewCity>(this), tile] {
+    const TilePtr saved = self ? self->models().board.Get(tile) : nullptr;
+    if (!saved || isBuilt(*saved)) return;
+    self->redraw(tile);  // refused: the site stands there again
+    self->popsAgain_ = engine::frameTime().realNow + kTriesAgain;
+  });
   const engine::Ref<SceneObject> made = shown->go;
   arrive(tile, made.get());
   reswapMaterials(tile);

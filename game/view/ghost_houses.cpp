@@ -2,17 +2,14 @@
 
 #include <cmath>
 
-#include "base/data/random.h"
-#include "base/tasks/clock.h"
 #include "engine/draw/models_below.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/world.h"
+#include "game/city/planning/sites.h"
 #include "game/data/progress/daily_task_helper.h"
 #include "game/data/records/building.h"
 #include "game/shell/sound.h"
 #include "game/shell/statistics.h"
-#include "game/transactions/actions/modify_city.h"
-#include "game/transactions/processor/detached.h"
 #include "game/view/building_model.h"
 #include "game/view/ghosted_house.h"
 #include "game/view/material_mapper.h"
@@ -160,17 +157,9 @@ void GhostHouses::thinOut() {
 }
 
 void GhostHouses::build(const Ghost& ghost) const {
-  if (!models_->processor || models_->board.visiting() || !isFree(ghost.tile)) return;
-  const auto* building = models_->db.GetDataByTypeAndId<ProtoBuilding>(ghost.id);
-  const auto tile = std::make_shared<TileData>(ghost.id, base::chance().between(0, 65535));
-  tile->Rebuild = true;
-  tile->Rotation = ghost.rotation;
-  tile->PaletteId = ghost.palette;
-  const int64_t seconds = building ? building->ConstructionData.ConstructionSeconds : 0;
-  tile->ConstructionTime = base::OffsetDate::utc(base::utcNow().ticks + seconds * base::TimeSpan::kSecond);
-  CommitDetached(models_->processor,
-                 std::make_shared<ModifyCity>(models_->board.CityId.Value(),
-                                              std::vector{ModifyCityAction{ghost.tile.x, ghost.tile.y, tile}}));
+  if (models_->processor && !models_->board.visiting() && isFree(ghost.tile))
+    BuildOffered(models_->processor, models_->board, ghost.tile, ProtoBuilding::Find(models_->db, ghost.id),
+                 ghost.rotation, ghost.palette);
 }
 
 void GhostHouses::count(const Ghost& ghost) const {

@@ -1,29 +1,32 @@
-// One row for each file of this room that has names for templates.
 #include "game/play/quests/types.h"
-
-#define ROOM(ROW)   \
-  ROW(QuestCard)    \
-  ROW(QuestHints)   \
-  ROW(QuestCursor)  \
-  ROW(Advisor)      \
-  ROW(QuestRadial)  \
-  ROW(DailyButton)  \
-  ROW(DailyTasks)   \
-  ROW(ProjectBooks) \
-  ROW(ProjectOffer) \
-  ROW(ProjectCard)  \
-  ROW(ProjectComplete)
 
 namespace game {
 
-#define FILE_ROW(name) void register##name();
-ROOM(FILE_ROW)
-#undef FILE_ROW
+// These files keep their classes to themselves.
+void registerAdvisor();
+void registerDailyButton();
+void registerDailyTasks();
+void registerProjectBooks();
+void registerProjectCard();
+void registerProjectComplete();
+void registerProjectOffer();
+void registerQuestCard();
+void registerQuestCursor();
+void registerQuestHints();
+void registerQuestRadial();
 
 void registerQuestTypes() {
-#define FILE_ROW(name) register##name();
-  ROOM(FILE_ROW)
-#undef FILE_ROW
+  registerAdvisor();
+  registerDailyButton();
+  registerDailyTasks();
+  registerProjectBooks();
+  registerProjectCard();
+  registerProjectComplete();
+  registerProjectOffer();
+  registerQuestCard();
+  registerQuestCursor();
+  registerQuestHints();
+  registerQuestRadial();
 }
 
 }  // namespace game

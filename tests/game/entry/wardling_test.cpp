@@ -2,8 +2,8 @@
 #include <gtest/gtest.h>
 
 #include "base/io/files.h"
+#include "game/entry/wardling.h"
 #include "game/shell/build_info.h"
-#include "game/shell/wardling.h"
 #include "tests/kit/scene/stage.h"
 
 namespace game {

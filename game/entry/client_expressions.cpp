@@ -1,4 +1,4 @@
-#include "game/shell/client_expressions.h"
+#include "game/entry/client_expressions.h"
 
 #include "game/data/definitions/proto_database.h"
 #include "game/data/expressions/simple_functions.h"

@@ -1,4 +1,4 @@
-#include "game/shell/wardling.h"
+#include "game/entry/wardling.h"
 
 #include "base/io/files.h"
 #include "base/text/text.h"

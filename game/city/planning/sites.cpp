@@ -1,0 +1,39 @@
+#include "game/city/planning/sites.h"
+
+#include "base/data/random.h"
+#include "base/tasks/clock.h"
+#include "game/data/records/building.h"
+#include "game/transactions/actions/modify_city.h"
+#include "game/transactions/processor/detached.h"
+
+namespace game {
+
+static void put(ClientTransactionProcessor* processor, const GameboardModel& board, TileCoordinates place,
+                const TilePtr& tile, std::function<void()> ended) {
+  CommitDetached(
+      processor,
+      std::make_shared<ModifyCity>(board.CityId.Value(), std::vector{ModifyCityAction{place.x, place.y, tile}}),
+      std::move(ended));
+}
+
+void FinishSite(ClientTransactionProcessor* processor, const GameboardModel& board, TileCoordinates site,
+                std::function<void()> ended) {
+  const TilePtr held = board.Get(site);
+  if (!held || isBuilt(*held)) return ended();
+  const TilePtr finished = held->Clone();
+  finished->ConstructionTime = {};
+  put(processor, board, site, finished, std::move(ended));
+}
+
+void BuildOffered(ClientTransactionProcessor* processor, const GameboardModel& board, TileCoordinates plot,
+                  const ProtoBuilding& house, int32_t rotation, const base::OptText& palette) {
+  const auto site = std::make_shared<TileData>(house.id, base::chance().between(0, 65535));
+  site->Rebuild = true;
+  site->Rotation = rotation;
+  site->PaletteId = palette;
+  site->ConstructionTime =
+      base::OffsetDate::utc(base::utcNow()).plus(base::TimeSpan::exact(house.ConstructionData.ConstructionSeconds));
+  put(processor, board, plot, site, {});
+}
+
+}  // namespace game

@@ -1,0 +1,35 @@
+#include "game/social/types.h"
+
+#include "game/social/social_button.h"
+
+namespace game {
+
+// These files keep their classes to themselves.
+void registerAppRating();
+void registerChatRow();
+void registerContestResults();
+void registerEmojiHandle();
+void registerNameDialogs();
+void registerPlayInvitation();
+void registerPushPrompt();
+void registerSocialPanel();
+void registerSupport();
+void registerVisit();
+void registerVisitViews();
+
+void registerSocialTypes() {
+  engine::registerComponent<SocialButtonViewModel>();
+  registerAppRating();
+  registerChatRow();
+  registerContestResults();
+  registerEmojiHandle();
+  registerNameDialogs();
+  registerPlayInvitation();
+  registerPushPrompt();
+  registerSocialPanel();
+  registerSupport();
+  registerVisit();
+  registerVisitViews();
+}
+
+}  // namespace game

@@ -1,0 +1,32 @@
+#include "game/ui/screens/types.h"
+
+#include "game/ui/context/ui_context.h"
+#include "game/ui/screens/dialog_base.h"
+#include "game/ui/screens/scrim.h"
+
+namespace game {
+
+// These files keep their classes to themselves.
+void registerDiagram();
+void registerForcedDialog();
+void registerLoadingCover();
+void registerMinigameConfirm();
+void registerOffline();
+void registerOutOfCurrency();
+void registerSettings();
+void registerSimpleDialog();
+
+void registerScreenTypes() {
+  registerContextTypes();
+  engine::registerComponents<DialogSimple, DialogTween, DialogScrim>();
+  registerDiagram();
+  registerForcedDialog();
+  registerLoadingCover();
+  registerMinigameConfirm();
+  registerOffline();
+  registerOutOfCurrency();
+  registerSettings();
+  registerSimpleDialog();
+}
+
+}  // namespace game
