@@ -227,10 +227,12 @@ void checkLoot(const IProtoDatabase& db, Faults& faults) {
   }
 }
 
+// For no zone it would do nothing.
 void checkBuffs(const IProtoDatabase& db, Faults& faults) {
   for (const ProtoBuff& buff : db.GetDataByType<ProtoBuff>()) {
     for (const ProtoBuffEffectGeneral& effect : buff.TileData)
-      if (!effect.Tile) faults.add(buff.id, "TileData", "each effect needs its \"Tile\"");
+      if (!effect.Tile || effect.Tile->TileType == ZoneType::EMPTY)
+        faults.add(buff.id, "TileData", "each effect must name its \"TileType\"");
   }
 }
 

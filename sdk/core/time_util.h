@@ -23,7 +23,8 @@ class TimeUtil {
   static base::Date TimestampToDateTime(double timestampInSeconds) {
     return MillisecondsTimestampToDateTime(timestampInSeconds * 1000);
   }
-  static base::Date MillisecondsTimestampToDateTime(double timestamp);  // to whole milliseconds, halves away from zero
+  // To whole milliseconds, halves away from zero. What lies just before the year 1 throws OutOfRange.
+  static base::Date MillisecondsTimestampToDateTime(double timestamp);
 
   static int64_t CurrentTimestamp() { return DateTimeToTimestamp(CurrentDateTime()); }
   static double CurrentTimestampDouble() { return DateTimeToTimestampDouble(CurrentDateTime()); }

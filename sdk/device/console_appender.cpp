@@ -46,9 +46,11 @@ class QLoggerDispatcherScript : public engine::Component {
   std::shared_ptr<KilnConsoleAppender::Lines> lines;
   void onUpdate() override { lines->writeAll(); }
   void onDestroyed() override {
+    {
+      const std::lock_guard guard(lines->lock);
+      lines->gone = true;  // first, or a line that comes meanwhile would wait for ever
+    }
     lines->writeAll();
-    const std::lock_guard guard(lines->lock);
-    lines->gone = true;
   }
 };
 

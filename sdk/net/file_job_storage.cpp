@@ -28,8 +28,9 @@ Registry& registry() {
 constexpr const char* kSafe = ".safe";
 constexpr size_t kSafeBytes = 256 * 1024;  // some hundred jobs: what may arrive while the disk is slow
 constexpr size_t kJobsInFrame = 100;
-constexpr int64_t kMostLeft =
-    1 << 20;  // bytes of earlier runs: who plays for weeks without a net needs his disk himself
+// Of earlier runs: who plays for weeks without a net needs his disk himself, and each start goes through all files.
+constexpr int64_t kMostLeft = 1 << 20;  // bytes
+constexpr size_t kMostFilesLeft = 100;
 
 // Of all storages: jobs that no file has taken.
 std::atomic<int64_t> unstored{0};
@@ -141,31 +142,37 @@ std::string JobFiles::putAside(const std::string& file, const std::string& name)
 void JobFiles::findLeft() {
   StorageLog::Trace("Loading track calls from file storage.");
   base::makeFolder(path_);
-  // The oldest last, where they are taken from; a number with fewer digits is the smaller one.
-  std::vector<std::tuple<bool, std::filesystem::file_time_type, size_t, std::string>> found;
+  std::vector<std::tuple<std::filesystem::file_time_type, size_t, std::string>> found;
   for (const std::string& name : base::listFiles(path_)) {
     if (!name.starts_with(fileName_)) continue;
     std::string file = base::joinPath(path_, name);
     try {
       if (!name.ends_with(".old")) file = putAside(file, name);
       if (base::fileSize(file) == static_cast<int64_t>(kSafeBytes)) trim(file);
-      found.emplace_back(name.starts_with(fileName_ + kSafe), std::filesystem::last_write_time(file), file.size(),
-                         file);
+      if (base::fileSize(file) > 0)
+        found.emplace_back(std::filesystem::last_write_time(file), file.size(), file);
+      else
+        base::removeFile(file);
     } catch (...) {
       StorageLog::Error(std::current_exception(), "Could not take over {0}", file);
     }
   }
+  // The oldest last, where they are taken from; a number with fewer digits is the smaller one.
   std::ranges::sort(found, std::greater());
   int64_t held = 0;
-  for (auto& [safe, time, length, file] : found) {
+  for (auto& [time, length, file] : found) {
     held += base::fileSize(file);
-    if (held <= kMostLeft) {
+    if (held <= kMostLeft && left_.files.size() < kMostFilesLeft) {
       left_.files.push_back(std::move(file));
     } else {
       StorageLog::Info("Dropped {0}: too much waits already.", file);
       base::removeFile(file);
     }
   }
+  // What no batch had yet when a program was killed comes behind all batches.
+  const std::string safe = base::joinPath(path_, fileName_ + kSafe);
+  std::stable_partition(left_.files.begin(), left_.files.end(),
+                        [&](const std::string& file) { return file.starts_with(safe); });
 }
 
 void JobFiles::readLeft() {

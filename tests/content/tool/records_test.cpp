@@ -120,6 +120,7 @@ TEST(RecordChecks, RefuseContentThatTheGameWouldOnlyShowAsGaps) {
       "boxes": {"type": "ProtoCityLootTable", "FixedDrops": [{"ItemId": "box"}]},
       "hush": {"type": "ProtoSound"},
       "chest": {"type": "ProtoChestLootTable", "FixedDrops": [{"Amount": 5}], "RandomDrops": [{"protoRandomLootInfos": []}]},
+      "cheap": {"type": "ProtoBuff", "TileData": [{"Type": "ZONE_COST"}]},
       "exp": {"type": "ProtoDataOverride", "protoObjectId": "home", "overrideFieldIndex": "400~2~99"}
     })"),
                          records, faults);
@@ -138,6 +139,7 @@ TEST(RecordChecks, RefuseContentThatTheGameWouldOnlyShowAsGaps) {
                                 "a.json: city.Subdivisions.east: the sign does not stand on its land",
                                 "a.json: chest.RandomDrops: the rates of a group must add up to 1",
                                 "a.json: box.LootTable: leads back to the item itself",
+                                "a.json: cheap.TileData: each effect must name its \"TileType\"",
                                 "a.json: exp.overrideFieldIndex: leads to no field of [ProtoBuilding : \"home\"]",
                             }));
 }

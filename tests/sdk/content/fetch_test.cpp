@@ -1,6 +1,7 @@
 // Releases on their way from the content host onto the device, over a line that does what it likes.
 #include <gtest/gtest.h>
 
+#include <future>
 #include <random>
 #include <set>
 #include <thread>
@@ -9,11 +10,13 @@
 #include "base/data/compress.h"
 #include "base/io/files.h"
 #include "base/tasks/clock.h"
+#include "base/tasks/pool.h"
 #include "content/release/release.h"
 #include "sdk/content/batch_prioritization_system.h"
 #include "sdk/content/http_file_system.h"
 #include "sdk/content/manifest_json.h"
 #include "sdk/forms/ram_file_system.h"
+#include "tests/kit/wait.h"
 #include "tests/kit/web_server.h"
 
 namespace sdk::content {
@@ -248,6 +251,31 @@ TEST_F(Fetching, StoppingInTheMiddleLosesNothing) {
     while (batch->GetProgress().ReceivedBytes == 0) std::this_thread::yield();
   }
   expectWhole(fetch(device()));
+}
+
+// Timers run on the pool, which has only some threads. Were silent hosts to take them all, the game would stand still.
+TEST(FetchThreads, WaitWithoutThePool) {
+  struct Silent : IWorkQueue {
+    std::promise<void> answer;
+    std::shared_future<void> answered = answer.get_future().share();
+    std::atomic<unsigned> asked = 0;
+    WorkQueueItem DequeueWorkItem() override {
+      ++asked;
+      answered.wait();
+      return {};
+    }
+    bool AreWorkItemsBusy() const override { return true; }
+    bool HasWorkItemsAvailable() const override { return true; }
+    void InterruptAllWorkItems() override {}
+    void CancelAllWorkItems() override {}
+  };
+  const auto host = std::make_shared<Silent>();
+  const base::Hold answering([&] { host->answer.set_value(); });
+  const unsigned more = std::max(4u, std::thread::hardware_concurrency()) + 1;
+  for (unsigned i = 0; i < more; ++i) std::make_shared<FetchThread>(nullptr, "FetchThread", 64)->DoWork(host);
+  kit::waitUntil([&] { return host->asked == more; });
+  const auto timer = base::Pool::run([] {});
+  kit::waitUntil([&] { return timer.ended(); });
 }
 
 TEST_F(Fetching, FilesAreLoadedByTheFirstAndUnloadedByTheLast) {

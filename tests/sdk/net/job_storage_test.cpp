@@ -206,6 +206,27 @@ TEST_F(FileJobs, TakeUpLittleRoomHoweverOftenTheGameStarts) {
   EXPECT_EQ(run.loaded.size(), 3 * 301u);
 }
 
+// Each killed start without a net leaves what was on its way to a file: mostly nothing, now and then a job.
+TEST_F(FileJobs, AreFewFilesHoweverOftenTheGameIsKilled) {
+  base::makeFolder(files);
+  const auto leave = [&](const std::string& name, const std::string& jobs, int hoursAgo) {
+    base::writeFile(file(name), jobs);
+    std::filesystem::last_write_time(file(name),
+                                     std::filesystem::file_time_type::clock::now() - std::chrono::hours(hoursAgo));
+  };
+  for (int i = 2; i < 150; ++i) leave("TrackCalls.safe." + std::to_string(i) + ".old", i % 5 ? "" : "b,1\n", 500 - i);
+  for (int i = 2; i < 150; ++i) leave("TrackCalls0.txt." + std::to_string(i) + ".old", "c,1\n", 300 - i);
+  leave("TrackCalls0.txt", "last,1\n", 1);
+  Launch run(folder);
+  run.storage.Init(true);
+  kit::waitUntil([&] { return !run.loaded.empty(); }, [&] { run.main->ProcessQueue(); });
+  run.storage.Dispose();
+  EXPECT_LE(base::listFiles(files).size(), 101u);
+  std::string left;
+  for (const auto& name : base::listFiles(files)) left += base::readFile(file(name));
+  EXPECT_NE(left.find("last,1\n"), std::string::npos);
+}
+
 TEST_F(FileJobs, LeaveNothingWhenThereIsNothing) {
   {
     Launch run(folder);

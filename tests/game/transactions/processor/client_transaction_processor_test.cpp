@@ -582,6 +582,32 @@ TEST_F(Processor, RecoversADamagedSave) {
   EXPECT_EQ(give(1), Success);
 }
 
+// What waits may need an answer that comes slowly, as a new name does. Until then the player sees the city that he
+// left.
+TEST_F(Processor, ShowsTheSameCityUntilWaitingWorkCanRunAgain) {
+  struct Slow : kit::NoServices {
+    base::TaskSource<sdk::MultiBlobDataResult> late;
+    base::Task<sdk::MultiBlobDataResult> GetBlobs(std::vector<sdk::BlobId>, bool, bool) override { return late.task(); }
+  };
+  const auto slow = std::make_shared<Slow>();
+  device.Services = slow;
+  restart();
+  const auto waiting = std::make_shared<Give>(5);
+  device.Processor().CommitAsync(waiting).value();
+  give(7);
+  waiting->How = Give::NeedsStorage;
+  server.Init.Blob = savedWith(100);
+  const auto pulling = device.Processor().PullAsync();
+  EXPECT_EQ(coins(), 12);
+  EXPECT_EQ(give(1), Success);
+  EXPECT_EQ(coins(), 13);
+  EXPECT_FALSE(pulling.ended());
+  slow->late.tryDone(sdk::MultiBlobDataResult::Success({{{sdk::Pid(7), "visits"}, sdk::BlobDataResult::Success({})}}));
+  base::MainThread::queue()->run();
+  EXPECT_EQ(pulling.value().ResultType, PullResultType::Rebased);
+  EXPECT_EQ(coins(), 113);
+}
+
 // Of two reads the first fails at once; the other's answer comes when the action is long over.
 TEST_F(Processor, ForgetsReadsThatOutliveTheirAction) {
   struct Slow : kit::NoServices {
