@@ -1,6 +1,7 @@
 #include "app/rehearsal/player.h"
 
 #include <algorithm>
+#include <cstdio>
 #include <iostream>
 #include <thread>
 
@@ -77,6 +78,18 @@ void Player::frame(double seconds, bool drawn) {
   life_.clock = clock_->steady().ticks;
   ear_.listen(life_.clock);
   if (run_.leaving()) throw Left();
+  if (filmsEach_ > 0 && !drawn) film(seconds);
+}
+
+// Each picture is named by the second in which it was taken.
+void Player::film(double seconds) {
+  filmed_ += seconds;
+  if (filmed_ < filmsEach_ || pictures_.empty()) return;
+  filmed_ = 0;
+  frame(0, true);
+  char name[32];
+  std::snprintf(name, sizeof name, "film_%07.2f.png", static_cast<double>(life_.clock) / base::TimeSpan::kSecond);
+  run_.keepPicture(base::joinPath(pictures_, name));
 }
 
 void Player::pass(double seconds) {
@@ -250,6 +263,8 @@ void Player::does(const Step& step) {
     stand(step.text(0), step.text(1));
   } else if (verb == "there") {
     check(step.text(0), step.text(1));
+  } else if (verb == "film") {
+    filmsEach_ = readSeconds(step.text(0));
   } else if (verb == "picture") {
     if (notched_) showCutOuts();
     frame(0, true);

@@ -64,6 +64,7 @@ class Player {
   void follow(const std::string& quest, double seconds);
   void frame(double seconds = 1.0 / 60, bool drawn = false);
   void pass(double seconds);
+  void film(double seconds);
   void leaveFor(double seconds);
   void agree();
   void stand(const std::string& building, const std::string& tile);
@@ -86,9 +87,10 @@ class Player {
   void post(engine::InputEvent::Kind kind, glm::vec2 at, int finger = 0);
 
   bool hearing_ = false;
-  bool drags_ = false;   // what the finger has taken by the roof is led by the roof
-  glm::vec3 grip_{0};    // the ground that it covers then, from the middle of the tile
-  glm::vec2 finger_{0};  // of the steps down, to and up
+  double filmsEach_ = 0, filmed_ = 0;  // seconds; 0: no film is kept
+  bool drags_ = false;                 // what the finger has taken by the roof is led by the roof
+  glm::vec3 grip_{0};                  // the ground that it covers then, from the middle of the tile
+  glm::vec2 finger_{0};                // of the steps down, to and up
   Life& life_;
   const std::string pictures_;
   const bool notched_;

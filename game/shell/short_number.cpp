@@ -29,14 +29,13 @@ std::string ShortNumber(int64_t number) {
 }
 
 // Never more than there is: whoever reads "1.2M" can pay that.
-std::string BriefNumber(int64_t number) {
+std::string BriefNumber(int64_t number, int64_t from) {
   struct Unit {
     int64_t size;
     const char* key;
   };
   constexpr Unit kUnits[] = {{1'000'000'000, "NumBillions"}, {1'000'000, "NumMillions"}, {1'000, "NumThousands"}};
-  constexpr int64_t kShortEnough = 10'000;
-  if (number > -kShortEnough && number < kShortEnough) return base::toText(number, "N0", playersCulture());
+  if (std::abs(number) < from) return base::toText(number, "N0", playersCulture());
   const int64_t size = std::abs(number);
   const Unit& unit = *std::ranges::find_if(kUnits, [&](const Unit& one) { return size >= one.size; });
   const int64_t tenths = number / (unit.size / 10);

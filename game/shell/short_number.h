@@ -8,7 +8,8 @@ namespace game {
 
 std::string ShortNumber(int64_t number);
 
-// Where there is still less room, and for round sums: 45,000 becomes "45K", 3,500,000 "3.5M".
-std::string BriefNumber(int64_t number);
+// Where there is still less room, and for round sums: 45,000 becomes "45K", 3,500,000 "3.5M". Smaller ones than "from"
+// keep all their digits.
+std::string BriefNumber(int64_t number, int64_t from = 10'000);
 
 }  // namespace game

@@ -22,7 +22,9 @@ glm::vec2 ScrollView::beyond() const {
   for (int axis = 0; axis < 2; ++axis) {
     const float room = view.size()[axis] - inner.size()[axis];
     // What fits stays at the beginning: on top, or where lines begin.
-    if (room >= 0)
+    if (room >= 0 && axis && startsBelow)
+      out[axis] = view.low[axis] - inner.low[axis];
+    else if (room >= 0)
       out[axis] = axis || interfaceMirrored() ? view.high[axis] - inner.high[axis] : view.low.x - inner.low.x;
     else if (inner.low[axis] > view.low[axis])
       out[axis] = view.low[axis] - inner.low[axis];
@@ -143,5 +145,6 @@ void ScrollView::onDisabled() {
 }  // namespace engine
 
 CITY_TABLE_OF(engine, ScrollView, field<&T::content>("content"), field<&T::viewport>("viewport"),
-              field<&T::horizontal>("horizontal"), field<&T::vertical>("vertical"), field<&T::movement>("movement"),
-              field<&T::slowing>("slowing"), field<&T::wheelStep>("wheelStep"));
+              field<&T::horizontal>("horizontal"), field<&T::vertical>("vertical"),
+              field<&T::startsBelow>("startsBelow"), field<&T::movement>("movement"), field<&T::slowing>("slowing"),
+              field<&T::wheelStep>("wheelStep"));

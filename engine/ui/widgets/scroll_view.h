@@ -20,8 +20,9 @@ class ScrollView : public Component,
   Ref<Rect> content, viewport;  // no viewport: its own rectangle
   bool horizontal = false, vertical = true;
   Movement movement = Movement::Elastic;
-  float slowing = 0.135f;  // how much of its speed is left after a second; 0: no gliding
-  float wheelStep = 0.6f;  // units for each step of the scroll amount
+  bool startsBelow = false;  // as long as everything fits, it stands at the lower end, as in a chat
+  float slowing = 0.135f;    // how much of its speed is left after a second; 0: no gliding
+  float wheelStep = 0.6f;    // units for each step of the scroll amount
   base::Event<> moved;
 
   // 0 to 1 from the left and from below; 0 when everything fits.

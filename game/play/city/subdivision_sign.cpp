@@ -1,9 +1,14 @@
 #include "game/play/city/subdivision_sign.h"
 
+#include <algorithm>
+
+#include "engine/draw/camera.h"
 #include "game/city/land/land_subdivision_system.h"
 #include "game/data/records/city.h"
 #include "game/shell/model_root.h"
 #include "game/shell/words.h"
+#include "game/ui/context/free_room.h"
+#include "game/ui/context/ui_context.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/shown_board.h"
 
@@ -11,6 +16,7 @@ namespace game {
 
 void SubdivisionSign::onStarted() {
   Initialize();
+  size_ = transform().localScale().x;
   const ModelRoot* root = ModelRoot::Current();
   if (!root || !root->ShownBoard || !root->LandSubdivisionSystem) return;
   const TileCoordinates tile = tileAt(root->ShownBoard->root.transform(), transform().position());
@@ -28,6 +34,22 @@ void SubdivisionSign::onStarted() {
 void SubdivisionSign::onEnabled() {
   ViewModelBase::onEnabled();
   if (const ModelRoot* root = land_ ? ModelRoot::Current() : nullptr) look(*root, true);
+}
+
+void SubdivisionSign::onLateUpdate() {
+  const ModelRoot* root = ModelRoot::Current();
+  if (!root || !root->UIContext) return;
+  const UIContext& context = *root->UIContext;
+  if (!context.CityCamera || !context.UICamera) return;
+  constexpr float kHalf = 0.59f, kFoot = 0.6f, kTop = 1.1f;  // of its plate, which faces the eye
+  const glm::vec3 aside = context.CityCamera->transform().right() * kHalf * size_;
+  const auto seen = [&](float height, float side) {
+    const glm::vec3 place = transform().position() + aside * side + glm::vec3(0, height * size_, 0);
+    const glm::vec3 screen = context.CityCamera->worldToScreen(place);
+    return glm::vec2(context.UICamera->screenToWorld({screen.x, screen.y, 0}));
+  };
+  const float share = FreeRoom::ShareFor({seen(kFoot, -1), seen(kTop, 1)});
+  transform().setLocalScale(glm::vec3(size_ * std::max(share, 0.001f)));
 }
 
 std::string SubdivisionSign::GetSignText() const {

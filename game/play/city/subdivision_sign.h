@@ -1,4 +1,5 @@
-// The sign of a piece of land that can be opened: it shines from the moment when the city's score is high enough.
+// The sign of a piece of land that can be opened: it shines from the moment when the city's score is high enough, and
+// shrinks away under the counters and buttons.
 #pragma once
 
 #include "engine/motion/particles.h"
@@ -11,6 +12,7 @@ struct ProtoSubdivision;
 
 class SubdivisionSign final : public ViewModelBase {
  public:
+  static constexpr int kLateOrder = engine::UpdateOrder::Followers;  // the camera has moved by then
   enum class SignState : int32_t { Locked, Unlocked, Newly_Unlocked, Purchase };
 
   engine::Ref<engine::ParticleSystem> ReadyVFX;
@@ -19,6 +21,7 @@ class SubdivisionSign final : public ViewModelBase {
 
   void onStarted() override;
   void onEnabled() override;
+  void onLateUpdate() override;
 
  private:
   void look(const ModelRoot& root, bool comes);
@@ -26,6 +29,7 @@ class SubdivisionSign final : public ViewModelBase {
 
   const ProtoSubdivision* land_ = nullptr;
   SignState state_ = SignState::Locked;
+  float size_ = 1;  // where nothing covers it
 };
 
 }  // namespace game

@@ -17,6 +17,7 @@ class InspectCitizenViewModel final : public ViewModelBase {
   std::string GetName() const;
   std::string GetTypeName() const;
   std::string GetModel() const { return hero_ ? hero_->TemplatePath() : ""; }
+  int32_t GetNumber() const { return hero_ ? hero_->Number() : 0; }
   int32_t GetLevel() const { return hero_ ? hero_->Data().Level + 1 : 1; }
   std::vector<std::string> GetActions() const { return hero_ ? hero_->Actions() : std::vector<std::string>(); }
   float GetHeight() const {
@@ -58,7 +59,7 @@ class InspectCitizenActionCell final : public ViewModelBase {
 
 }  // namespace game
 
-BINDABLE(InspectCitizenViewModel, ViewModelBase, HasActions, GetName, GetTypeName, GetModel, GetLevel, GetActions,
-         GetHeight, OnInspectClose);
+BINDABLE(InspectCitizenViewModel, ViewModelBase, HasActions, GetName, GetTypeName, GetModel, GetNumber, GetLevel,
+         GetActions, GetHeight, OnInspectClose);
 BINDABLE(InspectCitizenActionCell, ViewModelBase, GetName, GetDuration, GetRewardIcon, GetRewardAmount, HasBuilding,
          GetTypeRequirement, ShouldShowRequirements, OnButtonPressed);

@@ -86,10 +86,7 @@ void InspectScreen::Exit() {
   following_.end();
   for (const char* piece : stepAside_) HUDTween::Show(piece);
   Leave();
-  if (std::exchange(anchor_, std::nullopt)) {
-    root_.GameboardCameraSystem->SetCameraOffset(glm::vec2(0), kWay);
-    root_.GameboardCameraSystem->SetExtraZoom(0, kWay, false);
-  }
+  if (anchor_) goBack();
   if (QuestViewModel* card = QuestViewModel::Instance()) card->ForceOnscreen();
   if (auto* hud = UIRootViewModel::Instance()) hud->ShowCityPanel();
   if (root_.ShownBoard) root_.ShownBoard->city.RestoreAllMaterials();
@@ -101,12 +98,22 @@ void InspectScreen::Exit() {
 
 void InspectScreen::LookAt(const glm::vec3& anchor) {
   GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
+  if (!anchor_) cameFrom_ = camera.focusTarget();
   anchor_ = anchor;
   arrives_ = engine::frameTime().now + kWay;
   camera.LookAtMe({anchor.x, anchor.z}, kWay);
   following_ += camera.RawCameraPosition.Changed.on(engine::safely([this] { keepInView(); }));
   following_ += camera.RawFov.Changed.on(engine::safely([this] { keepInView(); }));
   keepInView();
+}
+
+void InspectScreen::goBack() {
+  GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
+  const bool stayed = !camera.followTransform && camera.focusTarget() == glm::vec2(anchor_->x, anchor_->z);
+  anchor_.reset();
+  camera.SetCameraOffset(glm::vec2(0), kWay);
+  camera.SetExtraZoom(0, kWay, false);
+  if (stayed) camera.LookAtMe(cameFrom_, kWay);
 }
 
 void InspectScreen::Resume() { keepInView(); }

@@ -49,7 +49,8 @@ class InspectScreen : public GameController {
 
   InspectPanelViewModel* Panel() const;  // none: this screen has no panel, or the interface lacks it
 
-  // The eye goes to that place, and keeps it in the free part of the screen for as long as the look lasts.
+  // The eye goes to that place, and keeps it in the free part of the screen for as long as the look lasts. Then it goes
+  // back, unless somebody has led it elsewhere.
   static constexpr float kWay = 0.5f;  // seconds
   void LookAt(const glm::vec3& anchor);
   // How far the picture has to move, when `eye` stands where it will arrive.
@@ -61,12 +62,14 @@ class InspectScreen : public GameController {
  private:
   static engine::Routine shine(std::shared_ptr<InspectScreen> self);
   void keepInView();
+  void goBack();
 
   const std::string name_;
   const std::vector<const char*> stepAside_;
   const char* const panel_;
   bool up_ = true, measuring_ = false;
   std::optional<glm::vec3> anchor_;
+  glm::vec2 cameFrom_{0};
   double arrives_ = 0;
   base::Subscriptions following_;
 };

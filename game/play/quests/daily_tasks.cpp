@@ -176,8 +176,8 @@ void DynamicQuestDialogViewModel::checkDay() {
                 : paid      ? DailyTaskState::COMPLETE
                 : all       ? DailyTaskState::READY
                             : DailyTaskState::NORMAL;
-  for (const char* name :
-       {"GetDailyTaskState", "GetTaskLabelKey", "GetCollected", "HasOne", "HasTwo", "HasThree", "ChestWaits"})
+  for (const char* name : {"GetDailyTaskState", "GetTaskLabelKey", "IsShortDay", "GetSheetHeight", "GetChestTitleKey",
+                           "GetCollected", "HasOne", "HasTwo", "HasThree", "ChestWaits"})
     NotifyPropertyChanged(name);
 }
 
@@ -195,7 +195,7 @@ void DynamicQuestDialogViewModel::payDay() {
 std::string DynamicQuestDialogViewModel::GetTaskLabelKey() const {
   switch (dailyState_) {
     case DailyTaskState::NORMAL:
-      return "DailyTaskLabel_Normal";
+      return IsShortDay() ? "DailyTaskLabel_Two" : "DailyTaskLabel_Normal";
     case DailyTaskState::READY:
       return "DailyTaskLabel_Ready";
     case DailyTaskState::COMPLETE:
@@ -207,6 +207,19 @@ std::string DynamicQuestDialogViewModel::GetTaskLabelKey() const {
 }
 
 int32_t DynamicQuestDialogViewModel::GetChestCoins() const { return CompleteDailyTask::kBonus; }
+
+bool DynamicQuestDialogViewModel::IsShortDay() const {
+  return ModelRoot::Current() && root().LocalPlayerInfo && save().DailyTasks.size() == 2;
+}
+
+float DynamicQuestDialogViewModel::GetSheetHeight() const {
+  constexpr float kFull = 950, kRow = 174;
+  return IsShortDay() ? kFull - kRow : kFull;
+}
+
+std::string DynamicQuestDialogViewModel::GetChestTitleKey() const {
+  return IsShortDay() ? "DailyTask_Tooltip_Both" : "DailyTask_Tooltip_Title";
+}
 
 void DynamicQuestDialogViewModel::RefreshDailyTasks() {
   refreshing_ = true;

@@ -69,6 +69,9 @@ class DynamicQuestDialogViewModel final : public ScreenModel {
   int32_t GetDailyTaskSeconds() const;
   std::string GetTaskLabelKey() const;
   int32_t GetChestCoins() const;
+  bool IsShortDay() const;       // two tasks instead of three
+  float GetSheetHeight() const;  // as high as its rows
+  std::string GetChestTitleKey() const;
   int32_t GetCollected() const;
   bool HasOne() const { return GetCollected() >= 1; }
   bool HasTwo() const { return GetCollected() >= 2; }
@@ -167,7 +170,8 @@ BINDABLE(DailyTaskCellViewModel, ViewModelBase, index, flyOffAnchor, GetTargetPr
          IsComplete, GetState, GetTitle, GetDetails, GetTipCTA, GetTitleText, GetIcon, GetRewards, FullTitle,
          FullDetails, Collect, OpenRewardTooltip, Go);
 BINDABLE(DynamicQuestDialogViewModel, ScreenModel, DooberAnchor, flyoffPrefab, RadialAnchor, Radials, GetDailyTaskState,
-         GetDailyTaskSeconds, GetTaskLabelKey, GetChestCoins, GetCollected, HasOne, HasTwo, HasThree, ChestWaits,
-         RefreshDailyTasks, DailyTaskCollectCrate, GetState, GetCombinedState, GetReward, GetTitleKey, GetBodyKey,
-         GetBanner, OnComplete, OnGoToTeamPlay, ShouldShowTooltip, TipState, TooltipTitle, TooltipIcon,
-         TooltipDescription, TooltipCTA, CanShowTooltipCTA, ShowRewardTooltip, HideToolTip, TooltipConfirm, OnClose);
+         GetDailyTaskSeconds, GetTaskLabelKey, GetChestCoins, IsShortDay, GetSheetHeight, GetChestTitleKey,
+         GetCollected, HasOne, HasTwo, HasThree, ChestWaits, RefreshDailyTasks, DailyTaskCollectCrate, GetState,
+         GetCombinedState, GetReward, GetTitleKey, GetBodyKey, GetBanner, OnComplete, OnGoToTeamPlay, ShouldShowTooltip,
+         TipState, TooltipTitle, TooltipIcon, TooltipDescription, TooltipCTA, CanShowTooltipCTA, ShowRewardTooltip,
+         HideToolTip, TooltipConfirm, OnClose);

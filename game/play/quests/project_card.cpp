@@ -72,11 +72,12 @@ class HUDProjectCardViewModel final : public ViewModelBase {
     if (!state) return;
     CurrentState = state->State;
     const bool none = state->Max <= 0;
+    constexpr int64_t kNarrow = 1000;  // both sums stand side by side in a small card
     SliderProgress = none ? (CurrentState == ProjectScheduleState::LOCKED ? 0.0f : 1.0f)
                           : std::min(1.0f, static_cast<float>(state->Current) / static_cast<float>(state->Max));
     ProgressText = T("Dialogs", "Ratio",
-                     {{"num1", base::Any(BriefNumber(std::min(state->Current, state->Max)))},
-                      {"num2", base::Any(BriefNumber(state->Max))}});
+                     {{"num1", base::Any(BriefNumber(std::min(state->Current, state->Max), kNarrow))},
+                      {"num2", base::Any(BriefNumber(state->Max, kNarrow))}});
     ShowIcon = CurrentState == ProjectScheduleState::ACTIVE;
     MeetsGoldRequirements = state->MeetsGoldRequirement;
     NotifyAllPropertiesChanged();

@@ -19,6 +19,7 @@
 #include "game/data/records/city.h"
 #include "game/data/records/loot.h"
 #include "game/play/board/gameboard_input_system.h"
+#include "game/play/hud/hud_panels.h"
 #include "game/play/hud/hud_root.h"
 #include "game/play/hud/hud_tween.h"
 #include "game/play/markers/collect_bubble.h"
@@ -357,7 +358,6 @@ void ProjectCompleteViewModel::Leave() {
     flies_ = true;
   }
   if (type != Type::EPDiscovered) return;
-  if (UIRootViewModel* hud = UIRootViewModel::Instance()) hud->ShowCityPanel();
   const auto run = std::make_shared<DooberWorker>(DooberWorker::Winnings{{subject, 1}}, subject + "Unlock");
   run->OnlyFly([this](const std::string&) { return _buildingAnchor.get(); });
 }
@@ -387,6 +387,7 @@ class ProjectCompleteDialogController final : public Screen<ProjectCompleteViewM
                  count("view");
                  if (UIRootViewModel* hud = UIRootViewModel::Instance()) hud->HideTaskAssistant();
                  for (const char* id : kInTheWay) HUDTween::Hide(id);
+                 HUDPanels::Show("");  // the books would look out below the sheet
                }),
         type_(type),
         project_(project),
@@ -402,7 +403,10 @@ class ProjectCompleteDialogController final : public Screen<ProjectCompleteViewM
     if (shown) count("close");
     if (shown && !finished_) {
       for (const char* id : kInTheWay) HUDTween::Show(id);
-      if (UIRootViewModel* hud = UIRootViewModel::Instance()) hud->ShowTaskAssistant();
+      if (UIRootViewModel* hud = UIRootViewModel::Instance()) {
+        hud->ShowTaskAssistant();
+        hud->ShowCityPanel();
+      }
     }
     if (model && !finished_) model->Leave();
     Screen::Exit();

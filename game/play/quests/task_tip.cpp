@@ -44,7 +44,7 @@ void DynamicQuestDialogViewModel::HideToolTip() {
 }
 
 std::string DynamicQuestDialogViewModel::TooltipTitle() const {
-  if (tip_ == TooltipState::Reward) return T("Dialogs", "DailyTask_Tooltip_Title");
+  if (tip_ == TooltipState::Reward) return T("Dialogs", GetChestTitleKey());
   return row_ ? row_->FullTitle : "";
 }
 

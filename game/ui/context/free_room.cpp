@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <glm/common.hpp>
 #include <glm/geometric.hpp>
+#include <glm/vector_relational.hpp>
 
 namespace game {
 
@@ -31,6 +32,7 @@ glm::vec2 FreeRoom::Nearest(const glm::vec2& place, const glm::vec2& reach) {
   std::optional<glm::vec2> nearest;
   for (const FreeRoom* room : rooms) {
     const engine::Box free = room->box();
+    if (rooms.size() > 1 && glm::any(glm::lessThan(free.size(), reach * 2.0f))) continue;  // it does not fit there
     const glm::vec2 low = free.low + reach, inside = glm::clamp(place, low, glm::max(free.high - reach, low));
     if (!nearest || glm::distance(inside, place) < glm::distance(*nearest, place)) nearest = inside;
   }

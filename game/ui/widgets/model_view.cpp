@@ -70,6 +70,13 @@ void ModelView::Show(const SceneObject& original) {
   fit();
 }
 
+void ModelView::Dress(uint64_t luck) {
+  auto* mover = model_ ? model_->get<Mover>() : nullptr;
+  if (!mover) return;
+  mover->Appear(luck);
+  fit();
+}
+
 void ModelView::onUpdate() {
   if (spin == 0 || !turned_) return;
   turn_ += spin * static_cast<float>(engine::frameTime().delta);
@@ -108,10 +115,12 @@ void UIModelBinder::OnBind() {
   if (!view) return;
   const std::string id = text(bindProperty), palette = text(paletteProperty);
   const bool card = value<bool>(cardProperty).value_or(view->card);
-  const std::string all = id + '|' + palette + (card ? "|card" : "");
+  const auto luck = value<int32_t>(luckProperty);
+  const std::string all = id + '|' + palette + (card ? "|card" : "") + (luck ? '|' + std::to_string(*luck) : "");
   if (std::exchange(shown_, all) == all) return;
   view->card = card;
   view->Show(id, palette);
+  if (luck) view->Dress(static_cast<uint64_t>(*luck));
 }
 
 }  // namespace game

@@ -23,6 +23,7 @@ class ModelView final : public engine::Component, public engine::RectFollower {
 
   void Show(const std::string& id, const std::string& paletteId = {});
   void Show(const engine::SceneObject& original);
+  void Dress(uint64_t luck);  // somebody of the streets looks as he does there
   void Clear();
   engine::SceneObject* Model() const { return model_.get(); }  // as it stands there; none: nothing does
 
@@ -43,6 +44,7 @@ class UIModelBinder final : public UIBinderBase {
   UIModelBinder() { bindEvents = BindEvents::Start; }
   engine::Ref<ModelView> _target;
   BoundProperty bindProperty, paletteProperty;
+  BoundProperty luckProperty;  // by which somebody has chosen his clothes
   BoundProperty cardProperty;  // while it is true the thing is of white card
 
  protected:
@@ -55,4 +57,4 @@ class UIModelBinder final : public UIBinderBase {
 }  // namespace game
 
 AUTHORED(ModelView, model, yaw, pitch, share, spin, card);
-BINDABLE(UIModelBinder, UIBinderBase, _target, bindProperty, paletteProperty, cardProperty);
+BINDABLE(UIModelBinder, UIBinderBase, _target, bindProperty, paletteProperty, luckProperty, cardProperty);

@@ -138,6 +138,10 @@ TEST_F(Widgets, AListFollowsTheFingerGlidesAndComesBackFromItsEnds) {
   EXPECT_FLOAT_EQ(rows.anchored().y, 1000);
   list.OnScroll({0, 0}, -5000);
   EXPECT_FLOAT_EQ(rows.anchored().y, 1000);
+  ui.find("Rows").get<Rect>()->setSizeDelta({0, 100});
+  list.startsBelow = true;
+  ui.frames(60);
+  EXPECT_NEAR(rows.anchored().y, -200, 0.1f) << "what fits stands at the lower end";
 }
 
 TEST_F(Widgets, ATextFieldTypesOnlyWhileItIsSelected) {

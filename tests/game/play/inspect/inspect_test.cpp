@@ -115,6 +115,7 @@ class Inspecting : public testing::Test {
 TEST_F(Inspecting, LeavesTheCityAsItWas) {
   const GameboardCameraSystem& camera = *root.GameboardCameraSystem;
   const float zoom = camera.Zoom.Value();
+  const glm::vec2 place = camera.FocusPoint.Value();
   look(shop);
   ASSERT_EQ(ToDoList::Instance().Controller()->Name(), "BuildingInspect");
   EXPECT_EQ(HUDPanels::Instance()->GetTopId(), "InspectPanel");
@@ -129,6 +130,7 @@ TEST_F(Inspecting, LeavesTheCityAsItWas) {
   stage.frames(60);
   EXPECT_FALSE(root.GameboardInputSystem->Inspecting());
   EXPECT_FALSE(panel().object().active());
+  EXPECT_NEAR(glm::distance(camera.FocusPoint.Value(), place), 0, 1e-3) << "the eye is where it was";
   EXPECT_EQ(camera.Zoom.Value(), zoom);
   EXPECT_EQ(camera.ExtraZoom.Value(), 0);
   EXPECT_NEAR(glm::length(camera.Offset.Value()), 0, 1e-5);
