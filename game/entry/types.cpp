@@ -10,7 +10,7 @@
 #include "game/performance/controllers.h"
 #include "game/play/city/player_city.h"
 #include "game/play/hud/types.h"
-#include "game/play/minigame/pachinko.h"
+#include "game/play/minigame/types.h"
 #include "game/play/quests/tutorial/ftue_controller.h"
 #include "game/play/quests/types.h"
 #include "game/shell/asset_group.h"

@@ -84,8 +84,6 @@ class MinigamePachinko final : public Minigame {
   bool starting_ = false, done_ = false, almostDone_ = false, hurry_ = false, scored_ = false;
 };
 
-void registerMinigameTypes();
-
 }  // namespace game
 
 template <>

@@ -124,12 +124,4 @@ engine::Routine MinigamePachinko::shower(engine::Ref<MinigameTriggerCylinder> po
   if (sparks) sparks->rate = 0;
 }
 
-void registerMinigameMarker();
-
-void registerMinigameTypes() {
-  registerMinigameParts();
-  engine::registerComponent<MinigamePachinko>();
-  registerMinigameMarker();
-}
-
 }  // namespace game

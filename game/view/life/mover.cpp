@@ -10,10 +10,6 @@
 #include "game/city/traffic/traffic_settings.h"
 #include "game/shell/sound.h"
 #include "game/view/life/blips.h"
-#include "game/view/life/bounce.h"
-#include "game/view/life/car_load.h"
-#include "game/view/life/delivery.h"
-#include "game/view/life/mood.h"
 #include "game/view/material_mapper.h"
 
 namespace game {
@@ -133,11 +129,6 @@ void Mover::Touch(const std::string& ownSound) {
   if (!answer) return;
   engine::SceneObject& shown = engine::copy(*answer, object().parent());
   shown.transform().setPosition(transform().position() + glm::vec3(0, kOverHead, 0));
-}
-
-void registerLifeTypes() {
-  engine::registerComponents<TrafficSettings, Mover, CarLoad, CarBuildingSuck, CarBuildingToss, CarBuildingDestroy,
-                             Bounce, Mood, Blip, BlipQueue, HappinessSettings>();
 }
 
 }  // namespace game

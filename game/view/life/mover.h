@@ -52,8 +52,6 @@ class Mover final : public engine::Component {
   engine::Ref<engine::SceneObject> look_;
 };
 
-void registerLifeTypes();
-
 }  // namespace game
 
 template <>

@@ -1,0 +1,18 @@
+#include "game/view/life/types.h"
+
+#include "game/city/traffic/traffic_settings.h"
+#include "game/view/life/blips.h"
+#include "game/view/life/bounce.h"
+#include "game/view/life/car_load.h"
+#include "game/view/life/delivery.h"
+#include "game/view/life/mood.h"
+#include "game/view/life/mover.h"
+
+namespace game {
+
+void registerLifeTypes() {
+  engine::registerComponents<TrafficSettings, Mover, CarLoad, CarBuildingSuck, CarBuildingToss, CarBuildingDestroy,
+                             Bounce, Mood, Blip, BlipQueue, HappinessSettings>();
+}
+
+}  // namespace game
