@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <glm/common.hpp>
 #include <glm/geometric.hpp>
 #include <glm/vec2.hpp>
 #include <glm/vec3.hpp>
@@ -44,7 +45,7 @@ struct Piece {
   enum class Kind { Oval, Box, Path, Line } kind = Kind::Oval;
   std::vector<vec2> points;
   vec2 middle{0}, half{0};
-  float round = 0;
+  float round = 0, soft = 0;
   vec3 paint{1};
   bool inside = false;
   std::vector<Place> places;  // the innermost first
@@ -159,6 +160,7 @@ class Reader {
     Piece piece;
     piece.places = std::move(places);
     if (const Value* round = value.find("round")) piece.round = static_cast<float>(round->asDouble());
+    if (const Value* soft = value.find("soft")) piece.soft = static_cast<float>(soft->asDouble());
     if (const Value* inside = value.find("inside")) piece.inside = inside->asBool();
     if (const Value* paint = value.find("paint")) piece.paint = colors_.color(paint->asText());
     if (const Value* oval = value.find("oval")) {
@@ -320,7 +322,8 @@ engine::Image StickerBook::draw(const Value& list, bool plain, int size) const {
       }
       float frame = 0;
       for (const Piece& piece : pieces) {
-        float part = coverage(piece.distance(p));
+        float part = piece.soft > 0 ? glm::smoothstep(piece.soft / 2, -piece.soft / 2, piece.distance(p))
+                                    : coverage(piece.distance(p));
         if (piece.inside)
           part = std::min(part, frame);
         else

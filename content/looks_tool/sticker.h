@@ -5,9 +5,9 @@
 //            {"oval": [50, 48, 27], "paint": "#F5A623", "inside": true}]
 //
 // A piece is an oval [x, y, radius, radius], box [x, y, width, height], path of points, line of points, or star
-// [x, y, radius, inner radius], and may say: paint, round (corners), width (of a line), inside (only where the last
-// piece without it is), copies with around [x, y], mirror (about x = 50), turn [x, y, degrees]. {"use": NAME, "at": [x,
-// y], "size": 0.5} puts another sticker in.
+// [x, y, radius, inner radius], and may say: paint, round (corners), width (of a line), soft (width of a blurred rim),
+// inside (only where the last piece without it is), copies with around [x, y], mirror (about x = 50), turn [x, y,
+// degrees]. {"use": NAME, "at": [x, y], "size": 0.5} puts another sticker in.
 #pragma once
 
 #include <map>

@@ -11,6 +11,7 @@ namespace {
 
 constexpr float kGo = 0.4f, kRise = 0.15f, kHidden = 0.7f, kGone = 1.35f;  // seconds
 constexpr float kBelow = 2100, kAside = 1500, kAway = 700;
+constexpr float kDrift = 90;  // how far the nearest ones still rise while nothing else is seen
 
 float part(float time, float from, float to, Ease ease) {
   return eased(ease, 0, 1, std::clamp((time - from) / (to - from), 0.0f, 1.0f));
@@ -46,9 +47,12 @@ void Arrival::onUpdate() {
   for (const Place& one : leaving_) {
     if (one.rect) one.rect->setAnchored(one.at + glm::vec2(0, go * (one.rect == Name ? kAway : -kAway)));
   }
-  for (const Place& cloud : clouds_) {
-    const glm::vec2 aside(cloud.at.x < 0 ? -kAside : kAside, cloud.at.y * 0.5f);
-    if (cloud.rect) cloud.rect->setAnchored(cloud.at - glm::vec2(0, kBelow * (1 - rise)) + aside * open);
+  const float drift = part(time_, kRise, kGone, Ease::Linear);
+  for (size_t i = 0; i < clouds_.size(); ++i) {
+    const auto& [rect, at] = clouds_[i];
+    const float near = static_cast<float>(i + 1) / static_cast<float>(clouds_.size());  // the last lies before all
+    const glm::vec2 aside(at.x < 0 ? -kAside : kAside, at.y * 0.5f);
+    if (rect) rect->setAnchored(at + glm::vec2(0, kDrift * drift * near - kBelow * (1 - rise)) + aside * open);
   }
   if (time_ >= kHidden && !std::exchange(done_, true)) hideStreet();
   if (time_ >= kGone) engine::destroy(object());
