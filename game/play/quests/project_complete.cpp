@@ -373,7 +373,8 @@ void ProjectCompleteViewModel::Finish() {
 namespace {
 
 // Its large letters stand where these are.
-constexpr const char* kInTheWay[] = {"TopBar", "QuestCard", "TeamButton", "StoreButton", "BuildButton"};
+constexpr const char* kInTheWay[] = {"TopBar",      "QuestCard",   "TeamButton",
+                                     "StoreButton", "BuildButton", "DynamicQuestButton"};
 
 class ProjectCompleteDialogController final : public Screen<ProjectCompleteViewModel> {
  public:
@@ -387,7 +388,7 @@ class ProjectCompleteDialogController final : public Screen<ProjectCompleteViewM
                  count("view");
                  if (UIRootViewModel* hud = UIRootViewModel::Instance()) hud->HideTaskAssistant();
                  for (const char* id : kInTheWay) HUDTween::Hide(id);
-                 HUDPanels::Show("");  // the books would look out below the sheet
+                 HUDPanels::Show("_");  // the books would look out below the sheet
                }),
         type_(type),
         project_(project),
