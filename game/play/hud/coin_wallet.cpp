@@ -40,6 +40,10 @@ void CoinWalletViewModel::onStarted() {
     follow(save.CompletedQuest.Changed);
     follow(save.ProjectScheduleProgress.CollectionModified);
     follow(save.ProjectChoiceNext.CollectionModified);
+    following_ += save.Inventory.CollectionModified.on(engine::safely([this](const auto& change) {
+      if (change.Modification == DictionaryModification::Set && change.Key == kCoins)
+        savedChanged(change.OldValue, change.SingleValue);
+    }));
   }
   fillPurse();
   Initialize();
@@ -92,17 +96,6 @@ void CoinWalletViewModel::amountsChanged() {
 
 void CoinWalletViewModel::coinsChanged(int32_t before, int32_t now) {
   amountsChanged();
-  if (now < before) {
-    paid_ = before - now + (paidTime_ < kPaidAtOnce ? paid_ : 0);
-    paidTime_ = 0;
-    for (const char* name : {"GetPaid", "GetPaidTime"}) NotifyPropertyChanged(name);
-    return tick(true, false);
-  }
-  if (now == before) return;
-  if (paidTime_ < kPaidAtOnce && now - before >= paid_) {  // a save was read anew: nothing was paid
-    paidTime_ = kPaidShown;
-    NotifyPropertyChanged("GetPaidTime");
-  }
   // What the city earns by itself is counted without ado: coins leap when somebody has tapped for them.
   constexpr int32_t kTrickle = 4;
   if (now - before <= kTrickle) return;
@@ -112,6 +105,20 @@ void CoinWalletViewModel::coinsChanged(int32_t before, int32_t now) {
   effectTime_ = 0;
   NotifyPropertyChanged("GetCoinParticleRate");
   tick(true, false);
+}
+
+// The counter itself falls also when the save speaks before the bank has heard of the latest earnings: then nothing was
+// paid.
+void CoinWalletViewModel::savedChanged(int32_t before, int32_t now) {
+  if (now < before) {
+    paid_ = before - now + (paidTime_ < kPaidAtOnce ? paid_ : 0);
+    paidTime_ = 0;
+    for (const char* name : {"GetPaid", "GetPaidTime"}) NotifyPropertyChanged(name);
+    tick(true, false);
+  } else if (paidTime_ < kPaidAtOnce && now - before >= paid_) {  // a save was read anew
+    paidTime_ = kPaidShown;
+    NotifyPropertyChanged("GetPaidTime");
+  }
 }
 
 bool CoinWalletViewModel::hasRoom() const {

@@ -47,6 +47,7 @@ class CoinWalletViewModel final : public ViewModelBase {
   void fillPurse();
   void amountsChanged();
   void coinsChanged(int32_t before, int32_t now);
+  void savedChanged(int32_t before, int32_t now);
   void rateChanged();
   bool hasRoom() const;
   void announceRate();

@@ -178,7 +178,7 @@ class CollectOfflineDialogController final : public CollectDialogController {
  public:
   explicit CollectOfflineDialogController(std::string cityId) : CollectDialogController(HIGH, std::move(cityId)) {}
 
-  State CheckState() override { return waits() ? State::READY : State::ABORT; }
+  State CheckState() override { return !waits() ? State::ABORT : somebodySpeaks() ? State::PENDING : State::READY; }
   // A tutorial lets no dialog come; the money comes all the same.
   void Cleanup() override {
     CollectDialogController::Cleanup();
@@ -187,6 +187,11 @@ class CollectOfflineDialogController final : public CollectDialogController {
   }
 
  private:
+  // A celebration is seen to its end before the next one.
+  static bool somebodySpeaks() {
+    const GameController* top = ToDoList::Instance().Controller();
+    return top && (top->Name() == "AdvisorScene" || top->Name() == "ProjectCompleteDialog");
+  }
   // A visit may have begun, or somebody else has collected, while it waited for its turn.
   static bool waits() {
     const ModelRoot& root = ModelRoot::Instance();

@@ -149,6 +149,17 @@ TEST_F(Hud, CoinsSparkleAndPeopleAreCounted) {
   EXPECT_NE(shown.find("100.0"), std::string::npos) << shown;
 }
 
+TEST_F(Hud, ThePurseTellsWhatWasPaidAndNothingElse) {
+  const auto& wallet = *city.find("HUD/Safe/TopBar/Coins")->get<CoinWalletViewModel>();
+  auto& save = city.root->LocalPlayerInfo->Blob.Inventory;
+  city.root->GameboardModel->AddCurrency("Coin", 76);  // the bank has yet to hear of it
+  save.Set("Coin", save["Coin"] + 10);
+  EXPECT_GE(wallet.GetPaidTime(), 2) << "a gift costs nothing";
+  save.Set("Coin", save["Coin"] - 40);
+  EXPECT_EQ(wallet.GetPaidTime(), 0);
+  EXPECT_EQ(wallet.GetPaid(), 40);
+}
+
 TEST_F(Hud, AGiftOfThePeopleCallsUntilItIsTaken) {
   const engine::SceneObject& gift = *city.find("HUD/Safe/TopBar/People/Gift");
   auto& reached = city.root->LocalPlayerInfo->Blob.PopulationMilestoneIndex;
