@@ -23,6 +23,7 @@ class SocialButtonViewModel final : public ViewModelBase {
 
   SocialPage LastPanel() const { return lastPanel_; }
   void SetLastPanel(SocialPage page);  // and what was new there no longer is
+  std::string Draft;                   // of a message that is not sent yet: the panel may close over it
   void ClearContestBadge() { NotifyPropertyChanged("HasBadge"); }
 
   int32_t GetUnreadMessageCount() const { return UnreadMessageCount.Value(); }

@@ -68,6 +68,7 @@ void SocialPanelViewModel::Open() {
     following_ +=
         button_->HasMinigameToPlay.Changed.on(engine::safely([this] { NotifyPropertyChanged("HasMinigameToPlay"); }));
     selected_ = button_->LastPanel();
+    if (Input) Input->setText(button_->Draft);
   }
   select(selected_);
   NotifyAllPropertiesChanged();

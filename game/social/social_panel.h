@@ -103,6 +103,7 @@ class SocialPanelViewModel final : public ScreenModel {
   void SelectContest() { select(SocialPage::CONTEST); }
   void CloseDialog() { Close(); }
   void OnInputChanged() {
+    if (Input && button_) button_->Draft = Input->text();
     SetProperty(unheard_, false, "IsUnheard");
     NotifyPropertyChanged("IsInputValid");
   }
