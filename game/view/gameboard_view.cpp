@@ -206,7 +206,7 @@ int32_t GameboardView::wilderness(TileCoordinates tile) const {
   return distance;
 }
 
-SceneObject* GameboardView::spawnOpenLand(TileCoordinates tile, GameboardRandom& random) {
+SceneObject* GameboardView::spawnOpenLand(TileCoordinates tile, GameboardRandom& random, bool bare) {
   const BuildingAsset& land = BuildingAsset::GetBuildingAsset(look_->EmptyLand);
   if (land.Variations.empty()) return nullptr;
   const auto field = static_cast<size_t>(std::abs(tile.x + tile.y) % 2) % land.Variations.size();
@@ -214,7 +214,7 @@ SceneObject* GameboardView::spawnOpenLand(TileCoordinates tile, GameboardRandom&
                             {static_cast<float>(tile.x) + 0.5f, 0, static_cast<float>(tile.y) + 0.5f}, 0);
   if (!made) return nullptr;
   if (const auto* ground = made->get<Ground>()) ground->ApplyGroundColor(look_->GroundCheckerColorProfile, tile);
-  if (addSpot(*made, random)) return made;
+  if (bare || addSpot(*made, random)) return made;
   addWild(*made, tile, look_->Wild, random);
   for (int32_t i = random.Next(3); i > 0; --i) plant(*made, look_->Meadow, kLawn, random);
   return made;

@@ -49,7 +49,7 @@ class GameboardView : public engine::Component {
   void reswapMaterials(TileCoordinates tile);  // a newcomer takes over the look that his tile has for now
   std::optional<MaterialMapType> lookOf(TileCoordinates tile) const;
   engine::SceneObject* place(const engine::Ref<engine::SceneObject>& original, const glm::vec3& at, float yaw);
-  engine::SceneObject* spawnOpenLand(TileCoordinates tile, GameboardRandom& random);
+  engine::SceneObject* spawnOpenLand(TileCoordinates tile, GameboardRandom& random, bool bare = false);
   // 3: nothing stands within two tiles, 2: nothing beside it, 1: somebody lives next door.
   int32_t wilderness(TileCoordinates tile) const;
   void addWild(engine::SceneObject& land, TileCoordinates tile,

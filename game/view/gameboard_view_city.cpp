@@ -268,7 +268,7 @@ void GameboardViewCity::doPop(TileCoordinates tile, bool byHand) {
 
 engine::SceneObject* GameboardViewCity::LayLawn(TileCoordinates tile) {
   GameboardRandom random = models().board.GetRNG(tile.index);
-  return spawnOpenLand(tile, random);
+  return spawnOpenLand(tile, random, true);
 }
 
 }  // namespace game

@@ -8,7 +8,7 @@ namespace game {
 class GameboardViewCity final : public GameboardView {
  public:
   engine::SceneObject* GetBuilding(TileCoordinates tile) const;
-  // Grass under a building that leaves its plot with its yard; whoever moves it takes that away again.
+  // Bare grass under a building that leaves its plot with its yard; whoever moves it takes that away again.
   engine::SceneObject* LayLawn(TileCoordinates tile);
   // A tap on a site whose time is over unwraps the building. False when there is none.
   bool HandlePop(TileCoordinates tile);

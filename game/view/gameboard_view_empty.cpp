@@ -69,6 +69,11 @@ void GameboardViewEmpty::onFollow() {
   }));
 }
 
+void GameboardViewEmpty::MakeRoomFor(GhostHouses& offered) {
+  offered_ = engine::Ref<GhostHouses>(&offered);
+  offers_ = offered.Changed.on([this](TileCoordinates tile) { redraw(tile); });
+}
+
 void GameboardViewEmpty::Set(TileCoordinates tile, const TilePtr& data, Data& shown, bool) {
   clear(shown);
   shown.data = data;
@@ -78,7 +83,7 @@ void GameboardViewEmpty::Set(TileCoordinates tile, const TilePtr& data, Data& sh
   const auto turning = turns_.find(tile.index);
   const bool waits = turning != turns_.end() && turning->second.time < look().TileUnlockTileSwapDelay;
   const bool open = models().land.IsUnlocked(tile.index) && !waits;
-  shown.go = open ? spawnOpenLand(tile, random) : spawnLocked(tile, random);
+  shown.go = open ? spawnOpenLand(tile, random, offered_ && offered_->At(tile)) : spawnLocked(tile, random);
   distances_[tile.index] = open ? wilderness(tile) : 0;
   onPlanned(tile, 0);
 }

@@ -4,6 +4,7 @@
 #include <map>
 
 #include "game/view/gameboard_view.h"
+#include "game/view/ghost_houses.h"
 
 namespace game {
 
@@ -12,6 +13,8 @@ class GameboardViewEmpty final : public GameboardView {
   // Newly opened land turns over tile by tile, away from its sign; this shows all of it at once. Whoever builds, or
   // leaves for a game, does not wait for it.
   void FinishUnlocks();
+  // Nothing grows where a house is offered.
+  void MakeRoomFor(GhostHouses& offered);
   bool IsTurning() const { return !turns_.empty(); }
   base::Event<TileCoordinates> Turns;  // this tile begins to
   engine::SceneObject* SignAt(TileCoordinates tile) const;
@@ -57,8 +60,10 @@ class GameboardViewEmpty final : public GameboardView {
   std::map<int32_t, Draft> drafts_;
   std::map<int32_t, int32_t> distances_;  // of open land from the city, as it was drawn
   bool otherRoads_ = false;
+  engine::Ref<GhostHouses> offered_;
   bool edits_ = false;  // a tool is in use for which free land matters
   base::Subscriptions land_;
+  base::Subscription offers_;
 };
 
 }  // namespace game

@@ -13,13 +13,15 @@
 #include "game/view/building_model.h"
 #include "game/view/ghosted_house.h"
 #include "game/view/material_mapper.h"
+#include "game/view/tween/ease.h"
 
 namespace game {
 
 using engine::SceneObject;
 
 namespace {
-constexpr float kTurn = 5, kLife = 60;             // seconds
+constexpr float kTurn = 5, kLife = 60;  // seconds
+constexpr float kComes = 0.34f, kGoes = 0.15f;
 constexpr float kVanishes = 0.35f, kBuilt = 0.4f;  // after it was taken
 constexpr float kSize = 0.72f;                     // so that it turns above its own plot
 constexpr float kHigh = 0.07f, kBob = 0.03f, kBobTime = 2.4f;
@@ -70,7 +72,7 @@ void GhostHouses::Offer(TileCoordinates tile, const ProtoBuilding& building, int
   plot.transform().setLocalPosition({static_cast<float>(tile.x) + 0.5f, 0, static_cast<float>(tile.y) + 0.5f});
   if (look_ && look_->Offer) engine::copy(*look_->Offer, &plot, engine::Attach::Fresh);
   SceneObject& turning = engine::makeObject("Turning", &plot);
-  turning.transform().setLocalScale(glm::vec3(kSize));
+  turning.transform().setLocalScale(glm::vec3(0));
   TileData shown(building.id, tile.index);
   shown.PaletteId = palette;
   if (SceneObject* house = makeBuilding(*models_, shown, tile, turning)) {
@@ -81,6 +83,7 @@ void GhostHouses::Offer(TileCoordinates tile, const ProtoBuilding& building, int
     setValue(*house, "_Bare", kPale);
   }
   ghosts_.push_back({tile, building.id, zone, rotation, palette, stays, &plot, &turning});
+  Changed.raise(tile);
   RaiseAudio("GhostCupcakeAppear");
   models_->board.EconomyChanged.raise(true);
 }
@@ -109,6 +112,7 @@ void GhostHouses::onUpdate() {
   }
   for (const Ghost& ghost : ended) {
     engine::destroy(ghost.object);
+    Changed.raise(ghost.tile);
     if (ghost.taken())
       build(ghost);
     else
@@ -125,6 +129,9 @@ bool GhostHouses::goesOn(Ghost& ghost, float seconds) {
     const float share = ghost.time / kTurn, bob = std::sin(ghost.time / kBobTime * 6.2832f);
     ghost.turning->transform().setLocalEuler({0, 360 * (share - std::floor(share)), 0});
     ghost.turning->transform().setLocalPosition({0, kHigh + kBob * bob, 0});
+    const float come = eased(Ease::EaseOutBack, 0, 1, std::min(ghost.time / kComes, 1.0f)),
+                left = ghost.stays ? 1 : std::clamp((kLife - ghost.time) / kGoes, 0.0f, 1.0f);
+    ghost.turning->transform().setLocalScale(glm::vec3(kSize * come * left));
     return isFree(ghost.tile) && (ghost.stays || ghost.time < kLife);
   }
   const float since = ghost.time - ghost.takenAt;
@@ -150,7 +157,9 @@ void GhostHouses::thinOut() {
     for (; tooMany > 0; --tooMany) {
       const auto oldest = std::ranges::find_if(ghosts_, mine);
       engine::destroy(oldest->object);
+      const TileCoordinates tile = oldest->tile;
       ghosts_.erase(oldest);
+      Changed.raise(tile);
       models_->board.EconomyChanged.raise(true);
     }
   }

@@ -28,6 +28,8 @@ class GhostHouses final : public engine::Component {
     }
   }
 
+  base::Event<TileCoordinates> Changed;  // one is offered there now, or no longer
+
   void onUpdate() override;
 
  private:

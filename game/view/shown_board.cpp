@@ -40,6 +40,7 @@ ShownBoard showBoard(const BoardModels& models, engine::SceneObject* parent) {
   shown.plan.follow(models, look);
   shown.merge.follow(models, shown.city);
   shown.ghosts.follow(models, look);
+  shown.land.MakeRoomFor(shown.ghosts);
   shown.glow.follow(models, look);
   engine::makeObject("Offered", &root).add<OfferedLand>().follow(models.land, look);
   return shown;

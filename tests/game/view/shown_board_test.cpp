@@ -353,6 +353,20 @@ TEST_F(ShownCity, ShowsAllOfTheNewLandToWhoWantsToBuild) {
   EXPECT_TRUE(at(0, 0).starts_with("- lawn")) << at(0, 0);
 }
 
+TEST_F(ShownCity, ClearsThePlotOfAnOfferedHouse) {
+  show({".....", ".....", ".....", "..###", "....."});
+  city->device.Blob().Flags.Set("MaxCaps", 3);  // room for some
+  const auto plants = [&](TileCoordinates tile) { return board->land.find(tile)->go->children().size(); };
+  const TileCoordinates wild = plants({4, 4}) > plants({4, 2}) ? TileCoordinates{4, 4} : TileCoordinates{4, 2};
+  const size_t before = plants(wild);
+  board->ghosts.Offer(wild, ProtoBuilding::Find(city->db, "BuildingHome"), 1, {}, false);
+  ASSERT_TRUE(board->ghosts.At(wild));
+  city->stage.frames(2, 0.1);
+  EXPECT_LT(plants(wild), before) << "a tree stands in the house";
+  city->stage.frames(620, 0.1);
+  EXPECT_EQ(plants(wild), before) << "nobody took it";
+}
+
 TEST_F(ShownCity, OffersHousesThatATapBuilds) {
   show({".....", ".....", ".....", "..###", "....."});
   city->device.Blob().Flags.Set("MaxCaps", 3);  // room for some
