@@ -1,9 +1,11 @@
 #include "game/play/quests/daily_tasks.h"
 
+#include "base/data/sum.h"
 #include "base/tasks/clock.h"
 #include "engine/scene/safely.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/data/definitions/proto_database.h"
+#include "game/data/progress/buff_helper.h"
 #include "game/data/progress/daily_task_helper.h"
 #include "game/data/records/loot.h"
 #include "game/play/hud/hud_root.h"
@@ -39,6 +41,21 @@ void tell(const char* phylum, const base::OptText& kind = {}, const base::OptTex
               .class_ = kind,
               .family = goal,
               .genus = std::to_string(DailyTaskHelper::CalculateCityScore(*root().ProtoDB, save()))});
+}
+
+int32_t coinsFor(const DailyTaskData* task) {
+  int32_t coins = 0;
+  const ProtoDailyTaskReward* reward = TaskText::Reward(task);
+  for (const ProtoDailyTaskRewardPair& grant : reward ? reward->grant : std::vector<ProtoDailyTaskRewardPair>()) {
+    if (grant.item == PlayerBlob::Inventory_Gold_ID) coins = base::sum(coins, grant.amount);
+  }
+  return coins;
+}
+
+// The counter may stand still, while something flies to it.
+int32_t roomInSave() {
+  return std::max(
+      BuffHelper::GetMaxGold(*root().ProtoDB, save()) - save().GetInventoryAmount(PlayerBlob::Inventory_Gold_ID), 0);
 }
 
 }  // namespace
@@ -93,10 +110,8 @@ std::string DailyTaskCellViewModel::GetRewards() const {
 
 void DailyTaskCellViewModel::Collect() {
   if (!dialog_ || GetState() != State::READY) return;
+  if (ShowPurseFullFor(coinsFor(task_.get()))) return;
   const ProtoDailyTaskReward* reward = TaskText::Reward(task_.get());
-  for (const ProtoDailyTaskRewardPair& grant : reward ? reward->grant : std::vector<ProtoDailyTaskRewardPair>()) {
-    if (grant.item == PlayerBlob::Inventory_Gold_ID && ShowPurseFullFor(grant.amount)) return;
-  }
   dialog_->HandleDailyTaskCollect(index);
   if (!reward || !flyOffAnchor) return;
   for (const ProtoDailyTaskRewardPair& grant : reward->grant)
@@ -164,7 +179,7 @@ int32_t DynamicQuestDialogViewModel::GetCollected() const {
 
 // Whoever reads the state only gets it; what follows from the time is done here.
 void DynamicQuestDialogViewModel::checkDay() {
-  if (!refreshing_ && GetDailyTaskSeconds() <= 0) {
+  if (!refreshing_ && GetDailyTaskSeconds() <= 0 && owedCoins() <= roomInSave()) {
     refreshing_ = true;
     payDay();
     RefreshDailyTasks();
@@ -181,15 +196,28 @@ void DynamicQuestDialogViewModel::checkDay() {
     NotifyPropertyChanged(name);
 }
 
-// A new day takes nothing away: what was done on the old one is paid first, and the chest with it.
+bool DynamicQuestDialogViewModel::owesChest() const {
+  const auto& tasks = save().DailyTasks;
+  const bool all = !tasks.empty() && GetCollected() + TaskText::Completed().size() == tasks.size();
+  return all && !save().DailyTasksRewardCollected.Value() && !crateAsked_;
+}
+
+int32_t DynamicQuestDialogViewModel::owedCoins() const {
+  int32_t coins = owesChest() ? GetChestCoins() : 0;
+  for (const TaskPtr& task : TaskText::Completed()) coins = base::sum(coins, coinsFor(task.get()));
+  return coins;
+}
+
+// A new day takes nothing away: what was done on the old one is paid first, and the chest with it. While the purse has
+// no room for that, the old day goes on, and he can collect them one by one.
 void DynamicQuestDialogViewModel::payDay() {
   const auto& tasks = save().DailyTasks;
   const std::vector<TaskPtr> done = TaskText::Completed();
-  const bool all = !tasks.empty() && GetCollected() + done.size() == tasks.size();
+  const bool chest = owesChest();
   for (size_t i = 0; i < tasks.size(); ++i) {
     if (std::find(done.begin(), done.end(), tasks[i]) != done.end()) HandleDailyTaskCollect(static_cast<int32_t>(i));
   }
-  if (all && !save().DailyTasksRewardCollected.Value() && !crateAsked_) collectCrate();
+  if (chest) collectCrate();
 }
 
 std::string DynamicQuestDialogViewModel::GetTaskLabelKey() const {

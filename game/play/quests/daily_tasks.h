@@ -117,6 +117,8 @@ class DynamicQuestDialogViewModel final : public ScreenModel {
   std::string questKey(const char* suffix) const;
   void checkDay();
   void payDay();
+  bool owesChest() const;
+  int32_t owedCoins() const;
   void checkQuest();
   void showQuest();
   void makeRadials();

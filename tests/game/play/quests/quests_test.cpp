@@ -531,6 +531,14 @@ TEST_F(Quests, ANewDayPaysForWhatWasDoneOnTheOld) {
     }
     const auto yesterday = base::OffsetDate::utc(base::utcNow()).plusSeconds(-25 * 3600);
     save.DailyTaskStartTime.SetValue(yesterday);
+    save.Inventory.Set("Coin", BuffHelper::GetMaxGold(db, save));
+    changed();
+    ShowDailyTasks();
+    city.stage.frames(120);
+    EXPECT_EQ(save.DailyTaskStartTime.Value(), yesterday) << "a full purse would swallow it";
+    ToDoList::Instance().Controller()->OnBackButton();
+    ASSERT_TRUE(until([&] { return top().empty(); }));
+
     constexpr int32_t before = 100;  // there is room for all of it
     save.Inventory.Set("Coin", before);
     changed();
