@@ -88,9 +88,10 @@ void SocialPanelViewModel::OnChatSubmit() {
   if (base::trim(text).empty() || !chat_) return;
   const auto sending =
       chat_->SendMessage(text, ChatMessage::Meta(ChatMessage::MessageType::Chat), playersCulture().language());
-  sending.onEnd([self = engine::Ref<SocialPanelViewModel>(this), text, sending] {
+  sending.onEnd([self = engine::Ref<SocialPanelViewModel>(this), button = button_, text, sending] {
     (void)sending.errors();
     if (sending.done() && sending.value().IsSuccessful()) return;
+    if (!self && button && button->Draft.empty()) button->Draft = text;  // the panel shows it when it opens again
     if (!self || !self->Input->text().empty()) return;
     self->Input->setText(text);
     self->OnInputChanged();

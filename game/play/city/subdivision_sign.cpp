@@ -16,7 +16,7 @@ namespace game {
 
 void SubdivisionSign::onStarted() {
   Initialize();
-  size_ = transform().localScale().x;
+  size_ = shown_ = transform().localScale().x;
   const ModelRoot* root = ModelRoot::Current();
   if (!root || !root->ShownBoard || !root->LandSubdivisionSystem) return;
   const TileCoordinates tile = tileAt(root->ShownBoard->root.transform(), transform().position());
@@ -41,7 +41,8 @@ void SubdivisionSign::onLateUpdate() {
   if (!root || !root->UIContext) return;
   const UIContext& context = *root->UIContext;
   if (!context.CityCamera || !context.UICamera) return;
-  constexpr float kHalf = 0.59f, kFoot = 0.6f, kTop = 1.1f;  // of its plate, which faces the eye
+  if (const float now = transform().localScale().x; now != shown_) size_ = now;  // it is being folded, or comes again
+  constexpr float kHalf = 0.59f, kFoot = 0.6f, kTop = 1.1f;                      // of its plate, which faces the eye
   const glm::vec3 aside = context.CityCamera->transform().right() * kHalf * size_;
   const auto seen = [&](float height, float side) {
     const glm::vec3 place = transform().position() + aside * side + glm::vec3(0, height * size_, 0);
@@ -49,7 +50,8 @@ void SubdivisionSign::onLateUpdate() {
     return glm::vec2(context.UICamera->screenToWorld({screen.x, screen.y, 0}));
   };
   const float share = FreeRoom::ShareFor({seen(kFoot, -1), seen(kTop, 1)});
-  transform().setLocalScale(glm::vec3(size_ * std::max(share, 0.001f)));
+  shown_ = size_ * std::max(share, 0.001f);
+  transform().setLocalScale(glm::vec3(shown_));
 }
 
 std::string SubdivisionSign::GetSignText() const {

@@ -30,6 +30,7 @@ class SubdivisionSign final : public ViewModelBase {
   const ProtoSubdivision* land_ = nullptr;
   SignState state_ = SignState::Locked;
   float size_ = 1;  // where nothing covers it
+  float shown_ = 1;
 };
 
 }  // namespace game

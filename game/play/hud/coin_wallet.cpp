@@ -9,6 +9,7 @@
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
+#include "game/transactions/processor/client_transaction_processor.h"
 
 namespace game {
 
@@ -41,6 +42,7 @@ void CoinWalletViewModel::onStarted() {
     follow(save.ProjectScheduleProgress.CollectionModified);
     follow(save.ProjectChoiceNext.CollectionModified);
     following_ += save.Inventory.CollectionModified.on(engine::safely([this](const auto& change) {
+      if (change.Modification == DictionaryModification::Clear) return showPaid(kPaidShown);  // a save is read anew
       if (change.Modification == DictionaryModification::Set && change.Key == kCoins)
         savedChanged(change.OldValue, change.SingleValue);
     }));
@@ -110,15 +112,15 @@ void CoinWalletViewModel::coinsChanged(int32_t before, int32_t now) {
 // The counter itself falls also when the save speaks before the bank has heard of the latest earnings: then nothing was
 // paid.
 void CoinWalletViewModel::savedChanged(int32_t before, int32_t now) {
-  if (now < before) {
-    paid_ = before - now + (paidTime_ < kPaidAtOnce ? paid_ : 0);
-    paidTime_ = 0;
-    for (const char* name : {"GetPaid", "GetPaidTime"}) NotifyPropertyChanged(name);
-    tick(true, false);
-  } else if (paidTime_ < kPaidAtOnce && now - before >= paid_) {  // a save was read anew
-    paidTime_ = kPaidShown;
-    NotifyPropertyChanged("GetPaidTime");
-  }
+  if (now >= before || (root_->TransactionProcessor && root_->TransactionProcessor->IsRepeating())) return;
+  paid_ = before - now + (paidTime_ < kPaidAtOnce ? paid_ : 0);
+  showPaid(0);
+  tick(true, false);
+}
+
+void CoinWalletViewModel::showPaid(float time) {
+  paidTime_ = time;
+  for (const char* name : {"GetPaid", "GetPaidTime"}) NotifyPropertyChanged(name);
 }
 
 bool CoinWalletViewModel::hasRoom() const {

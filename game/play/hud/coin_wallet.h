@@ -48,6 +48,7 @@ class CoinWalletViewModel final : public ViewModelBase {
   void amountsChanged();
   void coinsChanged(int32_t before, int32_t now);
   void savedChanged(int32_t before, int32_t now);
+  void showPaid(float time);  // seconds since then
   void rateChanged();
   bool hasRoom() const;
   void announceRate();

@@ -93,12 +93,12 @@ void InspectScreen::Exit() {
   GameController::Exit();
 }
 
-// ---- the eye
-// ---------------------------------------------------------------------------------------------------------
+// ---- the eye -------------------------------------------------------------------------------------------------------
 
 void InspectScreen::LookAt(const glm::vec3& anchor) {
   GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
   if (!anchor_) cameFrom_ = camera.focusTarget();
+  zoomThen_ = camera.Zoom.Value();
   anchor_ = anchor;
   arrives_ = engine::frameTime().now + kWay;
   camera.LookAtMe({anchor.x, anchor.z}, kWay);
@@ -109,7 +109,9 @@ void InspectScreen::LookAt(const glm::vec3& anchor) {
 
 void InspectScreen::goBack() {
   GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
-  const bool stayed = !camera.followTransform && camera.focusTarget() == glm::vec2(anchor_->x, anchor_->z);
+  // A tap alone moves the eye by a hair.
+  const bool stayed = !camera.followTransform && camera.Zoom.Value() == zoomThen_ &&
+                      glm::distance(camera.focusTarget(), glm::vec2(anchor_->x, anchor_->z)) < 0.01f;
   anchor_.reset();
   camera.SetCameraOffset(glm::vec2(0), kWay);
   camera.SetExtraZoom(0, kWay, false);

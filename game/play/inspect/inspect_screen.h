@@ -70,6 +70,7 @@ class InspectScreen : public GameController {
   bool up_ = true, measuring_ = false;
   std::optional<glm::vec3> anchor_;
   glm::vec2 cameFrom_{0};
+  float zoomThen_ = 0;
   double arrives_ = 0;
   base::Subscriptions following_;
 };

@@ -146,7 +146,10 @@ void DynamicQuestDialogViewModel::Begin() {
   checkHint();
   object().each<DailyTaskCellViewModel>([this](DailyTaskCellViewModel& row) { row.SetDialog(*this); },
                                         engine::Search::All);
-  if (save().DailyTasks.size() < 3) RefreshDailyTasks();
+  if (save().DailyTasks.size() < 3 && owedCoins() <= roomInSave()) {
+    payDay();
+    RefreshDailyTasks();
+  }
   checkDay();
 }
 

@@ -14,6 +14,7 @@
 #include "game/data/records/project.h"
 #include "game/play/hud/hud_tween.h"
 #include "game/play/quests/advisor.h"
+#include "game/play/quests/daily_task_text.h"
 #include "game/play/quests/quest_hints.h"
 #include "game/play/quests/quest_steps.h"
 #include "game/play/quests/show.h"
@@ -206,7 +207,7 @@ engine::Routine QuestStory::intro() {
     if (card) card->SetState(State::OFFSCREEN);
     if (!quest) {
       HUDTween::Show("DynamicQuestButtonMaster");
-      if (root_.LocalPlayerInfo->Blob.DailyTasks.size() <= 2) refreshDailyTasks();
+      if (root_.LocalPlayerInfo->Blob.DailyTasks.size() <= 2 && TaskText::Completed().empty()) refreshDailyTasks();
     }
     remind();
     if (quest && card) card->Show(*quest);

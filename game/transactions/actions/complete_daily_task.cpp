@@ -10,14 +10,13 @@ namespace game {
 namespace {
 
 void payTask(Turn& turn, DailyTaskData& task, int32_t index, std::vector<CurrencyChangeEvent>& events) {
-  task.Collected.SetValue(true);
   const auto* reward = turn.db.GetDataByTypeAndId<ProtoDailyTaskReward>(task.RewardId.value_or(""));
-  if (!reward) return;
-  for (const ProtoDailyTaskRewardPair& grant : reward->grant) {
+  for (const ProtoDailyTaskRewardPair& grant : reward ? reward->grant : std::vector<ProtoDailyTaskRewardPair>()) {
     const Credit credited = credit(turn, grant.item, grant.amount, kReward);
     if (credited.counted == 0) continue;
     events.emplace_back(grant.item, credited, "game_grant", "quest", "task_" + std::to_string(index));
   }
+  task.Collected.SetValue(true);  // last: whoever hears of it looks how much room the purse has left
 }
 
 }  // namespace

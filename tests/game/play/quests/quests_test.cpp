@@ -539,6 +539,23 @@ TEST_F(Quests, ANewDayPaysForWhatWasDoneOnTheOld) {
     ToDoList::Instance().Controller()->OnBackButton();
     ASSERT_TRUE(until([&] { return top().empty(); }));
 
+    if (all) {  // he takes the last gift by hand; the chest finds too little room, then as before
+      const int32_t most = BuffHelper::GetMaxGold(db, save);
+      for (const int i : {0, 1}) save.DailyTasks[i]->Collected.SetValue(true);
+      save.Inventory.Set("Coin", most - 1200);
+      changed();
+      ShowDailyTasks();
+      ASSERT_TRUE(until([&] { return top() == "DynamicQuestDialog"; }));
+      city.stage.frames(5);
+      city.find("Dialogs")->below<DynamicQuestDialogViewModel>()->HandleDailyTaskCollect(2);
+      city.stage.frames(120);
+      EXPECT_EQ(save.Inventory["Coin"], most - 950);
+      EXPECT_EQ(save.DailyTaskStartTime.Value(), yesterday);
+      ToDoList::Instance().Controller()->OnBackButton();
+      ASSERT_TRUE(until([&] { return top().empty(); }));
+      for (const auto& task : save.DailyTasks) task->Collected.SetValue(false);
+    }
+
     constexpr int32_t before = 100;  // there is room for all of it
     save.Inventory.Set("Coin", before);
     changed();
