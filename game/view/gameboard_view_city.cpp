@@ -16,6 +16,7 @@
 #include "game/view/building_tap.h"
 #include "game/view/construction_state.h"
 #include "game/view/mesh_painter.h"
+#include "game/view/roof_height.h"
 #include "game/view/springs_up.h"
 #include "game/view/tween/tween.h"
 
@@ -102,9 +103,10 @@ static void duck(const engine::Ref<engine::SceneObject>& site) {
 
 // Dust around its foot, and what bursts from its roof.
 static void celebrate(SceneObject& merged, const BoardLook& look) {
-  SceneObject* roof = merged.find("CoinAnchor");
   if (look.DemolishEffect) engine::copy(*look.DemolishEffect, &merged, engine::Attach::Fresh);
-  if (look.MergeEffect) engine::copy(*look.MergeEffect, roof ? roof : &merged, engine::Attach::Fresh);
+  if (!look.MergeEffect) return;
+  SceneObject& burst = engine::copy(*look.MergeEffect, &merged, engine::Attach::Fresh);
+  burst.transform().setLocalPosition({0, HeightOfRoof(merged), 0});
 }
 
 void GameboardViewCity::Set(TileCoordinates tile, const TilePtr& data, Data& shown, bool initialChange) {

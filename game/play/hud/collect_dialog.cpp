@@ -55,10 +55,12 @@ class CollectViewModel final : public ScreenModel {
       if (!left) continue;  // nothing that a counter shows
       SceneObject& row = engine::copy(*original, scoreAnchor.get(), engine::Attach::Fresh);
       row.setLayers(scoreAnchor->layer());
-      if (auto* comes = row.get<Arrives>()) comes->delay += kNextPrize * static_cast<float>(anchors_.size());
+      auto* comes = row.get<Arrives>();
+      if (comes) comes->delay += kNextPrize * static_cast<float>(anchors_.size());
       auto* score = row.below<CollectScore>(engine::Search::All);
       if (!score) continue;
       score->Show(id, amount, &worker_->maxAmount, left);
+      score->CountUp(comes ? comes->delay : 0);
       anchors_[id] = score->DooberAnchor ? score->DooberAnchor : engine::Ref<SceneObject>(&row);
     }
     count("view");

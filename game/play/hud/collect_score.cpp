@@ -26,6 +26,15 @@ void CollectScore::Show(std::string item, int32_t amount, const Observable<int32
   NotifyAllPropertiesChanged();
 }
 
+void CollectScore::CountUp(float delay) {
+  constexpr float kSeconds = 0.5f;
+  counting_.Reset();
+  SetProperty(counted_, 0.0f, "GetAmount");
+  counting_.Number(
+      object(), 0, 1, kSeconds, Ease::EaseOutQuad, [this](float share) { SetProperty(counted_, share, "GetAmount"); },
+      delay);
+}
+
 std::string CollectScore::GetSprite() const {
   const ModelRoot* root = ModelRoot::Current();
   const auto* item = root && root->ProtoDB ? root->ProtoDB->GetDataByTypeAndId<ProtoCityItem>(id_) : nullptr;
@@ -33,8 +42,8 @@ std::string CollectScore::GetSprite() const {
 }
 
 int32_t CollectScore::GetAmount() const {
-  if (!left_) return amount_;
-  return static_cast<int32_t>(amount_ * static_cast<double>(std::clamp(left_->Value(), 0.0f, 1.0f)));
+  const float shown = std::min(counted_, left_ ? std::clamp(left_->Value(), 0.0f, 1.0f) : 1);
+  return static_cast<int32_t>(amount_ * static_cast<double>(shown));
 }
 
 float CollectScore::GetFontScale() const {

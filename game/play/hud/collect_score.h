@@ -4,6 +4,7 @@
 
 #include "game/data/observable/observable.h"
 #include "game/ui/binding/view_model.h"
+#include "game/view/tween/tween.h"
 
 namespace game {
 
@@ -14,6 +15,7 @@ class CollectScore final : public ViewModelBase {
 
   // `left`: which part of it has not flown yet; `largest`: the largest prize beside it.
   void Show(std::string item, int32_t amount, const Observable<int32_t>* largest, const Observable<float>* left);
+  void CountUp(float delay);  // from nothing, once it has come: seconds
 
   std::string GetSprite() const;
   int32_t GetAmount() const;
@@ -26,6 +28,8 @@ class CollectScore final : public ViewModelBase {
   int32_t amount_ = 0;
   const Observable<int32_t>* largest_ = nullptr;
   const Observable<float>* left_ = nullptr;
+  float counted_ = 1;  // which part of it has been counted
+  Sequence counting_;
   base::Subscription changed_;
 };
 

@@ -48,6 +48,8 @@ void InspectScreen::Enter() {
     if (InspectPanelViewModel* panel = Panel()) panel->Forget();
     Close();
   }));
+  // Whoever comes back after hours opens his chest, and looks at the city after that.
+  following_ += root_.GameboardModel->OfflineEarningsFound.on(engine::safely([this](const std::string&) { Close(); }));
   if (QuestViewModel* card = QuestViewModel::Instance()) card->ForceOffscreen();
   enabledUI_.push_back(InputSystem::Instance().CatchAllObject);
   if (const auto* panel = Panel()) enabledUI_.emplace_back(&panel->object());

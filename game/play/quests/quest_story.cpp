@@ -1,6 +1,7 @@
 #include "game/play/quests/quest_story.h"
 
 #include "base/tasks/clock.h"
+#include "base/text/text.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
 #include "game/city/city_systems.h"
@@ -20,6 +21,7 @@
 #include "game/play/quests/show.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
+#include "game/shell/player_prefs.h"
 #include "game/shell/sound.h"
 #include "game/shell/statistics.h"
 #include "game/transactions/actions/modify_city.h"
@@ -41,6 +43,7 @@ namespace {
 
 constexpr const char* kTeachesTools = "Quest005";
 constexpr const char* kMiddleOfTown = "NewCityStartingCameraFocus";
+constexpr PrefKey<std::string> kUntold{"untoldQuests"};
 
 QuestStory*& instance() {
   static QuestStory* instance = nullptr;
@@ -140,6 +143,7 @@ void QuestStory::Begin() {
   }));
   root_.GameboardCameraSystem->HeldByTutorial = [] { return Instance() && Instance()->HoldsCamera(); };
   restoreGates();
+  recallUntold();
   startIntro();  // of the quest that the player has come to
 }
 
@@ -157,6 +161,25 @@ void QuestStory::restoreGates() {
     }
     quest = quests.find(quest->nextQuestId);
   }
+}
+
+// The program may have ended between a goal and its end scene: the save has the gifts, and nobody has seen them.
+void QuestStory::recallUntold() {
+  untold_ = base::split(kUntold.Value(), " ", true);
+  if (untold_.empty() || !reached_.empty() || outroRuns_) return;
+  if (untold_.back() != root_.LocalPlayerInfo->Blob.CompletedQuest.Value()) return noteUntold({});  // another save
+  for (const std::string& id : untold_) {
+    const auto* quest = root_.ProtoDB->GetDataByTypeAndId<ProtoQuest>(id);
+    if (quest && celebrated_.insert(id).second) reached_.push_back(quest);
+  }
+  if (reached_.empty()) return;
+  completePending_ = true;
+  ending_ = host_.start(outros());
+}
+
+void QuestStory::noteUntold(std::vector<std::string> quests) {
+  untold_ = std::move(quests);
+  kUntold.Set(base::join(untold_, " "));
 }
 
 const ProtoQuest* QuestStory::Current() const {
@@ -248,6 +271,8 @@ engine::Routine QuestStory::intro() {
 void QuestStory::goalReached(const ProtoQuest& quest) {
   if (!celebrated_.insert(quest.id).second) return;
   reached_.push_back(&quest);
+  untold_.push_back(quest.id);
+  noteUntold(untold_);
   count(quest, "complete");
   if (!frozen_)
     frozen_ = std::make_shared<base::Hold>(root_.GameboardModel->FreezeInventory({PlayerBlob::Inventory_Gold_ID}));
@@ -285,6 +310,9 @@ engine::Routine QuestStory::outros() {
       const ProtoQuest& quest = nextReached();
       co_yield admire();
       co_yield outro(quest);
+      std::vector<std::string> left;
+      for (const ProtoQuest* next : reached_) left.push_back(next->id);
+      noteUntold(std::move(left));
     }
   }
   setHints();
@@ -369,7 +397,11 @@ void QuestStory::flyRewards(const ProtoQuest& quest) {
   }
   if (coins > 0) {
     const auto run = std::make_shared<DooberWorker>(DooberWorker::Winnings{{PlayerBlob::Inventory_Gold_ID, coins}});
-    run->Run([anchor](const std::string&) { return anchor.get(); }, {.least = 2}, [frozen] {});
+    const auto from = [anchor](const std::string&) { return anchor.get(); };
+    if (frozen)
+      run->Run(from, {.least = 2}, [frozen] {});
+    else
+      run->OnlyFly(from);  // they came before this start, and the counters show them
   }
   for (const ProtoQuestReward& reward : quest.Rewards) {
     if (reward.sideEffect == ProtoQuestRewardEffect::TRIGGER_BALLOON)

@@ -48,6 +48,8 @@ class QuestStory {
  private:
   void goalReached(const ProtoQuest& quest);
   void restoreGates();
+  void recallUntold();
+  void noteUntold(std::vector<std::string> quests);
   void startIntro();
   engine::Routine waitIntro();
   engine::Routine intro();
@@ -70,6 +72,7 @@ class QuestStory {
   bool showsBuilt_ = false;  // the eye has gone to what the player has built for it
   std::vector<std::function<void()>> onceTold_;
   std::deque<const ProtoQuest*> reached_;            // goals whose end is still to be told
+  std::vector<std::string> untold_;                  // the same and the one being told, for the next start
   std::vector<std::unique_ptr<ProtoQuest>> joined_;  // several that were told as one; screens may still show them
   // A save that comes from the server repeats what has happened since: nobody hears the same story twice.
   std::set<std::string> celebrated_;

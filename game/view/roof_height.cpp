@@ -1,0 +1,42 @@
+#include "game/view/roof_height.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/draw/mesh_renderer.h"
+
+namespace game {
+
+// Of the highest triangle over that place; 0 where there is none.
+static float heightAt(const engine::Mesh& mesh, const glm::vec2& place) {
+  const auto& corners = mesh.vertices();
+  const auto& indices = mesh.indices();
+  float highest = 0;
+  for (size_t i = 0; i + 2 < indices.size(); i += 3) {
+    const glm::vec3 &a = corners[indices[i]].position, &b = corners[indices[i + 1]].position,
+                    &c = corners[indices[i + 2]].position;
+    const float area = (b.x - a.x) * (c.z - a.z) - (c.x - a.x) * (b.z - a.z);
+    if (std::abs(area) < 1e-6f) continue;  // a wall
+    const float ofB = ((place.x - a.x) * (c.z - a.z) - (c.x - a.x) * (place.y - a.z)) / area,
+                ofC = ((b.x - a.x) * (place.y - a.z) - (place.x - a.x) * (b.z - a.z)) / area;
+    if (ofB >= 0 && ofC >= 0 && ofB + ofC <= 1)
+      highest = std::max(highest, a.y + ofB * (b.y - a.y) + ofC * (c.y - a.y));
+  }
+  return highest;
+}
+
+float HeightOfRoof(const engine::SceneObject& building) {
+  constexpr float kAside = 0.12f;  // a ridge or a gap may lie right in the middle
+  float highest = 0;
+  const engine::SceneObject* model = building.find("Model");
+  if (!model) return highest;
+  model->each<engine::MeshFilter>([&](const engine::MeshFilter& part) {
+    if (!part.mesh()) return;
+    for (const float x : {-kAside, kAside}) {
+      for (const float z : {-kAside, kAside}) highest = std::max(highest, heightAt(*part.mesh(), {x, z}));
+    }
+  });
+  return highest;
+}
+
+}  // namespace game
