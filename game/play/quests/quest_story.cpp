@@ -172,6 +172,7 @@ void QuestStory::recallUntold() {
     const auto* quest = root_.ProtoDB->GetDataByTypeAndId<ProtoQuest>(id);
     if (quest && celebrated_.insert(id).second) reached_.push_back(quest);
   }
+  kUntold.Set("");  // tried once: no scene may come back with each start
   if (reached_.empty()) return;
   completePending_ = true;
   ending_ = host_.start(outros());
