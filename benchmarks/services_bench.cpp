@@ -37,7 +37,7 @@ struct Crowd {
   static base::OffsetDate now() { return base::OffsetDate::utc(base::utcNow()); }
 
   double everybodySends(std::vector<game::TransactionPtr> actions) const {
-    game::BatchEndpointArgs args{.Batch = std::make_shared<game::TransactionBatch>()};
+    game::BatchEndpointArgs args{.Batch = std::make_shared<game::TransactionBatch>(), .DeviceId = 1};
     args.Batch->Transactions = std::move(actions);
     args.Batch->Guid = base::Guid::random();
     const std::string payload = base::base64(game::GeneratedSerializer::Serialize(args));
@@ -52,8 +52,15 @@ struct Crowd {
     for (base::HttpRequest& call : calls) call.send();
     base::awaitQuiet();
     const double took = std::chrono::duration<double>(std::chrono::steady_clock::now() - began).count();
-    if (!std::ranges::all_of(calls, [](const base::HttpRequest& call) { return call.status() == 200; }))
-      throw base::BadOperation("The services have refused a batch.");
+    const auto accepted = [](const base::HttpRequest& call) {
+      if (call.status() != 200) return false;
+      const auto answer = game::EndpointResultParser::ParseBatchResponse(200, base::parseJson(call.bytes()));
+      return answer.BatchResult && !answer.BatchResult->TransactionResults.empty() &&
+             std::ranges::all_of(answer.BatchResult->TransactionResults,
+                                 [](const auto& one) { return one->IsSuccess(); });
+    };
+    if (!std::ranges::all_of(calls, accepted))
+      throw base::BadOperation("The services have refused a batch: " + calls.front().bytes());
     return took;
   }
 };

@@ -68,7 +68,13 @@ class Watch : public testing::EmptyTestEventListener {
     std::unique_lock guard(lock_);
     while (!changed_.wait_for(guard, std::chrono::seconds(5), [this] { return over_; })) {
       if (name_.empty() || std::chrono::steady_clock::now() - since_ < std::chrono::seconds(110)) continue;
-      std::fprintf(stderr, "%s has not ended within two minutes.\n", name_.c_str());
+      const std::string text = name_ + " has not ended within two minutes.\n";
+      std::fputs(text.c_str(), stderr);
+      // ctest keeps that to itself until the program has ended.
+      if (std::FILE* screen = std::fopen("/dev/tty", "w")) {
+        std::fputs(text.c_str(), screen);
+        std::fclose(screen);
+      }
       name_.clear();
     }
   }

@@ -55,7 +55,13 @@ base::Task<> ChatModel::fetch(bool catchUp) {
                                       sdk::conversation::Range{.Limit = kMostMessages}, {});
   const sdk::ConversationsResult result = co_await base::within(life_, fetching);
   if (!result.IsSuccessful()) {
-    if (!catchUp) showFailure();  // what is shown stays right; the line will come back once more
+    if (catchUp) co_return;  // what is shown stays right; the line will come back once more
+    showFailure();
+    if (std::exchange(waitsToRetry_, true)) co_return;
+    const base::Task<> resting = base::delay(base::TimeSpan::exact(kRetrySeconds));
+    co_await base::within(life_, resting);
+    waitsToRetry_ = false;
+    if (!LastFetchSucceeded.Value()) Join();
     co_return;
   }
   const sdk::ConversationPtr* found = result.SuccessValue().find(ConversationId);

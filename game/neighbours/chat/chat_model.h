@@ -39,6 +39,7 @@ class ChatModel {
   using Service = std::shared_ptr<sdk::ConversationServiceBase>;
   using MessageResult = sdk::ConversationServiceBase::MessageResult;
   static constexpr int32_t kMostMessages = 75;
+  static constexpr double kRetrySeconds = 15;  // after trouble
 
   // Joins at once; while nobody is logged in, there is only trouble to show.
   ChatModel(std::string conversationId, Service service, const Observable<sdk::Pid>& localPlayer);
@@ -86,6 +87,7 @@ class ChatModel {
   const Service service_;
   const Observable<sdk::Pid>& localPlayer_;
   std::optional<base::Date> founded_;  // a conversation that was made anew is another one
+  bool waitsToRetry_ = false;
   base::Life life_;
 };
 

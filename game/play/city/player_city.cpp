@@ -37,7 +37,7 @@
 
 namespace game {
 
-// The eye stays over the land that is open: beyond it lies only paper.
+// The eye stays over the land that is open or can be opened: beyond it lies only paper.
 static void keepEyeOverCity(const ModelRoot& root, GameboardCameraSettings& eye) {
   glm::vec2 low(1e9f), high(-1e9f);
   const BoardTiles::Tiles* tiles = root.GameboardModel->data();
@@ -45,6 +45,12 @@ static void keepEyeOverCity(const ModelRoot& root, GameboardCameraSettings& eye)
   for (const auto& [index, tile] : *tiles) {
     if (!root.LandSubdivisionSystem->IsUnlocked(index)) continue;
     const TileCoordinates at(index);
+    low = glm::min(low, glm::vec2(at.x, at.y));
+    high = glm::max(high, glm::vec2(at.x + 1, at.y + 1));
+  }
+  for (const ProtoSubdivision* area : root.LandSubdivisionSystem->GetActiveSignSubdivisions()) {
+    if (!area->SignCoordinate || root.GameboardModel->CityScore.Value() < area->UnlockAmount) continue;
+    const TileCoordinates at = area->SignCoordinate->ToTileCoordinates();
     low = glm::min(low, glm::vec2(at.x, at.y));
     high = glm::max(high, glm::vec2(at.x + 1, at.y + 1));
   }
@@ -163,6 +169,7 @@ void PlayerCity::holdEye(GameboardCameraController& eye) {
   };
   bound();
   bounds_ += root.GameboardModel->OnGameboardInitialized.on(engine::safely(bound));
+  bounds_ += root.GameboardModel->CityScore.Changed.on(engine::safely(bound));
   bounds_ += root.LandSubdivisionSystem->SubdivisionUnlock.on(engine::safely([bound, &root](const std::string& id) {
     bound();
     const ProtoSubdivision* area = root.LandSubdivisionSystem->GetSubdivision(std::string_view(id));

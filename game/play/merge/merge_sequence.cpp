@@ -137,7 +137,7 @@ engine::Routine tellResult(Ref<SceneObject> board, News news) {
   const auto& [gifts, score, perHour, discovered, over, overGift] = news;
   co_yield engine::Seconds{0.1};
   if (score > 0 && board) flyOff("CityScoreFlyoff", score, over, *board, "ui/flyoff_won");
-  co_yield engine::Seconds{0.8};
+  co_yield engine::Seconds{discovered.empty() ? 0.8f : 1.6f};  // the new name has the place for itself
   if (gifts > 0 && board) {
     burst(kGift, *board, overGift);
     flyOff("CityMergeBonusFlyoff", gifts, overGift, *board);

@@ -4,6 +4,7 @@
 #include "backend/services/speaker.h"
 #include "backend/services/table.h"
 #include "base/io/files.h"
+#include "base/tasks/clock.h"
 #include "game/neighbours/chat/chat_manager.h"
 #include "sdk/services/conversation/conversation_client.h"
 #include "sdk/tasks/logging/config.h"
@@ -98,6 +99,21 @@ TEST(TeamChat, GoesOnWhenTheServicesHaveLostIt) {
   ada.says("anybody here?");
   ben.until([&] { return ben.read() == std::vector<std::string>{"anybody here?"}; });
   EXPECT_EQ(ben.chat.LastChatMessageId, 1);
+}
+
+TEST(TeamChat, LeavesItsErrorBehindByItself) {
+  sdk::Config::SetCurrent(std::make_shared<sdk::Config>());
+  backend::Backend backend({.seedCitizens = false}, backend::allServices());
+  Device ada(backend, 20000000001);
+  const auto clock = std::make_shared<base::ManualClock>();
+  const base::Hold time = base::useClock(clock);
+  backend.fault("conversation", "503", -1);
+  ada.chat.Fetch();
+  ada.until([&] { return !ada.chat.LastFetchSucceeded.Value(); });
+  backend.fault("conversation", "503", 0);
+  clock->advance(ChatModel::kRetrySeconds + 1);
+  ada.until([&] { return ada.chat.LastFetchSucceeded.Value(); });
+  EXPECT_EQ(ada.chat.Messages.Count(), 0) << "the error still stands there";
 }
 
 TEST(TeamChat, ShowsOnlyWhatIsMeantToBeRead) {
