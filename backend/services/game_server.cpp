@@ -134,6 +134,9 @@ class GameService : public Service {
   // The calls of one player are answered one after another, however long one takes. What has begun goes to its end: its
   // caller comes back for the answer. Of the others those are forgotten whose callers have hung up.
   Reply inTurn(sdk::Pid player, std::function<std::optional<Reply>()> step) {
+    constexpr size_t kMostWaiting = 16;  // a device waits for one answer, and asks again when it is late
+    if (const auto mine = waiting_.find(player); mine != waiting_.end() && mine->second.size() >= kMostWaiting)
+      return {503, "", "text/plain"};
     const int64_t turn = ++lastTurn_;
     waiting_[player].push_back(turn);
     return {.more = [this, player, turn, step = std::move(step),
