@@ -190,11 +190,12 @@ std::optional<TesselError> TesselClient::send(const std::string& line) {
 
 void TesselClient::ping() {
   lastPing_ = base::steadyNow();
-  send("5 ping");
+  if (transport_->State() == State::Connected) send("5 ping");
 }
 
 void TesselClient::createSession() {
   authenticated_ = false;
+  if (transport_->State() != State::Connected) return;  // gone again already: the next line asks for its session itself
   const auto client = std::to_string(static_cast<int32_t>(DeviceInfo::ClientId()));
   if (!send("5 session access_token:" + *accessToken_ + " cid:" + client)) return;
   ClientLog::Warn("Failed to establish a new session.");
@@ -219,7 +220,7 @@ void TesselClient::changed(const tessel::StateChangeEventArgs& change) {
   if (change.State == State::Connected) {
     lastPing_ = base::steadyNow();
     reconnections_ = 0;
-    if (accessToken_ && transport_->State() == State::Connected) createSession();  // it may be gone again already
+    if (accessToken_) createSession();
   } else if (change.State == State::Disconnected && !disconnectionWanted_ &&
              transport_->State() == State::Disconnected) {  // or somebody has connected anew meanwhile
     dropped();
