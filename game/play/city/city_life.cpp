@@ -116,7 +116,8 @@ void CityLife::showMoney(const Agent& agent, const SceneObject& shown) {
   const bool isTruck = agent.Kind() == AgentKind::MovingTruck, taken = car->VisualState() == Car::State::TAPPED;
   const bool worth = isTruck ? !mover->Jumping()
                              : (taken || car->VisualState() == Car::State::MONEY) && root_->CitySim->CarBlingEnabled;
-  const bool hinted = root_->City->CarTapReminder->TaggedCar() == car;  // the bubble over it says so already
+  const bool hinted =
+      root_->City && root_->City->CarTapReminder->TaggedCar() == car;  // the bubble over it says so already
   const bool rich = worth && !hinted && shown.active() && !board.visiting() && board.AreCarTapsEnabled();
   engine::Ref<SceneObject>& coin = coins_[&agent];
   if (rich && !coin) {
