@@ -7,12 +7,19 @@ struct Told {
   static constexpr std::string_view FullName = "Qorvane.Qdk.Services.Track.TrackServiceBase";
 };
 using ToldLog = Log<Told>;
+
+auto capital(std::string_view word) {  // made only when somebody reads it
+  return [word] { return static_cast<char>(std::toupper(word.front())) + std::string(word.substr(1)); };
+}
 }  // namespace
 
-void trace(const Kind& kind) {
-  ToldLog::Trace("Log{0}{1} called.", std::string(1, static_cast<char>(std::toupper(kind.Name.front()))),
-                 kind.Name.substr(1));
+void traceOperation(std::string_view path) { ToldLog::Trace("{0} called.", capital(path)); }
+void traceOperation(std::string_view path, size_t calls) {
+  ToldLog::Trace("{0} called with {1} calls.", capital(path), calls);
 }
+
+void trace(const Kind& kind) { ToldLog::Trace("Log{0} called.", capital(kind.Name)); }
+void trace(const PreinstallSendkey&) { ToldLog::Trace("LogPreInstallSendkey called."); }
 void trace(const Count& call) { ToldLog::Trace("LogCount called for counter {0}.", call.Counter); }
 void trace(const Perf& call) {
   ToldLog::Trace("LogPerf called with metric: {0}, value: {1}.", base::nameOf(call.Metric), call.Value);

@@ -45,8 +45,7 @@ struct AnalyticsFlow {
 
 class DirectCalls {
  public:
-  DirectCalls(ServiceClientPtr client, AppLoadIds& ids, Hooks& hooks, StandardProps whoSends = writeFolio)
-      : client_(std::move(client)), ids_(ids), hooks_(hooks), whoSends_(whoSends) {}
+  DirectCalls(ServiceClientPtr client, AppLoadIds& ids, Hooks& hooks, StandardProps whoSends = writeFolio);
 
   template <Trackable T>
   Task<Result<>> Log(T what, std::optional<base::Date> at = {}) {
@@ -63,6 +62,7 @@ class DirectCalls {
     return send(makeEvent(what, at), T::kind.Speaker, own);
   }
 
+  // Together all are sent or, where one is missing because it lacked something, none.
   using Accepted = Result<std::vector<bool>, SendError>;  // in the order of the calls
   Task<Accepted> LogMulti(const std::vector<EventPtr>& calls);
   Task<Accepted> LogMultiCount(const std::vector<EventPtr>& counts);
@@ -90,6 +90,7 @@ class DirectCalls {
   bool writeSpeaker(Data& data, Speaker speaker, const Own& own) const;
   void writeIds(Data& data) const;
   void writeAppLoadId(Data& data) const;
+  bool counted(const std::vector<EventPtr>& events) const;  // false: one is missing
   Task<Accepted> sendAll(const std::string& path, const char* list, const std::vector<EventPtr>& calls, bool named);
   template <class Order>
   Task<SendKey> askForKey(const char* what, const Order& order) {
