@@ -206,9 +206,10 @@ struct Window::Inner {
     SDL_SetWindowFullscreen(window, full ? 0 : SDL_WINDOW_FULLSCREEN_DESKTOP);
   }
 
-  // Where a part of it is being chosen, the cursor stands behind that.
+  // Where a part of it is being chosen, the cursor stands behind that. Some never tell where it stands: at the end.
   static void compose(const char* text, int part, int length) {
-    input().post({.kind = InputEvent::Kind::Compose, .number = part + std::max(length, 0), .text = text});
+    const int cursor = part < 0 ? static_cast<int>(SDL_utf8strlen(text)) : part + std::max(length, 0);
+    input().post({.kind = InputEvent::Kind::Compose, .number = cursor, .text = text});
   }
 
   void take(const SDL_Event& event);
