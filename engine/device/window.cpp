@@ -21,7 +21,7 @@ namespace engine {
 
 static constexpr std::string_view kSizeKey = "window";
 static constexpr glm::ivec2 kUsual{540, 960}, kSmallest{240, 320};  // the interface is whole down to that
-static constexpr int kTitle = 48;
+static constexpr int kTitle = 48, kTaskBar = 48;
 
 glm::ivec2 fitting(glm::ivec2 size, glm::ivec2 room) {
   const float share = std::min({1.0f, static_cast<float>(room.x) / static_cast<float>(size.x),
@@ -37,7 +37,9 @@ struct Room {
   static Room on(int display) {
     SDL_Rect usable;
     if (SDL_GetDisplayUsableBounds(display, &usable) != 0) return {{0, 0}, kUsual + glm::ivec2(0, kTitle)};
-    return {{usable.x, usable.y}, {usable.w, usable.h}};
+    // Wayland tells nobody what its bars leave free.
+    const int hidden = std::string_view(SDL_GetCurrentVideoDriver()) == "wayland" ? kTaskBar : 0;
+    return {{usable.x, usable.y}, {usable.w, usable.h - hidden}};
   }
   static std::vector<Room> onEach() {
     std::vector<Room> rooms;
