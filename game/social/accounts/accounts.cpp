@@ -1,5 +1,6 @@
 #include "game/social/accounts/accounts.h"
 
+#include "engine/ui/text/markup.h"
 #include "game/account/client_packages.h"
 #include "game/account/login_prompts.h"
 #include "game/data/definitions/proto_database.h"
@@ -138,6 +139,15 @@ base::Task<> Accounts::SignIn(Source source) {
   const auto connecting =
       Connect(choice == EntryChoice::Network ? Method::Facebook : Method::QorvaneEmailUnverified, source);
   co_await base::within(life_, connecting);
+  // He hoped for another city; were there one, he would be in it, or have declined it.
+  if (choice != EntryChoice::Login || GetEmailState() == EmailState::None) co_return;
+  ShowDialog({.TextBundle = "Dialogs",
+              .TitleKey = "NoCityFound_Title",
+              .BodyKey = "NoCityFound_Text",
+              .BodyTextReplacements = {{"address", base::Any(engine::literal(GetEmailAddress()))}},
+              .Buttons = {{"Dialogs", "Okay"}},
+              .BackButton = 0,
+              .AfterLessons = true});
 }
 
 // Whatever went wrong is told here: the screen that it began on may be gone.
