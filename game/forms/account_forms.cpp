@@ -20,7 +20,9 @@ void ComplianceHelper::UpdateComplianceState(ComplianceCategoryKeys category, in
   if (GetComplianceState(category) != value) keyOf(category).Set(value);
 }
 
-bool SocialLoginViewModel::HasFacebookChestToClaim() { return IncentiveChest("fb_connect_chest_id").Waits(); }
+bool SocialLoginViewModel::HasFacebookChestToClaim() {
+  return IncentiveChest(ModelRoot::Instance(), "fb_connect_chest_id").Waits();
+}
 bool SocialLoginViewModel::IsConnectedToEmailOrFacebook() {
   const ModelRoot* root = ModelRoot::Current();
   return root && root->SocialManager && root->SocialManager->IsLoggedIn();
