@@ -345,7 +345,7 @@ void Accounts::fail(Method method, sdk::LoginError error, Source source) {
   const bool network = method == Method::Facebook;
   using enum sdk::LoginError;
   if (error != SecuringCanceledLogin) {
-    Log::Warn("Authentication action was not successful: {0}", base::nameOf(error));
+    Log::Error("Authentication action was not successful: {0}", base::nameOf(error));
     setError(error == ChannelFailedLogin
                  ? (network ? ErrorState::ChannelFailedLoginFacebook : ErrorState::ChannelFailedLoginEmail)
              : error == InvalidEmailAddress       ? ErrorState::InvalidEmailAddress

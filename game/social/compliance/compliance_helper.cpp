@@ -124,7 +124,7 @@ base::Task<base::OptText> ComplianceHelper::getUserPin() {
     co_return std::nullopt;
   }
   if (isGone(answer)) {  // his save will say so, too, but has not come yet
-    Log::Warn("Account deleted");
+    Log::Error("Account deleted");
     kStored.Set(static_cast<int32_t>(GdprState::DeleteNow));
     co_return std::nullopt;
   }
