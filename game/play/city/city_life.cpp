@@ -65,7 +65,9 @@ void CityLife::onLateUpdate() {
     }
     const bool watched =
         camera.followTransform.get() == shown || root_->GameboardInputSystem->inspectCar.Value() == agent;
-    mover->Show(!agent->IsHidden(watched) || (agent->Kind() == AgentKind::MovingTruck && mover->Jumping()));
+    // Whoever is asked on his doorstep stays outside until he has answered.
+    const bool asked = root_->GameboardInputSystem->inspectCitizen.Value() == agent;
+    mover->Show(asked || !agent->IsHidden(watched) || (agent->Kind() == AgentKind::MovingTruck && mover->Jumping()));
     const Trip::Pose pose = agent->Sample();
     mover->Place(pose.position, pose.heading);
     if (camera.followTransform.get() == shown) keepInSight(pose.position);

@@ -200,7 +200,11 @@ base::Task<> Accounts::Connect(Method method, Source source) {
   const auto changing = change([this, method, source] { return attach(method, source); });
   const HardSyncResultType result = co_await base::within(life_, changing);
   if (result != HardSyncResultType::PushFailed) co_return;
-  Log::Info("{0} was not attached: what the player has done cannot be sent.", base::nameOf(method));
+  if (method == Method::QorvaneEmailUnverified) {
+    Log::Info("SocialLoginViewModel.LoginUsingEmail HardSynchronizeAsync PushFailed ");
+  } else {
+    Log::Info("SocialLoginViewModel.Connect {0}, HardSynchronizeAsync PushFailed Message=", method);
+  }
   setError(method == Method::Facebook     ? ErrorState::ChannelFailedLoginFacebook
            : method == Method::QorvaneSso ? ErrorState::ChannelFailedLoginSso
                                           : ErrorState::ChannelFailedLoginEmail);
