@@ -25,6 +25,15 @@ void InAppPurchaseSettings::warnOf(const char* setting) {
 
 // ---- what is listed ----
 
+base::OptText InAppPurchaserUtil::ProductToId(const payments::CatalogProduct* product) {
+  const bool there = Preconditions::NotNull(
+      product, "InAppPurchaserUtil.ProductToId - Invalid CatalogProduct provided. Value is null");
+  return there ? base::OptText(product->ProductId) : std::nullopt;
+}
+base::OptText InAppPurchaserUtil::GetProductUrl(const payments::PaymentsAnswer& screened) {
+  return Util::GetNullableString(screened.Body, "product_url");
+}
+
 std::string FetchStoreProductsResult::ToString() const {
   const auto listed = [](const std::vector<payments::StoreProduct>& products) {
     std::string all;

@@ -93,6 +93,12 @@ struct CatalogEventArgs {
   payments::Items OldPurchasableItems, NewPurchasableItems;
 };
 
+struct InAppPurchaserUtil {
+  static base::OptText ProductToId(const payments::CatalogProduct* product);
+  static base::OptText GetProductUrl(const payments::PaymentsAnswer& screened);
+  static base::OptText ComputeUserHash(const ServiceClientPtr& client) { return payments::userHash(client); }
+};
+
 class SimulatorStoreControllerDefault final : public payments::ISimulatorStoreController {
  public:
   Task<payments::SimulatorPurchaseConfig> OnPurchase(const payments::PurchaseRequest&,

@@ -106,7 +106,7 @@ TEST(OlderPurchases, ReadWhatIsKept) {
 
 // A setting takes effect all the same; whoever sets it so learns of a better way.
 TEST(OlderPurchases, AreStillSetUpWithTheirOldNames) {
-  LogRecorder log;
+  LogRecorder log(LogLevel::Warn);
   InAppPurchaseSettings settings;
   settings.SetGameVersion("2");
   settings.SetStoreInitMaxRetryDelay(base::TimeSpan::exact(7));

@@ -10,9 +10,6 @@ using base::Value;
 using Util = CollectionsUtil;
 using PurchaserLog = Log<InAppPurchaser>;
 
-namespace {
-
-// Who buys, without saying who it is.
 base::OptText userHash(const ServiceClientPtr& client) {
   if (!Preconditions::NotNull(client, "Invalid service client input - service client cannot be null"))
     return std::nullopt;
@@ -20,8 +17,6 @@ base::OptText userHash(const ServiceClientPtr& client) {
   if (!Preconditions::NotNull(session, "Invalid service client input - session cannot be null")) return std::nullopt;
   return "u-" + base::hex(base::sha1(session->Qid().ToString()));
 }
-
-}  // namespace
 
 // ---- buying ----
 

@@ -39,6 +39,9 @@ struct DiagnosticInfo {
   int32_t PendingSave = 0, PendingComplete = 0;
 };
 
+// Who buys, without saying who it is; none when nobody is logged in.
+base::OptText userHash(const ServiceClientPtr& client);
+
 class InAppPurchaser final : public IPurchaseOutcomes {
  public:
   static constexpr std::string_view FullName = "Qorvane.Payments.IAP.Impl.InAppPurchaser";
