@@ -1,5 +1,6 @@
 // What the fingers of a Player can do: look for something, and touch it.
 #include <algorithm>
+#include <cmath>
 #include <glm/common.hpp>
 #include <glm/geometric.hpp>
 
@@ -262,12 +263,31 @@ void Player::press(engine::Key key) {
   frame();
 }
 
+// With the tool for streets in hand, a finger that begins on one draws on; beside it, it moves the city.
+static bool draws(const glm::vec2& point) {
+  const game::ModelRoot* root = game::ModelRoot::Current();
+  const engine::Camera* eye = engine::Camera::main();
+  if (!root || !eye || root->BuildModeModel->BuildMode.Value() != game::BuildModeType::ROAD) return false;
+  const engine::Ray ray = eye->ray(point);
+  if (ray.direction.y >= 0) return false;
+  const glm::vec3 ground = ray.from - ray.direction * (ray.from.y / ray.direction.y);
+  const game::TileCoordinates tile(static_cast<int32_t>(std::floor(ground.x)),
+                                   static_cast<int32_t>(std::floor(ground.z)));
+  const game::TilePtr there = root->BuildModeModel->Get(tile);
+  return there && there->ZoneType(*root->ProtoDB) == game::ZoneType::ROAD;
+}
+
 // Moves the camera by finger towards a place that may lie off the screen.
 void Player::moveTowards(glm::vec2 point) {
   const glm::vec2 middle = glm::vec2(engine::screenSize()) * glm::vec2(0.5f, 0.55f), away = middle - point;
   const float most = middle.x * 0.8f;
   const glm::vec2 way = glm::length(away) > most ? away * (most / glm::length(away)) : away;
-  drag(middle - way / 2.0f, middle + way / 2.0f, 0, 0.5);  // at rest, the city does not glide on
+  glm::vec2 from = middle - way / 2.0f;
+  for (const float aside : {0.1f, -0.1f, 0.2f, -0.2f, 0.3f, -0.3f}) {
+    if (!draws(from)) break;
+    from = middle - way / 2.0f + glm::vec2(-way.y, way.x) / std::max(glm::length(way), 1.0f) * (aside * middle.x * 2);
+  }
+  drag(from, from + way, 0, 0.5);  // at rest, the city does not glide on
   pass(0.4);
 }
 

@@ -19,6 +19,7 @@
 #include "engine/scene/assets.h"
 #include "engine/scene/world.h"
 #include "engine/ui/canvas.h"
+#include "engine/ui/text/letters.h"
 #include "game/account/client_packages.h"
 #include "game/city/planning/build_mode_model.h"
 #include "game/data/definitions/proto_database.h"
@@ -81,15 +82,25 @@ void Player::frame(double seconds, bool drawn) {
   if (filmsEach_ > 0 && !drawn) film(seconds);
 }
 
+// Who has played on without looking sees many letters for the first time: they take several pictures to be drawn.
+void Player::keepPicture(const std::string& name) {
+  const engine::Letters& letters = engine::Letters::all();
+  uint32_t missed = 0;
+  for (int tries = 0; tries == 0 || (tries < 20 && missed != letters.leftOut()); ++tries) {
+    missed = letters.leftOut();
+    frame(0, true);
+  }
+  if (!pictures_.empty()) run_.keepPicture(base::joinPath(pictures_, name + ".png"));
+}
+
 // Each picture is named by the second in which it was taken.
 void Player::film(double seconds) {
   filmed_ += seconds;
   if (filmed_ < filmsEach_ || pictures_.empty()) return;
   filmed_ = 0;
-  frame(0, true);
   char name[32];
-  std::snprintf(name, sizeof name, "film_%07.2f.png", static_cast<double>(life_.clock) / base::TimeSpan::kSecond);
-  run_.keepPicture(base::joinPath(pictures_, name));
+  std::snprintf(name, sizeof name, "film_%07.2f", static_cast<double>(life_.clock) / base::TimeSpan::kSecond);
+  keepPicture(name);
 }
 
 void Player::pass(double seconds) {
@@ -267,8 +278,7 @@ void Player::does(const Step& step) {
     filmsEach_ = readSeconds(step.text(0));
   } else if (verb == "picture") {
     if (notched_) showCutOuts();
-    frame(0, true);
-    if (!pictures_.empty()) run_.keepPicture(base::joinPath(pictures_, step.text(0) + ".png"));
+    keepPicture(step.text(0));
   } else {
     throw base::BadFormat("nobody knows how to \"" + verb + "\"");
   }
@@ -290,10 +300,7 @@ Player::End Player::play(const std::vector<Step>& script) {
     } catch (const std::exception& error) {
       std::string said = step.verb;
       for (const auto& word : step.words) said += " " + word.text;
-      if (!pictures_.empty()) {
-        frame(0, true);
-        run_.keepPicture(base::joinPath(pictures_, "failed.png"));
-      }
+      if (!pictures_.empty()) keepPicture("failed");
       throw base::Error("line " + std::to_string(step.line) + ", " + said + ": " + error.what());
     }
   }

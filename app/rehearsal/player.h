@@ -65,6 +65,7 @@ class Player {
   void frame(double seconds = 1.0 / 60, bool drawn = false);
   void pass(double seconds);
   void film(double seconds);
+  void keepPicture(const std::string& name);
   void leaveFor(double seconds);
   void agree();
   void stand(const std::string& building, const std::string& tile);

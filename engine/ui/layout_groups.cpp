@@ -49,16 +49,18 @@ void LineLayout::placeAs(int axis, bool vertical) {
   for (size_t i = 0; i < all.size(); ++i) all[i]->setSlot(axis, slots[i].at, slots[i].size);
 }
 
-int GridLayout::columnsFor(float width) const {
+int GridLayout::columnsFor(float width, int count) const {
   if (columns > 0) return columns;
   const float room = width - padding->along(0) + spacing->x;
-  return std::max(1, static_cast<int>(std::floor(room / std::max(cellSize->x + spacing->x, 1e-3f) + 1e-3f)));
+  const int fit = std::max(1, static_cast<int>(std::floor(room / std::max(cellSize->x + spacing->x, 1e-3f) + 1e-3f)));
+  const int lines = std::max(1, (count + fit - 1) / fit);
+  return std::max(1, (count + lines - 1) / lines);
 }
 
 void GridLayout::measure(int axis) {
   const int count = static_cast<int>(children().size());
   const int wide =
-      axis == 0 ? (columns > 0 ? columns : std::max(count, 1)) : columnsFor(object().getOrAdd<Rect>().size().x);
+      axis == 0 ? (columns > 0 ? columns : std::max(count, 1)) : columnsFor(object().getOrAdd<Rect>().size().x, count);
   const int cells = axis == 0 ? std::min(wide, std::max(count, 1)) : (count + wide - 1) / wide;
   const float liked = static_cast<float>(cells) * ((*cellSize)[axis] + (*spacing)[axis]) -
                       (cells ? (*spacing)[axis] : 0) + padding->along(axis);
@@ -69,7 +71,7 @@ void GridLayout::measure(int axis) {
 void GridLayout::place(int axis) {
   const std::vector<Rect*> all = children();
   const glm::vec2 room = object().getOrAdd<Rect>().size();
-  const int wide = columnsFor(room.x), count = static_cast<int>(all.size());
+  const int count = static_cast<int>(all.size()), wide = columnsFor(room.x, count);
   const int cells = axis == 0 ? std::min(wide, count) : (count + wide - 1) / wide;
   const float used =
       static_cast<float>(cells) * ((*cellSize)[axis] + (*spacing)[axis]) - (cells ? (*spacing)[axis] : 0);

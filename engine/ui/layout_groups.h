@@ -49,7 +49,7 @@ class LineLayout : public LayoutGroup {
   std::vector<Wish> wishes(int axis, const std::vector<Rect*>& children) const;
 };
 
-// Equal cells, line by line. Without a number of columns as many as fit.
+// Equal cells, line by line. Without a number of columns there are as few lines as fit, all of about the same length.
 class GridLayout : public LayoutGroup {
  public:
   Watched<glm::vec2> cellSize{this, glm::vec2(100)};
@@ -60,7 +60,7 @@ class GridLayout : public LayoutGroup {
   void place(int axis) override;
 
  private:
-  int columnsFor(float width) const;
+  int columnsFor(float width, int count) const;
 };
 
 // Says what an object wants, whatever it shows; negative numbers say nothing.

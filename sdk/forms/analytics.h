@@ -100,37 +100,127 @@ struct Taxonomy : track::Taxonomy {
       : track::Taxonomy{std::move(kingdom), std::move(phylum), std::move(clazz), std::move(family), std::move(genus)} {}
 };
 
-// A question for each kind of fact.
-struct AnalyticsSampler : analytics::Sampler {
+// A question for each kind of fact. After the end each has the same answer.
+class AnalyticsSampler : public analytics::Sampler {
+ public:
   using Parameters = analytics::Parameters;
   using Fact = analytics::Fact;
+  using Phase = analytics::GamePhase;
   explicit AnalyticsSampler(bool trackNonCritical) { DefaultTrackNonCritical = trackNonCritical; }
-  bool ShouldTrackGameLanguage() const { return ShouldTrack(Fact::GameLanguage); }
-  bool ShouldTrackLevelUp() const { return ShouldTrack(Fact::LevelUp); }
-  bool ShouldTrackFtueCompleted() const { return ShouldTrack(Fact::FtueCompleted); }
+  void Dispose() { disposed_ = true; }
+  bool ShouldTrackGameLanguage() const { return ask(__func__, Fact::GameLanguage); }
+  bool ShouldTrackLevelUp() const { return ask(__func__, Fact::LevelUp); }
+  bool ShouldTrackFtueCompleted() const { return ask(__func__, Fact::FtueCompleted); }
   bool ShouldTrackTutorialCompleted(const std::string& name) const {
-    return ShouldTrack(Fact::TutorialCompleted, name);
+    return ask(__func__, Fact::TutorialCompleted, name);
   }
   bool ShouldTrackCount(const std::string& counter, const Parameters& parameters) const {
-    return ShouldTrack(Fact::Count, counter, parameters);
+    return ask(__func__, Fact::Count, counter, parameters);
   }
   bool ShouldTrackGameAction(const std::string& action, const Parameters& parameters) const {
-    return ShouldTrack(Fact::GameAction, action, parameters);
+    return ask(__func__, Fact::GameAction, action, parameters);
   }
   bool ShouldTrackLocalNotification(const std::string& templateName) const {
-    return ShouldTrack(Fact::LocalNotification, templateName);
+    return ask(__func__, Fact::LocalNotification, templateName);
   }
-  bool ShouldTrackPushNotification() const { return ShouldTrack(Fact::PushNotification); }
+  bool ShouldTrackPushNotification() const { return ask(__func__, Fact::PushNotification); }
   bool ShouldTrackGameEconomyAction(const std::string& currency, const std::string& path) const {
-    return ShouldTrack(Fact::GameEconomyAction, currency, {path});
+    return ask(__func__, Fact::GameEconomyAction, currency, {path});
   }
-  bool ShouldTrackFrameTime(analytics::GamePhase phase, const std::string& userData) const {
-    return ShouldTrack(Fact::TrackFrameTime, userData, {}, phase);
+  bool ShouldTrackFrameTime(Phase phase, const std::string& userData) const {
+    return ask(__func__, Fact::TrackFrameTime, userData, {}, phase);
   }
-  bool ShouldTrackRecordedEvent(analytics::GamePhase phase, const std::string& userData,
-                                const std::string& name) const {
-    return ShouldTrack(Fact::RecordedEvent, name, {userData}, phase);
+  bool ShouldTrackRecordedEvent(Phase phase, const std::string& userData, const std::string& name) const {
+    return ask(__func__, Fact::RecordedEvent, name, {userData}, phase);
   }
+
+ private:
+  bool ask(const char* operation, Fact fact, const std::string& name = {}, const Parameters& parameters = {},
+           Phase phase = Phase::InGame) const {
+    const bool answers =
+        Preconditions::False(disposed_, "AnalyticsSampler was already disposed when calling {0}()", operation);
+    return answers ? ShouldTrack(fact, name, parameters, phase) : DefaultTrackNonCritical;
+  }
+  bool disposed_ = false;
+};
+
+// What analytics sees, told by hand: `hooks.RaiseLevelUp("7")`.
+class AnalyticsHooks : public analytics::Hooks {
+ public:
+  using Text = std::string;
+  using Phase = analytics::GamePhase;
+  using Notification = analytics::LocalNotification;
+  void Dispose() { disposed_ = true; }
+
+#define ANALYTICS_RAISE(Fact, ...) \
+  void Raise##Fact(__VA_ARGS__ __VA_OPT__(what)) { raise(__func__, Fact __VA_OPT__(, what)); }
+  ANALYTICS_RAISE(AppStarted)
+  ANALYTICS_RAISE(AppShutdown)
+  ANALYTICS_RAISE(AppPaused)
+  ANALYTICS_RAISE(AppResumed)
+  ANALYTICS_RAISE(StopInteractive)
+  ANALYTICS_RAISE(HeartBeat)
+  ANALYTICS_RAISE(FtueCompleted)
+  ANALYTICS_RAISE(UserAuthenticated, Snid)
+  ANALYTICS_RAISE(UserRegistered, Snid)
+  ANALYTICS_RAISE(RenewSession, bool)
+  ANALYTICS_RAISE(SetGameLanguage, const Text&)
+  ANALYTICS_RAISE(StartInteractive, const Text&)
+  ANALYTICS_RAISE(Crash, const Text&)
+  ANALYTICS_RAISE(LevelUp, const Text&)
+  ANALYTICS_RAISE(TutorialCompleted, const Text&)
+  ANALYTICS_RAISE(PushNotificationClicked, const Text&)
+  ANALYTICS_RAISE(SuccessfulPurchase, const analytics::SuccessfulPurchase&)
+  ANALYTICS_RAISE(GameEconomyAction, const analytics::EconomyAction&)
+#undef ANALYTICS_RAISE
+  void RaiseCountPerformed(Text counter, int32_t value, analytics::Parameters parameters) {
+    raise(__func__, Count, analytics::Counted{std::move(counter), value, std::move(parameters)});
+  }
+  void RaiseGameAction(Text action, int32_t value, analytics::Parameters parameters) {
+    raise(__func__, GameAction, analytics::Counted{std::move(action), value, std::move(parameters)});
+  }
+  void RaiseTrackFrameTime(Phase phase, const Text& userData, double frameTimeInMs) {
+    raise(__func__, TrackFrameTime, phase, userData, frameTimeInMs);
+  }
+  void RaiseRecordedEvent(Phase phase, Text userData, Text name, Text eventUserData, base::TimeSpan duration) {
+    raise(__func__, RecordedEvent,
+          analytics::RecordedEvent{phase, std::move(userData), std::move(name), std::move(eventUserData), duration});
+  }
+  void RaiseDiscardedRecordedEvent(Phase phase, Text userData, Text name, Text eventUserData) {
+    raise(__func__, RecordedEvent,
+          analytics::RecordedEvent{phase, std::move(userData), std::move(name), std::move(eventUserData), {}, true});
+  }
+  void RaiseCodeFlow(Phase phase, Text userData, Text name, Text flowUserData, analytics::CodeFlowState state,
+                     Text info) {
+    raise(__func__, CodeFlow,
+          analytics::CodeFlow{phase, std::move(userData), std::move(name), std::move(flowUserData), state,
+                              std::move(info)});
+  }
+  void RaiseMissingCodeFlow(Phase phase, Text userData, Text name, Text flowUserData) {
+    raise(__func__, CodeFlow,
+          analytics::CodeFlow{phase, std::move(userData), std::move(name), std::move(flowUserData),
+                              analytics::CodeFlowState::Missing});
+  }
+  void RaiseLocalNotificationScheduled(Text templateName, Text notificationId, base::Date utcDeliveryTime) {
+    raise(__func__, LocalNotification,
+          Notification{Notification::Scheduled, std::move(templateName), std::move(notificationId), utcDeliveryTime});
+  }
+  void RaiseLocalNotificationCanceled(Text templateName, Text notificationId) {
+    raise(__func__, LocalNotification,
+          Notification{Notification::Canceled, std::move(templateName), std::move(notificationId)});
+  }
+  void RaiseLocalNotificationClicked(Text templateName, Text notificationId) {
+    raise(__func__, LocalNotification,
+          Notification{Notification::Clicked, std::move(templateName), std::move(notificationId)});
+  }
+
+ private:
+  template <class... A, class... V>
+  void raise(const char* operation, const base::Event<A...>& event, const V&... what) {
+    if (Preconditions::False(disposed_, "AnalyticsHooks was already disposed when calling {0}()", operation))
+      Tell(operation + std::string_view("Raise").size(), event, what...);
+  }
+  bool disposed_ = false;
 };
 
 // Measures tasks under the same user data.

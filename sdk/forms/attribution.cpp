@@ -5,6 +5,8 @@
 
 namespace sdk::attribution {
 
+using TrackerLog = Log<Tracker>;
+
 namespace {
 
 std::string androidId() {
@@ -35,7 +37,7 @@ std::shared_ptr<UATracker>& Tracker::held() {
 
 bool Tracker::start(const InitializationOptions& options, std::shared_ptr<UATracker> tracker) {
   if (held()) {
-    Log<Tracker>::Error(
+    TrackerLog::Error(
         "Tracker is already initialized. Please call Tracker.TearDown to initialize it again with new initialization "
         "parameters.");
     return false;
@@ -45,21 +47,28 @@ bool Tracker::start(const InitializationOptions& options, std::shared_ptr<UATrac
   return true;
 }
 bool Tracker::Initialize(const InitializationOptions& options, std::vector<std::shared_ptr<Strategy>> strategies) {
+  TrackerLog::Trace("Entering Initialize. Currently the oldInitialized value of Tracker is {0}", IsInitialized());
   const auto preferences = options.Preferences ? options.Preferences : std::make_shared<KilnPreferences>();
-  return start(options, std::make_shared<UATracker>(preferences, std::move(strategies)));
+  const bool started = start(options, std::make_shared<UATracker>(preferences, std::move(strategies)));
+  if (started) TrackerLog::Trace("Finished Initialize.");
+  return started;
 }
 bool Tracker::Initialize(const InitializationOptions& options) {
-  return start(options,
-               std::make_shared<UATracker>(options.Preferences, std::vector<std::shared_ptr<Strategy>>(), false));
+  TrackerLog::Trace("Entering Initialize.");
+  const bool started =
+      start(options, std::make_shared<UATracker>(options.Preferences, std::vector<std::shared_ptr<Strategy>>(), false));
+  if (started) TrackerLog::Info("Initialization successful.");
+  return started;
 }
 
 template <class F>
 bool Tracker::with(const char* operation, F&& ask) {
   if (const auto tracker = held()) return ask(*tracker);
-  Log<Tracker>::Error("Tracker not initialized. Please call Tracker.Initialize method before {0}.", operation);
+  TrackerLog::Error("Tracker not initialized. Please call Tracker.Initialize method before {0}.", operation);
   return false;
 }
 bool Tracker::TearDown() {
+  TrackerLog::Trace("Attempting to tear down trackers.");
   return with("calling TearDown", [](UATracker&) {
     held().reset();
     return true;
@@ -67,9 +76,11 @@ bool Tracker::TearDown() {
 }
 
 bool Tracker::OnApplicationPaused() {
+  TrackerLog::Trace("Attempting to handle application pause.");
   return with("OnApplicationPaused", [](UATracker& it) { return it.OnApplicationPaused(); });
 }
 bool Tracker::OnApplicationResumed() {
+  TrackerLog::Trace("Attempting to handle application resume.");
   return with("OnApplicationResumed", [](UATracker& it) { return it.OnApplicationResumed(); });
 }
 bool Tracker::OnFTUECompleted() {
@@ -88,12 +99,25 @@ bool Tracker::OnRegistration(Snid network) {
   return with("OnRegistration", [&](UATracker& it) { return it.OnRegistration(network); });
 }
 bool Tracker::OnRegistration(RegistrationMethod method) {
-  return TrackCustomEvent("Registration", {{"registrar", base::nameOf(method)}});
+  const bool told = TrackCustomEvent("Registration", {{"registrar", base::nameOf(method)}});
+  told ? TrackerLog::Info("OnRegistration call successful.") : TrackerLog::Error("OnRegistration call failed.");
+  return told;
+}
+
+template <class E>
+std::optional<E> Tracker::networkIn(const std::string& name, const char* kind) {
+  const std::optional<E> named = base::parseName<E>(name);
+  if (name.empty())
+    TrackerLog::Error("Conversion to {0} failed: SnId is null or empty.", kind);
+  else if (!named)
+    TrackerLog::Error("Conversion to {0} failed: {1} is an invalid registration method.", kind, name);
+  return named;
 }
 bool Tracker::OnRegistration(const std::string& network) {
-  if (const auto named = base::parseName<Snid>(network)) return OnRegistration(*named);
-  if (const auto named = base::parseName<RegistrationMethod>(network)) return OnRegistration(*named);
-  Log<Tracker>::Error("{0} is not a valid social network ID. Registration will not be tracked.", network);
+  TrackerLog::Trace("Attempting to track registration for {0} (string).", network);
+  if (const auto named = networkIn<Snid>(network, "Snid")) return OnRegistration(*named);
+  if (const auto named = networkIn<RegistrationMethod>(network, "RegistrationMethod")) return OnRegistration(*named);
+  TrackerLog::Error("{0} is not a valid social network ID. Registration will not be tracked.", network);
   return false;
 }
 bool Tracker::TrackPurchase(const std::string& currency, double revenue) {

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "sdk/forms/track_calls.h"
+#include "sdk/services/track/call_words.h"
 #include "sdk/services/track/package.h"
 
 namespace sdk::forms {
@@ -44,7 +45,6 @@ class BatchedTrackService : public NamedTrackCalls<BatchedTrackService> {
   template <track::Trackable T>
   Task<Result<>> Log(T what, std::optional<base::Date> at = {}) {
     if (service_->IsDisposed()) return base::finished(disposed());
-    track::trace(what);
     if constexpr (requires { what.Own(); }) {
       const TaskSource<Result<>> answer;
       service_->WhenLoggedIn([service = service_, what = std::move(what), at, answer](Pid player) mutable {
@@ -59,13 +59,13 @@ class BatchedTrackService : public NamedTrackCalls<BatchedTrackService> {
 
   using TrackMultiResult = track::DirectCalls::Accepted;
   Task<TrackMultiResult> LogMulti(const std::vector<track::EventPtr>& calls) {
-    return addAll<TrackMultiResult>(calls, std::vector<bool>(calls.size(), true), "BatchedTrackService is disposed");
+    return addAll<TrackMultiResult>("logMulti", calls, std::vector<bool>(calls.size(), true),
+                                    "BatchedTrackService is disposed");
   }
   Task<TrackMultiResult> LogMultiCount(const std::vector<track::EventPtr>& counts) { return LogMulti(counts); }
-  Task<track::SendResult> LogBatch(const std::vector<track::EventPtr>& calls) { return LogEvents(calls); }
+  Task<track::SendResult> LogBatch(const std::vector<track::EventPtr>& calls) { return addBatch("logBatch", calls); }
   Task<track::SendResult> LogEvents(const std::vector<track::EventPtr>& events) {
-    return addAll<track::SendResult>(events, std::vector<track::EventVerdict>(events.size()),
-                                     "BatchedTrackService disposed");
+    return addBatch("logEvents", events);
   }
   using TrackEventError = track::EventError;
   Task<Result<TrackEventError>> LogEvent(const track::EventPtr& event) {
@@ -104,10 +104,16 @@ class BatchedTrackService : public NamedTrackCalls<BatchedTrackService> {
   static Result<> accepted(bool good) {
     return good ? Result<>::Success() : Result<>::Error(track::DropCause::PreconditionFailed, "Precondition failed");
   }
+  Task<track::SendResult> addBatch(const char* operation, const std::vector<track::EventPtr>& events) {
+    return addAll<track::SendResult>(operation, events, std::vector<track::EventVerdict>(events.size()),
+                                     "BatchedTrackService disposed");
+  }
   template <class R, class Answers>
-  Task<R> addAll(const std::vector<track::EventPtr>& events, Answers answers, const char* message) {
+  Task<R> addAll(const char* operation, const std::vector<track::EventPtr>& events, Answers answers,
+                 const char* message) {
     if (service_->IsDisposed()) return ended<R>(message);
     for (const track::EventPtr& event : events) service_->Add(event);
+    track::traceOperation(operation, events.size());
     return base::finished(R::Success(std::move(answers)));
   }
   const std::shared_ptr<track::Service> service_;

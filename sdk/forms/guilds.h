@@ -14,9 +14,8 @@ struct GuildCreateSuccess {
 
   template <class F>
   static std::optional<GuildCreateSuccess> Parse(const base::Value& json, F reader) {
-    const base::Value& objects = json["objects"];
-    if (!objects.isList() || objects.asList().empty() || objects.asList()[0].isNull()) return std::nullopt;
-    const base::Value& first = objects.asList()[0];
+    const base::Value first = json["objects"].isList() ? guilds::firstCreated(json) : base::Value();
+    if (first.isNull()) return std::nullopt;
     GuildCreateSuccess made{0, CollectionsUtil::GetString(first, "location"), reader(first["object"])};
     made.Id = CollectionsUtil::GetLongOrThrow(first, "id");
     return made;

@@ -61,6 +61,7 @@ using LogBatchUniqueBatchResponse = track::BatchAnswer;
 using LogBatchRecordResponse = track::RecordAnswer;
 using LogBatchError = track::SendError;
 using LogBatchResult = track::SendResult;
+inline const track::EventError UnknownTrackEventError;  // where the server has said nothing of the event
 enum class LogBatchCallError : int32_t { Unknown = -1, InternalError = -2 };  // or what the server says
 
 // The same calls, each at once and by itself.
@@ -103,9 +104,20 @@ struct TrackEnums {
   template <class E>
   static std::string StringValue(E value) {
     const auto number = static_cast<int32_t>(value);
-    return Preconditions::True(base::isDeclared(value), "value not defined: {0}", number) ? base::nameOf(value) : "";
+    return Preconditions::True(base::isDeclared(value), "{0} not defined: {1}", wordFor(value), number)
+               ? base::nameOf(value)
+               : "";
   }
   static track::Gender StringToGender(const base::OptText& text) { return track::StringToGender(text); }
+
+ private:
+  static const char* wordFor(track::Gender) { return "gender"; }
+  static const char* wordFor(track::NumFriendsMetric) { return "num friends metric"; }
+  static const char* wordFor(track::AppFriendAction) { return "app friend action"; }
+  static const char* wordFor(track::PerfMetric) { return "perf metric"; }
+  static const char* wordFor(track::Provider) { return "provider"; }
+  static const char* wordFor(track::GoodsType) { return "goods type"; }
+  static const char* wordFor(track::GoodsSubtype) { return "goods subtype"; }
 };
 
 // An event with members of one's own, in their order. What is not set is left out.

@@ -12,6 +12,7 @@ namespace {
 constexpr float kFlat = 0.1f, kSeconds = 0.3f;  // how much is left of it, and how soon
 constexpr float kHighest = 4;                   // no house reaches an eye above this
 constexpr float kStep = 0.3f, kSpares = 1.6f;   // tiles; what stands beside the place is not in front of it
+constexpr float kLow = 0.1f, kLength = 0.25f;   // the middle of a car, and half of it
 constexpr float kAim = 1.2f, kBeside = 0.35f;   // a street of houses is a view, too: only towers hide it
 }  // namespace
 
@@ -21,24 +22,28 @@ void ClearSight::follow(const ShownBoard& board, const BoardModels& models, Game
   eye_ = engine::Ref<GameboardCameraController>(&eye);
 }
 
-std::vector<TileCoordinates> ClearSight::inTheWay() const {
-  std::vector<TileCoordinates> found;
+void ClearSight::addBetween(Tiles& found, const glm::vec3& from, const glm::vec3& to, float spares) const {
+  const glm::vec3 way = to - from;
+  const float length = glm::length(way);
+  const float begins = from.y > kHighest ? length * (from.y - kHighest) / (from.y - to.y) : 0;
+  for (float at = begins; at < length - spares; at += kStep) {
+    const glm::vec3 point = from + way * (at / length);
+    const TileCoordinates tile = models_->board.GetOriginTile(tileAt(board_->root.transform(), point));
+    const engine::SceneObject* building = board_->city.GetBuilding(tile);
+    const engine::SceneObject* roof = building ? building->find("CoinAnchor") : nullptr;
+    if (roof && roof->transform().localPosition().y > point.y && std::ranges::find(found, tile) == found.end())
+      found.push_back(tile);
+  }
+}
+
+ClearSight::Tiles ClearSight::beforeThePlace() const {
+  Tiles found;
   const glm::vec3 from = eye_->transform().position();
   if (from.y > kHighest) return found;
   const glm::vec2 focus = eye_->CameraSystem().FocusPoint.Value();
   const glm::vec3 right = eye_->transform().right();
-  for (const float side : {-kBeside, 0.0f, kBeside}) {
-    const glm::vec3 way = glm::vec3(focus.x, kAim, focus.y) + right * side - from;
-    const float length = glm::length(way);
-    for (float at = 0; at < length - kSpares; at += kStep) {
-      const glm::vec3 point = from + way * (at / length);
-      const TileCoordinates tile = models_->board.GetOriginTile(tileAt(board_->root.transform(), point));
-      const engine::SceneObject* building = board_->city.GetBuilding(tile);
-      const engine::SceneObject* roof = building ? building->find("CoinAnchor") : nullptr;
-      if (roof && roof->transform().localPosition().y > point.y && std::ranges::find(found, tile) == found.end())
-        found.push_back(tile);
-    }
-  }
+  for (const float side : {-kBeside, 0.0f, kBeside})
+    addBetween(found, from, glm::vec3(focus.x, kAim, focus.y) + right * side, kSpares);
   return found;
 }
 
@@ -50,12 +55,18 @@ void ClearSight::onLateUpdate() {
   if (models_->plan.IsBuildPanel.Value())
     hides_.clear();
   else if (moved)
-    hides_ = inTheWay();
-  for (const TileCoordinates tile : hides_) heights_.try_emplace(tile.index, 1.0f);
+    hides_ = beforeThePlace();
+  Tiles folded = hides_;
+  if (const auto at = Watched && !models_->plan.IsBuildPanel.Value() ? Watched() : std::nullopt) {
+    const glm::vec3 watched(at->x, kLow, at->y);
+    addBetween(folded, stands, watched, kLength);
+    std::erase(folded, models_->board.GetOriginTile(tileAt(board_->root.transform(), watched)));  // he goes in there
+  }
+  for (const TileCoordinates tile : folded) heights_.try_emplace(tile.index, 1.0f);
   const float step = static_cast<float>(engine::frameTime().delta) / kSeconds;
   for (auto at = heights_.begin(); at != heights_.end();) {
     const TileCoordinates tile(at->first);
-    const bool folds = std::ranges::find(hides_, tile) != hides_.end();
+    const bool folds = std::ranges::find(folded, tile) != folded.end();
     at->second = std::clamp(at->second + (folds ? -step : step), kFlat, 1.0f);
     if (engine::SceneObject* building = board_->city.GetBuilding(tile))
       SharedSize::Set(*building, SharedSize::By::Sight, {1, at->second, 1});

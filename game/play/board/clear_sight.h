@@ -1,7 +1,8 @@
-// Near the ground a house may stand between the eye and what it looks at. It folds down onto its plot, as card does,
-// until the eye has moved on.
+// A house may stand between the eye and what it looks at: near the ground the place ahead, and from everywhere the car
+// or the person that the player watches. It folds down onto its plot, as card does, until they have moved on.
 #pragma once
 
+#include <functional>
 #include <map>
 
 #include "game/view/camera/gameboard_camera_controller.h"
@@ -14,16 +15,19 @@ class ClearSight final : public engine::Component {
   static constexpr int kLateOrder = engine::UpdateOrder::Followers;  // the camera has moved by then
 
   void follow(const ShownBoard& board, const BoardModels& models, GameboardCameraController& eye);
+  std::function<std::optional<glm::vec2>()> Watched;  // where somebody is whom the player looks after
   void onLateUpdate() override;
 
  private:
-  std::vector<TileCoordinates> inTheWay() const;
+  using Tiles = std::vector<TileCoordinates>;
+  Tiles beforeThePlace() const;
+  void addBetween(Tiles& found, const glm::vec3& from, const glm::vec3& to, float spares) const;
 
   std::optional<ShownBoard> board_;
   std::optional<BoardModels> models_;
   engine::Ref<GameboardCameraController> eye_;
   glm::vec3 stood_{0};  // the eye
-  std::vector<TileCoordinates> hides_;
+  Tiles hides_;
   std::map<int32_t, float> heights_;  // 1: as high as it was built
 };
 

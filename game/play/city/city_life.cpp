@@ -65,7 +65,9 @@ void CityLife::onLateUpdate() {
     }
     const bool watched =
         camera.followTransform.get() == shown || root_->GameboardInputSystem->inspectCar.Value() == agent;
-    mover->Show(!agent->IsHidden(watched) || (agent->Kind() == AgentKind::MovingTruck && mover->Jumping()));
+    // Whoever is asked on his doorstep stays outside until he has answered.
+    const bool asked = root_->GameboardInputSystem->inspectCitizen.Value() == agent;
+    mover->Show(asked || !agent->IsHidden(watched) || (agent->Kind() == AgentKind::MovingTruck && mover->Jumping()));
     const Trip::Pose pose = agent->Sample();
     mover->Place(pose.position, pose.heading);
     if (camera.followTransform.get() == shown) keepInSight(pose.position);
@@ -212,13 +214,14 @@ void CityLife::answer(Agent& agent, SceneObject& shown) {
   DooberWorker::Winnings won;
   for (const auto& [item, amount] : result.collected) {
     won.set(item->id, won.valueOr(item->id, 0) + amount);
-    const auto tell = [car = engine::Ref<SceneObject>(&shown), key = WordsForEarned(item->id), amount = amount] {
+    const auto tell = [car = engine::Ref<SceneObject>(&shown), key = WordsForEarned(*root_, item->id),
+                       amount = amount] {
       if (car) SpawnFlyoff<FlyoffTextSimple>("ui/flyoff", *car).Initialize(key, amount);
     };
     BlipQueue::Of(shown).AddBlip(*item, amount, tell);  // one after the other
   }
   if (won.empty()) return;
-  std::make_shared<DooberWorker>(std::move(won))->OnlyFly([&](const std::string&) { return &shown; });
+  std::make_shared<DooberWorker>(*root_, std::move(won))->OnlyFly([&](const std::string&) { return &shown; });
 }
 
 }  // namespace game

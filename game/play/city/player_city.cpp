@@ -3,6 +3,7 @@
 #include "engine/scene/assets.h"
 #include "engine/scene/safely.h"
 #include "engine/scene/world.h"
+#include "game/city/agents/agent.h"
 #include "game/city/traffic/route_shapes.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/input/input_system.h"
@@ -76,6 +77,18 @@ static engine::Routine presentLand(ModelRoot& root, const ProtoSubdivision& area
   SpawnFlyoff<FlyoffTextSimple>("ui/flyoff_land", anchor).Initialize(area.SubdivisionId + "_name", 0);
 }
 
+// Of whoever the player looks at, or whom the eye goes along with.
+static std::optional<glm::vec2> watchedPlace(const ModelRoot& root) {
+  const GameboardInputSystem& input = *root.GameboardInputSystem;
+  for (const auto* looked : {&input.inspectCar, &input.inspectCitizen}) {
+    if (const auto somebody = looked->Value()) return somebody->Sample().position;
+  }
+  const auto followed = root.GameboardCameraSystem->followTransform;
+  if (!followed) return std::nullopt;
+  const glm::vec3 place = followed->transform().position();
+  return glm::vec2(place.x, place.z);
+}
+
 void PlayerCity::Show(ModelRoot& root) {
   const BoardModels models{*root.ProtoDB, *root.GameboardModel, *root.BuildModeModel, *root.LandSubdivisionSystem,
                            root.TransactionProcessor};
@@ -90,7 +103,9 @@ void PlayerCity::Show(ModelRoot& root) {
     const LoadingStep step(root.LoadReport, "UI");
     notice->Follow(*root.TransactionProcessor);
   }
-  engine::makeObject("Sight", &board_->root).add<ClearSight>().follow(*board_, models, *eye);
+  auto& sight = engine::makeObject("Sight", &board_->root).add<ClearSight>();
+  sight.follow(*board_, models, *eye);
+  sight.Watched = [&root] { return watchedPlace(root); };
   giveHand(models, *eye, life);
   holdEye(*eye);
   root.UIContext->add(LocatorType::TRAFFIC_ROOT, life.object());

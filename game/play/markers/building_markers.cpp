@@ -122,7 +122,7 @@ void BuildingMarkers::Dismiss(TileCoordinates tile) {
 }
 
 void registerMarkerTypes() {
-  engine::registerComponents<GuitarPick, MakesRoom, BuildingMarkers, TapTarget>();
+  engine::registerComponents<GuitarPick, MakesRoom, ShowsTheWay, BuildingMarkers, TapTarget>();
   registerCollectMarker();
   registerCitizenActionMarker();
   registerComplaintMarker();

@@ -14,7 +14,9 @@ namespace {
 constexpr float kSeconds = 0.15f;                // to come or go
 constexpr float kEach = 0.08f;                   // seconds: several do not come at once
 constexpr float kClose = 0.95f, kApart = 1.08f;  // of its size: it goes when they are so close, and comes back later
+constexpr float kAfterHand = 3;                  // seconds: it comes by again and again
 std::vector<MakesRoom*> all;                     // as they have come
+std::vector<const ShowsTheWay*> hands;
 
 bool cover(const engine::Box& a, const engine::Box& b, float share) {
   const glm::vec2 apart = glm::abs(a.low + a.high - b.low - b.high), both = (a.size() + b.size()) * share;
@@ -41,12 +43,28 @@ engine::Box MakesRoom::place() const {
   return box;
 }
 
-// Under the counters nothing is left of it.
-float MakesRoom::freeShare() const {
+engine::Box MakesRoom::onScreen() const {
   const engine::Box here = place();
   const engine::Transform& among = object().parent()->transform();
-  return FreeRoom::ShareFor(
-      {glm::vec2(among.toWorld(glm::vec3(here.low, 0))), glm::vec2(among.toWorld(glm::vec3(here.high, 0)))});
+  return {glm::vec2(among.toWorld(glm::vec3(here.low, 0))), glm::vec2(among.toWorld(glm::vec3(here.high, 0)))};
+}
+
+// Under the counters nothing is left of it.
+float MakesRoom::freeShare() const { return FreeRoom::ShareFor(onScreen()); }
+
+void ShowsTheWay::onEnabled() { hands.push_back(this); }
+void ShowsTheWay::onDisabled() { std::erase(hands, this); }
+
+static bool isShownByHand(const engine::Box& place) {
+  return std::ranges::any_of(hands, [&](const ShowsTheWay* hand) {
+    const auto corners = hand->object().need<engine::Rect>().corners();  // it lies aslant
+    engine::Box box{glm::vec2(corners[0]), glm::vec2(corners[0])};
+    for (const glm::vec3& corner : corners) {
+      box.low = glm::min(box.low, glm::vec2(corner));
+      box.high = glm::max(box.high, glm::vec2(corner));
+    }
+    return cover(box, place, kClose);
+  });
 }
 
 // Whoever comes first in this order has his place; the others need to look only at those that stay.
@@ -62,6 +80,8 @@ void MakesRoom::settle() {
     MakesRoom& one = *all[i];
     one.others_ = 0;
     one.tooMany_ = false;
+    one.keepsAway_ -= static_cast<float>(engine::frameTime().delta);
+    if (!hands.empty() && !one.gone() && isShownByHand(one.onScreen())) one.keepsAway_ = kAfterHand;
     if (one.gone() || !one.pick().IsWanted()) {
       one.stays_ = nullptr;
     } else {
@@ -88,7 +108,7 @@ void MakesRoom::settle() {
   });
   int32_t inSight = 0, coming = 0;
   for (const Bubble& one : staying) {
-    one.self->tooMany_ = one.self->freeShare() > 0 && ++inSight > kMost;
+    one.self->tooMany_ = one.self->keepsAway_ <= 0 && one.self->freeShare() > 0 && ++inSight > kMost;
     if (!one.self->shown_) one.self->waits_ = kEach * static_cast<float>(coming++);
   }
 }
@@ -110,7 +130,7 @@ void MakesRoom::onLateUpdate() {
   if (std::exchange(settled, engine::frameTime().frame) != engine::frameTime().frame) settle();  // once for all
   GuitarPick& own = pick();
   const float step = shown_ ? static_cast<float>(engine::frameTime().delta) / kSeconds : 1;
-  room_ = std::clamp(room_ + (stays_ || tooMany_ ? -step : step), 0.0f, 1.0f);
+  room_ = std::clamp(room_ + (stays_ || tooMany_ || keepsAway_ > 0 ? -step : step), 0.0f, 1.0f);
   shown_ = own.IsWanted();
   own.Room = !shown_ || waits_ > 0 ? 0 : room_ * (isOpen() ? 1 : freeShare());
   waits_ -= static_cast<float>(engine::frameTime().delta);

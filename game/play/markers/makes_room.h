@@ -27,6 +27,7 @@ class MakesRoom final : public engine::Component {
   bool isOpen() const { return More && More->activeSelf(); }
   engine::Box place() const;  // among the other bubbles
   float freeShare() const;
+  engine::Box onScreen() const;
   bool speaksFor(const MakesRoom& other) const;
 
   const MakesRoom* stays_ = nullptr;  // the one for which this has gone
@@ -35,8 +36,17 @@ class MakesRoom final : public engine::Component {
   float room_ = 1;                    // that the others leave it
   float waits_ = 0;                   // seconds until it is its turn to come
   bool shown_ = false;                // it has been seen
+  float keepsAway_ = 0;               // seconds: a hand has just shown something there
+};
+
+// On the hand that shows how something is done: wherever it goes, one sees the thing itself and no bubble.
+class ShowsTheWay final : public engine::Component {
+ public:
+  void onEnabled() override;
+  void onDisabled() override;
 };
 
 }  // namespace game
 
 AUTHORED(MakesRoom, Weight, Count, More);
+AUTHORED(ShowsTheWay);

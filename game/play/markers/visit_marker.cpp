@@ -50,7 +50,8 @@ namespace {
 class VisitPicks final : public IBuildingPickType {
  public:
   explicit VisitPicks(GameboardModel& board) : board_(board) {}
-  bool CanSpawn() const override { return !board_.visiting(); }
+  // The first lessons are over by then: before, one has hardly a town to like.
+  bool CanSpawn() const override { return !board_.visiting() && board_.AreCarTapsEnabled(); }
   std::vector<int32_t> GetTileIndices() const override {
     std::vector<int32_t> tiles;
     for (const auto& [tile, visits] : board_.VisitData.Items())

@@ -85,8 +85,12 @@ void Service::beginSession(const char* how) {
 }
 
 void Service::endSession(const Session& session, const char* how, std::optional<Pid> player) {
-  const bool whole = session.start.ticks != 0 && session.start <= session.end && session.active <= session.end;
-  if (!Preconditions::True(whole, "The session has no length.")) return;
+  MultiPreconditions checks;
+  checks.True(session.start.ticks != 0, "startSessionUtc != ZeroUtcValue");
+  checks.True(session.end.ticks != 0, "endSessionUtc != ZeroUtcValue");
+  checks.True(session.start <= session.end, "startSessionUtc <= endSessionUtc");
+  checks.True(session.active <= session.end, "activeSessionUtc <= endSessionUtc");
+  if (!checks.IsSuccessful()) return;
   const auto tell = [&](const track::EventPtr& event) {
     if (player) event->Data += "," + track::Data().put("playerId", *player).take();
     needs_.Tracker->Add(event, !player);

@@ -10,9 +10,9 @@ namespace {
 class FlatMetric final : public IPerformanceMetric {
  public:
   FlatMetric(const char* name, const LogBuilderBase& builder) {
-    const bool whole = checks({{!builder.Category.empty(), "builder.Category"},
-                               {!builder.GamePhase.empty(), "builder.GamePhase"},
-                               {!builder.AppVersion.empty(), "builder.AppVersion"},
+    const bool whole = checks({{!builder.Category.empty(), "string.IsNullOrEmpty(builder.Category)"},
+                               {!builder.GamePhase.empty(), "string.IsNullOrEmpty(builder.GamePhase)"},
+                               {!builder.AppVersion.empty(), "string.IsNullOrEmpty(builder.AppVersion)"},
                                {builder.MemoryUsageMB >= 0, "builder.MemoryUsageMB >= 0"}});
     if (!whole) return;
     name_ = name;
@@ -68,7 +68,7 @@ void QdkLogServiceAdapter::LogLoadTime(const LogLoadTimeBuilder& record) {
 }
 void QdkLogServiceAdapter::LogCrash(const LogCrashBuilder& record) {
   send(FlatMetric("analytics_crash", record)
-           .with({{!record.CrashInfo.empty(), "builder.CrashInfo"}},
+           .with({{!record.CrashInfo.empty(), "string.IsNullOrEmpty(builder.CrashInfo)"}},
                  {{"crashInfo", record.CrashInfo}, {"sessionDuration", record.SessionDuration}}));
 }
 

@@ -52,8 +52,7 @@ void Service::reportVisit() {
 void Service::reportDevice() {
   const base::Date now = TimeUtil::CurrentDateTime();
   if (due(keys_.language, settings_->BetweenLanguageLog) &&
-      needs_.Tracker->Log(
-          track::Language{.Code = DeviceInfo::LocaleCode(), .Levels = {"os_locale"}, .IsChanged = false}))
+      needs_.Tracker->Log(track::Language{.Code = GetOSLocale(), .Levels = {"os_locale"}, .IsChanged = false}))
     keep(keys_.language, now);
   if (due(keys_.demographic, settings_->BetweenDemographicLog)) {
     track::Demographic player = settings_->Demographic;

@@ -52,6 +52,7 @@ class Service {
   // ---- reports.cpp: the player and his device ----
   bool OnUserAuthenticated(Snid network);  // once in a run
   bool OnSetGameLanguage(const std::string& locale, const std::string& localeType = {});
+  static std::string GetOSLocale() { return DeviceInfo::LocaleCode(); }
   static bool CheckLocale(std::string_view locale);  // has it the form of "en-US" or "zh-CN-Hans"?
 
   // ---- events.cpp: what he does; up to five parameters are counted ----

@@ -13,12 +13,14 @@ using TelemetryLog = Log<Telemetry>;
 uint32_t Telemetry::begin(std::map<uint32_t, Open>& open, size_t limit, const std::string& name,
                           const std::string& userData) {
   const bool event = &open == &events_;
+  const char* operation = event ? "BeginRecordedEvent" : "BeginCodeFlow";
   const bool allowed =
-      running(event ? "BeginRecordedEvent" : "BeginCodeFlow") &&
+      running(operation) &&
       Preconditions::NotNullOrEmpty(name, "{0} can't be null or empty.", event ? "EventName" : "CodeFlowName") &&
       Preconditions::True(open.size() < limit, "The {0} of {1} has been reached",
                           event ? "TelemetryRecordEventLimit" : "TelemetryCodeFlowLimit", limit);
   if (!allowed) return 0;
+  TelemetryLog::Trace("Analytics Telemetry: {0}('{1}')", operation, name);
   if (++lastId_ == 0) ++lastId_;
   open[lastId_] = {{Phase, UserData, name, userData}, base::steadyNow(), {}};
   return lastId_;
@@ -46,6 +48,7 @@ bool Telemetry::EndRecordedEvent(uint32_t id) {
   const auto found = events_.find(id);
   if (!Preconditions::True(found != events_.end(), "Analytics Telemetry: EndRecordedEvent('unknown')")) return false;
   const Open event = found->second;
+  TelemetryLog::Trace("Analytics Telemetry: {0}('{1}')", "EndRecordedEvent", event.key.name);
   events_.erase(found);
   const base::TimeSpan duration = durationOf(event, base::steadyNow());
   add(event.key, duration.totalSeconds() * 1000);
@@ -79,6 +82,7 @@ bool Telemetry::end(uint32_t id, CodeFlowState state, const std::string& info) {
     return false;
   }
   const Key flow = found->second.key;
+  TelemetryLog::Trace("Analytics Telemetry: {0}('{1}')", operation, flow.name);
   flows_.erase(found);
   add(flow, state, info, true);
   tell(flow, state, info);

@@ -83,8 +83,8 @@ class Strategy {
 class AdjustStrategy : public Strategy {
  public:
   static constexpr std::string_view FullName = "Qorvane.Metrics.UserAcquisition.AdjustTrackerStrategy";
-  AdjustStrategy(std::shared_ptr<AttributionSdk> sdk, std::shared_ptr<track::Tracker> tracker, Settings settings)
-      : sdk_(std::move(sdk)), tracker_(std::move(tracker)), settings_(std::move(settings)) {}
+  AdjustStrategy(std::shared_ptr<AttributionSdk> sdk, std::shared_ptr<track::Tracker> tracker, Settings settings);
+  ~AdjustStrategy() override;
 
   bool StartTrackingSession(const Session& session) override;
   bool TrackEvent(const std::string& name, const Parameters& parameters, double revenue, const std::string& currency,
@@ -114,12 +114,14 @@ class AdjustStrategy : public Strategy {
     std::optional<TransactionInfo> transaction;
   };
   bool hasTokens() const;
+  AttributionSdk::Config configFor(const Session& session);
+  bool keep(Waiting event);
   void onAnswer(const AttributionSdk::Answer& answer);
   void onAttribution(const AttributionSdk::Attribution& attribution);
   void finish(const AttributionSdk::Answer& answer);
   void tellDevice(const std::string& deviceId);
 
-  const std::shared_ptr<AttributionSdk> sdk_;
+  std::shared_ptr<AttributionSdk> sdk_;
   const std::shared_ptr<track::Tracker> tracker_;
   const Settings settings_;
   Session session_;
@@ -145,26 +147,18 @@ class UATracker {
   void SetEnabled(bool enabled);
 
   // Each is true when everybody has taken it; else the log says so.
-  bool OnFTUECompleted() { return taken("OnFTUECompleted", track("FTUEComplete")); }
-  bool OnRegistration(Snid network) {
-    return taken("OnRegistration call", track("Registration", {{"registrar", base::nameOf(network)}}));
-  }
-  bool OnLeveledUp(const std::string& level) {
-    return taken("OnLeveledUp call", track("LeveledUp", {{"newLevel", level}}));
-  }
-  bool OnGameUpdated() { return taken("OnGameUpdated call", track("GameUpdated")); }
-  bool OnTutorialCompleted(const std::string& id) {
-    return taken("OnTutorialCompleted call", track("TutorialComplete", {{"tutorialIdentifier", id}}));
-  }
+  bool OnFTUECompleted();
+  bool OnRegistration(Snid network);
+  bool OnLeveledUp(const std::string& level);
+  bool OnGameUpdated();
+  bool OnTutorialCompleted(const std::string& id);
   virtual bool TrackPurchase(const std::string& currency, double revenue, const TransactionInfo& transaction);
   bool TrackPurchase(const std::string& transactionId);  // nobody knows for how much
   bool TrackCustomEvent(const std::string& name, const Parameters& parameters = {}) {
     return TrackCustomEvent(name, {}, 0, nullptr, parameters);
   }
   bool TrackCustomEvent(const std::string& name, const std::string& currency, double revenue,
-                        const TransactionInfo* transaction, const Parameters& parameters) {
-    return taken("TrackCustomEvent call", track(name, parameters, revenue, currency, transaction));
-  }
+                        const TransactionInfo* transaction, const Parameters& parameters);
   virtual bool HasEventDefinition(const std::string& name) const;
 
   base::Event<const TrackedEvent&> UATrackEventStarted, UATrackEventEnded;
@@ -176,7 +170,7 @@ class UATracker {
 
  private:
   bool opened() { return track("AppOpen", {{"UASDKVersion", Version}}); }
-  bool taken(const char* operation, bool all) const;
+  bool taken(const char* operation, bool all, const char* failure = "{0} call failed.") const;
   void checkUpdate(const std::string& version);
 
   const std::shared_ptr<PreferencesBase> preferences_;

@@ -77,7 +77,8 @@ Task<Result<base::OrderedMap<std::string, AbexServiceBase::Assigned>, AbexServic
     bool includeGamewide, std::string clientIp) {
   Value asked = Value::list();
   for (const std::string& experiment : experiments) {
-    if (!experiment.empty()) asked.asList().push_back(Value::map({{"experiment", experiment}}));
+    if (Preconditions::NotNullOrEmpty(experiment, "!string.IsNullOrEmpty(experiment)"))
+      asked.asList().push_back(Value::map({{"experiment", experiment}}));
   }
   Operation call = this->call("optimize/v3/assignments", player, environment, clientIp);
   call.with("assignments", asked).with("includeGamewideExperiments", includeGamewide).with("attributes", attributes);
@@ -88,7 +89,9 @@ Task<Result<base::OrderedMap<std::string, AbexServiceBase::Assigned>, AbexServic
     Util::SafeForEach<std::string>(one["variables"], [&](std::string_view name, std::string value) {
       assignment.Variables.set(std::string(name), std::move(value));
     });
-    return Assigned::Success(std::move(assignment));
+    const bool whole = Preconditions::NotNullOrEmpty(assignment.Variant, "!string.IsNullOrEmpty(variant)") &&
+                       Preconditions::True(assignment.Payload != "", "payload != String.Empty");
+    return Assigned::Success(whole ? std::move(assignment) : AbexAssignment());
   });
 }
 

@@ -13,7 +13,10 @@ Operation& withPresence(Operation& call, bool presence, bool memberMeta) {
 GuildResponse GuildResponse::Parse(const base::OptText& reply) {
   const Value all = readJson(reply.value_or(""));
   const auto text = [&](const char* key) { return Util::GetNullableString(all, key); };
-  if (all.isMap()) return {text("status"), text("code"), text("message"), all["data"]};
+  if (all.isMap()) {
+    tellUnknown(all, "GuildResponse", {"status", "code", "message", "data"});
+    return {text("status"), text("code"), text("message"), all["data"]};
+  }
   const std::string why = reply ? "Not object." : "Null string.";
   return {"fail", "EXCEPTION", "Unable to parse guild response json. " + why, {}};
 }
@@ -22,6 +25,26 @@ GuildResponse GuildResponse::Good(const base::OptText& reply) {
   if (response.Status != "success")
     throw base::BadOperation(response.Code.value_or("") + " - " + response.Message.value_or(""));
   return response;
+}
+
+void tellUnknown(const Value& json, const char* record, std::initializer_list<std::string_view> known) {
+  for (const auto& [key, value] : json.asMap()) {
+    const std::string_view name(key);
+    if (std::ranges::find(known, name) != known.end()) continue;
+    Log<GuildsService>::Info("Unknown key '{0}' in parsing {1} with value '{2}'", name, record, logText(value));
+  }
+}
+
+Value firstCreated(const Value& data) {
+  constexpr const char* record = "GuildCreateSuccess";
+  if (data.isNull()) return {};
+  tellUnknown(data, record, {"objects"});
+  const base::ValueList& objects = data["objects"].asList();
+  for (size_t i = 1; i < objects.size(); ++i)
+    Log<GuildsService>::Info("Unexpected >1 instance value '{0}' in parsing {1}", logText(objects[i]), record);
+  if (objects.empty() || objects[0].isNull()) return {};
+  tellUnknown(objects[0], record, {"id", "location", "object"});
+  return objects[0];
 }
 
 Members membersIn(const Value& data) { return listIn<GuildMemberView>(data, "members"); }

@@ -78,6 +78,9 @@ auto listOf(const Operation& call) {
   return read(call, [](const Value& data) { return fromJson<std::vector<T>>(data).value_or(std::vector<T>()); });
 }
 
+// For answers and records that are read by hand: the log tells what else they hold.
+void tellUnknown(const Value& json, const char* record, std::initializer_list<std::string_view> known);
+
 // An answer without its list says nothing: nobody shall take it for "there are none".
 template <class T>
 std::vector<T> listIn(const Value& data, const char* name) {
@@ -88,8 +91,9 @@ std::vector<T> listIn(const Value& data, const char* name) {
 
 // The records under a name of the answer, by the id that each holds.
 template <class T, class K>
-auto byId(const Operation& call, const char* name, K T::*id) {
-  return read(call, [name, id](const Value& data) {
+auto byId(const Operation& call, const char* answer, const char* name, K T::*id) {
+  return read(call, [answer, name, id](const Value& data) {
+    tellUnknown(data, answer, {name});
     base::OrderedMap<K, T> all;
     std::vector<T> records = listIn<T>(data, name);
     for (T& one : records) {
@@ -100,13 +104,14 @@ auto byId(const Operation& call, const char* name, K T::*id) {
   });
 }
 
-// {"objects":[{"id":…,"location":…,"object":…}]}: only the first counts.
+// {"objects":[{"id":…,"location":…,"object":…}]}: only the first counts. Null when nothing was made.
+Value firstCreated(const Value& data);
 template <class F>
 auto created(const Operation& call, F reader) {
   return read(call, [reader](const Value& data) {
-    const auto& objects = data["objects"].asList();
-    if (objects.empty()) throw base::NoObject("Nothing was made.");
-    return reader(objects.front()["object"]);
+    const Value made = firstCreated(data);
+    if (made.isNull()) throw base::NoObject("Nothing was made.");
+    return reader(made["object"]);
   });
 }
 

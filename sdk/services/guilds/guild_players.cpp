@@ -15,11 +15,14 @@ auto GuildsService::PlayerGet(Pid playerId, bool addPresence) -> Answer<GuildPla
 }
 auto GuildsService::PlayerGet(std::vector<Pid> playerIds, bool addPresence) -> Answer<Map<Pid, GuildPlayerBlob>> {
   auto call = on(Post, "batch/player");
-  return byId(withPresence(call, addPresence).body(toJson(playerIds)), "players", &GuildPlayerBlob::PlayerId);
+  return byId(withPresence(call, addPresence).body(toJson(playerIds)), "BatchGuildPlayerBlob response", "players",
+              &GuildPlayerBlob::PlayerId);
 }
 auto GuildsService::PlayerGuildId(Pid playerId) -> Answer<GuildId> {
-  return read(on(Get, "player/{}/guildid", playerId),
-              [](const Value& data) { return GuildId(Util::GetStringOrThrow(data, "guildId")); });
+  return read(on(Get, "player/{}/guildid", playerId), [](const Value& data) {
+    tellUnknown(data, "PlayerGuildId response", {"guildId"});
+    return GuildId(Util::GetStringOrThrow(data, "guildId"));
+  });
 }
 auto GuildsService::GetGuildIds(std::vector<Pid> playerIds) -> Answer<Map<Pid, std::vector<GuildId>>> {
   return read(

@@ -1,13 +1,10 @@
-#include "sdk/services/guilds/guild_records.h"
-
-#include "sdk/core/collections_util.h"
-#include "sdk/core/preconditions.h"
 #include "sdk/core/time_util.h"
+#include "sdk/services/guilds/guild_operations.h"
 
 namespace sdk {
 
 using base::Value;
-using Util = CollectionsUtil;
+using guilds::tellUnknown;
 
 GuildId::GuildId(int64_t id) : id_(id) { Preconditions::True(id > 0, "guildId > 0"); }
 GuildId::GuildId(std::string_view id) {
@@ -74,19 +71,6 @@ void KnownPresence::read(const Value& json, GuildPresenceStatus& status) {
 namespace {
 
 using InSeconds = UnixTime<1>;
-
-struct Records {
-  static constexpr std::string_view FullName = "Qorvane.Qdk.Services.Guilds.GuildRecords";
-};
-
-// Records that are read by hand know their names, too.
-void tellUnknown(const Value& json, const char* record, std::initializer_list<std::string_view> known) {
-  for (const auto& [key, value] : json.asMap()) {
-    const std::string_view name(key);
-    if (std::ranges::find(known, name) != known.end()) continue;
-    Log<Records>::Info("Unknown key '{0}' in parsing {1} with value '{2}'", name, record, logText(value));
-  }
-}
 
 // The one key "roles" fills both lists.
 void readRoles(const Value& json, guilds::RoleNames& to) {
@@ -168,7 +152,11 @@ Value JsonForm<GuildBlobFull>::write(const GuildBlobFull& value) {
 }
 void JsonForm<GuildBlobFull>::read(const Value& json, GuildBlobFull& value) {
   tellUnknown(json, "GuildBlobFull", {"guild", "members", "guildId", "version"});
-  get(json, "guild", static_cast<GuildBlob&>(value));
+  if (const Value& team = json["guild"]; !team.isNull()) {
+    detail::JsonRecord record = detail::jsonRecordOf<GuildBlob>();
+    record.name = "GuildBlobFull/guild";
+    detail::readRecord(record, team, static_cast<GuildBlob*>(&value));
+  }
   getValue(json, "guildId", value.GuildId);
   if (json["members"].isMap())
     tellUnknown(json["members"], "GuildBlobFull/members", {"members", "version", "guildId", "memberCount"});

@@ -25,7 +25,8 @@ auto GuildsService::GuildGetFull(std::vector<GuildId> guildIds, bool addPresence
     -> Answer<Map<GuildId, GuildBlobFull>> {
   auto call = on(Post, "batch/full");
   withPresence(call, addPresence, addMemberMeta).body(toJson(guildIds));
-  return byId<GuildBlobFull>(call, "guildList", static_cast<GuildId GuildBlobFull::*>(&GuildBlob::GuildId));
+  return byId<GuildBlobFull>(call, "BatchGuildBlobFull response", "guildList",
+                             static_cast<GuildId GuildBlobFull::*>(&GuildBlob::GuildId));
 }
 auto GuildsService::GuildDelete(GuildId guildId) -> Done {
   return acted(on(Delete, "guild/{}", guildId).body(kNothing).check(), {"delete_guild", guildId});
@@ -43,6 +44,7 @@ auto GuildsService::GuildMembers(GuildId guildId, Names roles, bool addPresence,
 auto GuildsService::GuildMembers(std::vector<GuildId> guildIds, bool addPresence) -> Answer<Map<GuildId, Members>> {
   auto call = on(Post, "batch/members");
   return read(withPresence(call, addPresence).body(toJson(guildIds)), [](const Value& data) {
+    tellUnknown(data, "BatchGuildMembersView response", {"members"});
     Map<GuildId, Members> all;
     std::vector<GuildMembersView> teams = listIn<GuildMembersView>(data, "members");
     for (GuildMembersView& one : teams) all.set(one.GuildId, std::move(one.Members));
@@ -105,8 +107,12 @@ auto GuildsService::GuildMetaGet(std::vector<GuildId> guildIds) -> Answer<Map<Gu
   return read(on(Post, "batch/meta").must(!guildIds.empty(), "guildIds cannot be null or empty").body(toJson(guildIds)),
               [](const Value& data) {
                 Map<GuildId, Values> all;
+                if (!data.isMap()) return all;
+                constexpr const char* answer = "BatchGuildMetaGet response";
+                tellUnknown(data, answer, {"metaList"});
                 if (!data["metaList"].isList()) return all;
                 for (const Value& one : data["metaList"].asList()) {
+                  if (one.isMap()) tellUnknown(one, answer, {"guildId", "meta"});
                   if (one["guildId"].isText() && one["meta"].isMap())
                     all.set(GuildId(one["guildId"].asText()), one["meta"]);
                 }

@@ -13,6 +13,18 @@ using Texts = ProfanityFilterServiceBase::Texts;
 
 namespace {
 
+Value wordsFor(const std::vector<ProfanityFeatureType>& features) {
+  Value words = Value::list();
+  for (const ProfanityFeatureType feature : features) {
+    const bool known = base::isDeclared(feature);
+    if (!known)
+      Log<ProfanityFilterService>::Error("Unexpected ProfanityFeatureType found with value {0}",
+                                         static_cast<int32_t>(feature));
+    words.asList().push_back(known ? Value(base::nameOf(feature)) : Value());
+  }
+  return words;
+}
+
 Texts textsIn(const Value& reply) { return Util::GetListOrDefault<std::string>(reply, "data"); }
 
 // The answer to the only text that was asked about.
@@ -58,7 +70,7 @@ ServiceOperation<ProfanityFilterError> ProfanityFilterService::ask(
   call.needsPlayerOrApp();
   const bool whole = std::ranges::all_of(data, [](const ProfanityData& one) { return one.Text.has_value(); });
   if (call.allowed()) call.must(whole, "text cannot be null");
-  call.with("features", features ? toJson(*features) : Value());
+  call.with("features", features ? wordsFor(*features) : Value());
   if (operation) call.with("operation", base::nameOf(*operation));
   return call.with("data", data);
 }

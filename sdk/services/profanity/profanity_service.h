@@ -43,6 +43,7 @@ class ProfanityFilterServiceBase {
 
 class ProfanityFilterService final : public ProfanityFilterServiceBase {
  public:
+  static constexpr std::string_view FullName = "Qorvane.Qdk.Services.ProfanityFilter.ProfanityFilterService";
   explicit ProfanityFilterService(ServiceClientPtr serviceClient);
   Answer<Texts> ListSupportedLanguages() override;
   Answer<Texts> ListSubstringFilteringSupportedLanguages() override;

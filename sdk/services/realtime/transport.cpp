@@ -55,7 +55,8 @@ bool TransportCommon::Connect() {
 void TransportCommon::opened(const Connection& from) {
   {
     const std::lock_guard guard(lock_);
-    if (current_.get() != &from || state_ != State::Connecting) return;
+    if (current_.get() != &from || state_ != State::Connecting)
+      return log_.Debug("Aborting connection due to invalid state transition");
     log_.Debug("Connected to {0} in {1}ms", place(), (base::steadyNow() - begun_).totalMilliseconds());
     enter(State::Connected);
   }
@@ -183,7 +184,10 @@ struct TransportTcp::Line : Connection, std::enable_shared_from_this<Line> {
       const auto transport = self->owner.lock();
       if (!transport) return;
       if (!reading.done() || !reading.value().IsSuccessful() || reading.value().Bytes.empty()) {
-        transport->log_.Debug("client disconnected while reading data");
+        if (reading.end() == base::End::Faulted)
+          transport->log_.Error(reading.errors().front(), "Failed to receive data");
+        else
+          transport->log_.Debug("client disconnected while reading data");
         return transport->ended(*self);
       }
       if (!self->take(*transport, reading.value().Bytes)) {
@@ -208,11 +212,14 @@ struct TransportTcp::Line : Connection, std::enable_shared_from_this<Line> {
     if (!asked) return;
     const Task<Result<>> writing = *asked;
     writing.onEnd([self = shared_from_this(), writing] {
-      if (writing.done() && writing.value().IsSuccessful()) return;
-      if (const auto transport = self->owner.lock()) {
-        transport->log_.Error("Write failed : {0}", writing.done() ? writing.value().ToString() : "ended");
-        transport->ended(*self);
-      }
+      const auto transport = self->owner.lock();
+      if (!transport || (writing.done() && writing.value().IsSuccessful())) return;
+      if (writing.end() == base::End::Cancelled) return transport->log_.Info("Write canceled.");
+      if (writing.done())
+        transport->log_.Error("Write failed : {0}", writing.value().ToString());
+      else
+        transport->log_.Error(writing.errors().front(), "Write Failed due to exception. Disconnecting.");
+      transport->ended(*self);
     });
   }
   bool isOpen() const override {
@@ -259,16 +266,33 @@ struct TransportWebSocket::Socket : Connection, std::enable_shared_from_this<Soc
   }
 
   void open() override {
-    events += socket->OnOpen.on(told([](TransportWebSocket& transport, Socket& self) { transport.opened(self); }));
+    events += socket->OnOpen.on(told([](TransportWebSocket& transport, Socket& self) {
+      transport.log_.Info("OnOpenHandler");
+      if (self.isOpen()) return transport.opened(self);
+      transport.log_.Info("Connection to {0} failed, current state: {1}", transport.place(), self.state());
+      transport.ended(self);
+    }));
     events += socket->OnMessage.on(
         told([](TransportWebSocket& transport, Socket& self, const WebSocketMessageEvent& message) {
+          transport.log_.Trace("OnMessageHandler");
           if (message.IsBinary) return transport.log_.Warn("null message data");
+          if (!self.isOpen())
+            transport.log_.Debug("client disconnected while reading data, current state: {0}", self.state());
           transport.heard(self, message.Data);
         }));
-    const auto over = [](TransportWebSocket& transport, Socket& self, const auto&...) { transport.ended(self); };
-    events += socket->OnClose.on(told(over));
-    events += socket->OnError.on(told(over));
+    const auto over = [this](const char* event) {
+      return told([event](TransportWebSocket& transport, Socket& self, const auto&...) {
+        transport.log_.Info("{0}, transition state: {1}, socket state: {2} ", event, transport.State(), self.state());
+        transport.ended(self);
+      });
+    };
+    events += socket->OnClose.on(over("OnCloseHandler"));
+    events += socket->OnError.on(over("OnErrorHandler"));
     socket->Connect(uri, {});
+  }
+  const char* state() const {
+    static constexpr const char* names[] = {"Connecting", "Open", "Closing", "Closed"};
+    return names[static_cast<size_t>(socket->ReadyState())];
   }
   bool isOpen() const override { return socket->ReadyState() == ReadyState::Open; }
   void send(const std::string& message) override { socket->Send(message); }

@@ -54,6 +54,7 @@ void AppLoadIds::make() {
 
 std::optional<int64_t> AppLoadIds::Initialize(const std::string& action, bool analyticsTriggered) {
   if (cold_) return cold_;
+  Ids::Trace("TrackAppLoadIdProvider: InternalInitializeAppLoadId called.");
   try {
     make();
     cold_ = current_;
@@ -108,6 +109,7 @@ void AppLoadIds::introduce(int64_t previous, const std::string& action, bool ana
 }
 
 std::optional<int64_t> AppLoadIds::Refresh(const std::string& action, bool analyticsTriggered) {
+  Ids::Trace("TrackAppLoadIdProvider: RefreshAppLoadId called.");
   try {
     if (!cold_) Initialize("OnRefreshAppLoadId", analyticsTriggered);
     if (preferences_.HasKey(kWarm)) Tell(makeEvent(Count{.Counter = "warm_app_load_id", .Value = cold_}));

@@ -57,6 +57,12 @@ bool DemographicsArea::LogEvent(std::optional<PlayerDemographicsData> event) {
 
 // ---- the run of the app --------------------------------------------------------------------------------------------
 
+Areas::Areas(AreaState state) : state_(std::move(state)) {
+  for (const char* area :
+       {"QTrackCore", "QTrackGraph", "QTrackGuilds", "QTrackPlayerDemographics", "QTrackVisit", "QTrackInstall"})
+    AreaLog::Trace("{0} constructed.", area);
+}
+
 bool Areas::OnAppStarted() {
   state_.HasStarted = true;
   InitializeAppLoadId("QTrackCore.OnAppStarted", true);

@@ -101,7 +101,7 @@ class Areas {
 
  public:
   static constexpr std::string_view FullName = "Qorvane.Metrics.QTrack.QTrackPackage";
-  explicit Areas(AreaState state) : state_(std::move(state)) {}
+  explicit Areas(AreaState state);
   ~Areas() { Dispose(); }
   Areas(const Areas&) = delete;
 

@@ -1,6 +1,7 @@
 #include "sdk/services/track/direct.h"
 
 #include "sdk/net/service_utils.h"
+#include "sdk/services/track/call_words.h"
 #include "sdk/tasks/task.h"
 
 namespace sdk::track {
@@ -69,6 +70,11 @@ void SendKeyChange::Write(Data& data) const {
       .ifSet("overrideSendPlayerId", OverrideSendPlayerId);
 }
 
+DirectCalls::DirectCalls(ServiceClientPtr client, AppLoadIds& ids, Hooks& hooks, StandardProps whoSends)
+    : client_(std::move(client)), ids_(ids), hooks_(hooks), whoSends_(whoSends) {
+  sdk::Log<Sender>::Trace("Constructing TrackServiceJson with {0}", client_->Settings()->QorvaneServiceUrl);
+}
+
 bool DirectCalls::maySpeak(Speaker speaker, const Own& own) const {
   switch (speaker) {
     case Speaker::Message:
@@ -98,9 +104,7 @@ void DirectCalls::writeAppLoadId(Data& data) const {
 bool DirectCalls::writeSpeaker(Data& data, Speaker speaker, const Own& own) const {
   const ServiceSessionPtr session = client_->Session();
   if (!session) return false;
-  const auto player = [&] {
-    if (session->HasPlayerId()) data.put("playerId", session->PlayerId());
-  };
+  const auto player = [&] { writePlayer(data, *client_); };
   const auto account = [&](const char* network, const char* qid) {
     data.put(network, session->Snid()).put(qid, session->Qid());
   };
@@ -150,6 +154,7 @@ bool DirectCalls::writeSpeaker(Data& data, Speaker speaker, const Own& own) cons
 
 Task<Result<>> DirectCalls::send(const EventPtr& call, Speaker speaker, const Own& own) {
   if (!call) co_return refusal();
+  trace(*call);
   Data further;
   if (!writeSpeaker(further, speaker, own)) co_return Result<>::Error({}, kNobody);
   std::string operation = call->Name;
@@ -162,30 +167,45 @@ Task<Result<>> DirectCalls::send(const EventPtr& call, Speaker speaker, const Ow
   co_return Result<>::Error(result.ResponseValue.value_or(""), "Server returned unrecognized data for track call.");
 }
 
+// Together with others goes only what is there: whatever lacked something has become no event.
+static bool areThere(const std::vector<EventPtr>& events) {
+  return std::all_of(events.begin(), events.end(), [](const EventPtr& event) {
+    return static_cast<bool>(Preconditions::NotNull(event, "tEvent is TrackEvent"));
+  });
+}
+
+bool DirectCalls::counted(const std::vector<EventPtr>& events) const {
+  if (!areThere(events)) return false;
+  for (const EventPtr& event : events) {
+    if (event->IsCall()) hooks_.CallsGenerated.raise(event->Name, 1);
+  }
+  return true;
+}
+
 Task<SendResult> DirectCalls::LogBatch(std::vector<EventPtr> calls) {
-  for (const EventPtr& call : calls) hooks_.CallsGenerated.raise(call->Name, 1);
+  if (!counted(calls)) return refusedTo<std::vector<EventVerdict>>("Precondition failed");
   return Sender(client_, ids_, whoSends_).SendCalls(std::move(calls));
 }
 
 Task<SendResult> DirectCalls::LogEvents(std::vector<EventPtr> events) {
-  for (const EventPtr& event : events) {
-    if (event->IsCall()) hooks_.CallsGenerated.raise(event->Name, 1);
-  }
+  if (!counted(events)) return refusedTo<std::vector<EventVerdict>>("Precondition failed");
   return Sender(client_, ids_, whoSends_).Send(std::move(events));
 }
 
 Task<DirectCalls::Accepted> DirectCalls::LogMulti(const std::vector<EventPtr>& calls) {
-  for (const EventPtr& call : calls) hooks_.CallsGenerated.raise(call->Name, 1);
+  if (!counted(calls)) return refusedTo<std::vector<bool>>("Precondition failed");
   return sendAll("logMulti", "data", calls, true);
 }
 
 Task<DirectCalls::Accepted> DirectCalls::LogMultiCount(const std::vector<EventPtr>& counts) {
+  if (!areThere(counts)) return refusedTo<std::vector<bool>>("Precondition failed");
   hooks_.CallsGenerated.raise(Count::kind.Name, static_cast<int32_t>(counts.size()));
   return sendAll("logMultiCount", "logs", counts, false);
 }
 
 Task<DirectCalls::Accepted> DirectCalls::sendAll(const std::string& path, const char* list,
                                                  const std::vector<EventPtr>& calls, bool named) {
+  traceOperation(path, calls.size());
   std::string body = std::string("{\"") + list + "\":[";
   for (const EventPtr& call : calls) {
     if (named) {
@@ -196,8 +216,7 @@ Task<DirectCalls::Accepted> DirectCalls::sendAll(const std::string& path, const 
   }
   Data further;
   if (!whoSends_(further, *client_, true, true)) return refusedTo<std::vector<bool>>(kNobody);
-  if (const ServiceSessionPtr session = client_->Session(); session->HasPlayerId())
-    further.put("playerId", session->PlayerId());
+  writePlayer(further, *client_);
   writeAppLoadId(further);
   return answered<std::vector<bool>>(
       client_->RequestString(kPost + path, WebMethod::Post, body + "]," + further.text() + "}"),
@@ -212,6 +231,7 @@ Task<DirectCalls::Accepted> DirectCalls::sendAll(const std::string& path, const 
 Task<DirectCalls::SendKey> DirectCalls::requestKey(const std::string& what, Data data) {
   if (!Preconditions::NotNull(client_->Session(), "serviceClient.Session"))
     return refusedTo<Text>("Precondition failed");
+  traceOperation(what);
   if (!data.complete()) {
     const char* message = what == "buildSendKey" ? "Precondition failed when creating BuildSendKey"
                                                  : "Precondition failed when creating RebuildSendKey";
@@ -224,6 +244,7 @@ Task<DirectCalls::SendKey> DirectCalls::requestKey(const std::string& what, Data
 }
 
 Task<Result<AnalyticsFlow, SendError>> DirectCalls::flow(const std::string& which, const std::string& appId) {
+  traceOperation(which);
   if (!Preconditions::NotNull(client_->Session(), "serviceClient.Session"))
     return refusedTo<AnalyticsFlow>("Precondition failed");
   Data data;

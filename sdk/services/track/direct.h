@@ -7,7 +7,7 @@
 // is kept or tried again.
 #pragma once
 
-#include "sdk/services/track/call_words.h"
+#include "sdk/services/track/calls.h"
 #include "sdk/services/track/sender.h"
 
 namespace sdk::track {
@@ -45,8 +45,7 @@ struct AnalyticsFlow {
 
 class DirectCalls {
  public:
-  DirectCalls(ServiceClientPtr client, AppLoadIds& ids, Hooks& hooks, StandardProps whoSends = writeFolio)
-      : client_(std::move(client)), ids_(ids), hooks_(hooks), whoSends_(whoSends) {}
+  DirectCalls(ServiceClientPtr client, AppLoadIds& ids, Hooks& hooks, StandardProps whoSends = writeFolio);
 
   template <Trackable T>
   Task<Result<>> Log(T what, std::optional<base::Date> at = {}) {
@@ -58,11 +57,11 @@ class DirectCalls {
     if constexpr (requires { what.Own(); }) {
       if (!what.Own() && client_->Session()->HasPlayerId()) what.Own() = client_->Session()->PlayerId();
     }
-    trace(what);
     hooks_.CallsGenerated.raise(T::kind.Name, 1);  // also one that lacks something
     return send(makeEvent(what, at), T::kind.Speaker, own);
   }
 
+  // Together all are sent or, where one is missing because it lacked something, none.
   using Accepted = Result<std::vector<bool>, SendError>;  // in the order of the calls
   Task<Accepted> LogMulti(const std::vector<EventPtr>& calls);
   Task<Accepted> LogMultiCount(const std::vector<EventPtr>& counts);
@@ -90,6 +89,7 @@ class DirectCalls {
   bool writeSpeaker(Data& data, Speaker speaker, const Own& own) const;
   void writeIds(Data& data) const;
   void writeAppLoadId(Data& data) const;
+  bool counted(const std::vector<EventPtr>& events) const;  // false: one is missing
   Task<Accepted> sendAll(const std::string& path, const char* list, const std::vector<EventPtr>& calls, bool named);
   template <class Order>
   Task<SendKey> askForKey(const char* what, const Order& order) {

@@ -11,6 +11,8 @@ using Senders = Log<Sender>;
 using Util = CollectionsUtil;
 constexpr int32_t kAccepted = 200;
 
+const char* doorOf(bool ofCalls) { return ofCalls ? "logBatch" : "logEvents"; }  // as the errors name them
+
 SendResult failed(std::string message, bool retryable = false, ErrorInfo<>::Inner inner = nullptr,
                   std::exception_ptr error = nullptr) {
   return SendResult::Error({retryable}, std::move(message), std::move(inner), std::move(error));
@@ -27,23 +29,42 @@ const Answer* answerIn(const std::map<Key, Answer>& all, const Key& key) {
   return found == all.end() ? nullptr : &found->second;
 }
 
-RecordAnswer recordIn(const base::Value& record) {
+base::BadFormat unreadable(const std::string& door, const char* part, const std::string& why) {
+  return base::BadFormat("Unable to parse " + door + part + " response json. " + why);
+}
+void needs(const base::Value& answer, const char* door, const char* part) {
+  if (!answer.isMap()) throw unreadable(door, part, "Null content");
+}
+// One after the other; what was wrong with one of them stands in the error.
+template <class F>
+void each(const base::Value& list, const char* door, const char* part, const char* key, F read) {
+  try {
+    for (const base::Value& one : list.asList()) read(one);
+  } catch (const base::Error& error) {
+    throw unreadable(door, part, std::string("Parsing '") + key + "[]' key failed. " + error.message());
+  }
+}
+
+RecordAnswer recordIn(const base::Value& record, const char* door) {
+  needs(record, door, " batch record");
   return {Util::GetIntOrThrow(record, "index"), Util::GetString(record, "qtrackEvent"),
           Util::GetInt(record, "httpCode"), Util::GetInt(record, "errorCode"), Util::GetString(record, "errorMsg")};
 }
 
-BatchAnswer batchIn(const base::Value& batch, bool listsRecords) {
+BatchAnswer batchIn(const base::Value& batch, bool ofCalls) {
+  const char* door = doorOf(ofCalls);
+  needs(batch, ofCalls ? door : "logBatch/logEvents", " batch");
   BatchAnswer read{Util::GetStringOrThrow(batch, "batchUuid"), Util::GetInt(batch, "httpCode"),
                    Util::GetInt(batch, "errorCode"), Util::GetString(batch, "errorMsg")};
   if (read.HttpCode != kAccepted) return read;
   const base::Value* listed = batch.find<base::Kind::List>("records");
-  if (listsRecords && !listed) throw base::BadFormat("A batch was answered without its records: " + read.BatchUuid);
+  if (ofCalls && !listed) throw base::BadFormat("A batch was answered without its records: " + read.BatchUuid);
   if (!listed) return read;
-  for (const base::Value& one : listed->asList()) {
-    RecordAnswer record = recordIn(one);
+  each(*listed, door, " batch", "records", [&](const base::Value& one) {
+    RecordAnswer record = recordIn(one, door);
     if (!read.Records.emplace(record.Index, std::move(record)).second)
       throw base::BadFormat("An event was answered twice: " + read.BatchUuid);
-  }
+  });
   return read;
 }
 
@@ -54,17 +75,18 @@ const BatchAnswer* ServerAnswer::BatchResponseByBUuid(const std::string& uuid) c
   return answerIn(BatchResults, uuid);
 }
 
-ServerAnswer ServerAnswer::ParseOrThrow(const base::Value& answer, bool listsRecords) {
-  if (!answer.isMap()) throw base::BadFormat("The tracking server has answered nothing.");
+ServerAnswer ServerAnswer::ParseOrThrow(const base::Value& answer, bool ofCalls) {
+  const char* door = doorOf(ofCalls);
+  needs(answer, door, "");
   ServerAnswer read{Util::GetIntOrThrow(answer, "batches")};
   const base::Value* list = answer.find<base::Kind::List>("batchResults");
   if (!list) return read;
-  for (const base::Value& one : list->asList()) {
-    BatchAnswer batch = batchIn(one, listsRecords);
+  each(*list, door, "", "batchResults", [&](const base::Value& one) {
+    BatchAnswer batch = batchIn(one, ofCalls);
     const std::string uuid = batch.BatchUuid;
     if (!read.BatchResults.emplace(uuid, std::move(batch)).second)
       throw base::BadFormat("A batch was answered twice: " + uuid);
-  }
+  });
   return read;
 }
 
@@ -84,6 +106,12 @@ std::vector<EventVerdict> Sender::judged(Door door, const std::vector<EventPtr>&
     }
   }
   return verdicts;
+}
+
+void writePlayer(Data& data, const ServiceClientBase& client) {
+  const ServiceSessionPtr session = client.Session();
+  if (session && Preconditions::True(session->HasPlayerId(), "PlayerId of the session has not been set"))
+    data.put("playerId", session->PlayerId());
 }
 
 void writeRecord(std::string& records, const Event& event, bool indexed) {
@@ -114,6 +142,7 @@ std::string Sender::bodyOf(Door door, const std::vector<EventPtr>& events) const
     }
     writeRecord(batch->second, *event);
   }
+  Senders::Trace("{0} called with {1} batches.", door == Door::Events ? "LogEvents" : "LogBatch", batches.size());
   std::string body = "{\"batches\":[";
   for (const auto& [id, records] : batches) {
     if (body.back() == '}') body += ',';
@@ -122,8 +151,7 @@ std::string Sender::bodyOf(Door door, const std::vector<EventPtr>& events) const
   }
   Data tail;
   if (!whoSends_(tail, *client_, true, true)) return {};
-  if (const ServiceSessionPtr session = client_->Session(); session->HasPlayerId())
-    tail.put("playerId", session->PlayerId());
+  writePlayer(tail, *client_);
   if (const auto id = ids_.Current()) tail.put("appLoadId", std::to_string(*id));
   return body + "]," + tail.text() + "}";
 }
@@ -138,7 +166,6 @@ Task<SendResult> Sender::send(Door door, std::vector<EventPtr> events) {
     co_return failed(text, false, nullptr, std::current_exception());
   }
   if (body.empty()) co_return failed("Failed to write standard properties to service request");
-  Senders::Trace("LogEvents called with {0} events.", events.size());
   const auto sending = client_->RequestString(door == Door::Events ? "/track/events" : "/track/logBatch",
                                               WebMethod::Post, std::move(body));
   const StringResult result = co_await sending.inlined();

@@ -42,8 +42,8 @@ struct ServerAnswer {
   int32_t TotalBatches = 0;
   std::map<std::string, BatchAnswer> BatchResults;
   const BatchAnswer* BatchResponseByBUuid(const std::string& uuid) const;
-  // `listsRecords`: a batch that is all right must list them, too.
-  static ServerAnswer ParseOrThrow(const base::Value& answer, bool listsRecords = false);
+  // `ofCalls`: from the older door, where a batch that is all right must list its records, too.
+  static ServerAnswer ParseOrThrow(const base::Value& answer, bool ofCalls = false);
 };
 
 class Sender {
@@ -60,13 +60,15 @@ class Sender {
  private:
   enum class Door { Events, Calls };
   Task<SendResult> send(Door door, std::vector<EventPtr> events);
-  std::string bodyOf(Door door, const std::vector<EventPtr>& events) const;
+  std::string bodyOf(Door door, const std::vector<EventPtr>& events) const;  // empty: nobody is logged in
   static std::vector<EventVerdict> judged(Door door, const std::vector<EventPtr>& events, const base::Value& answer);
 
   const ServiceClientPtr client_;
   AppLoadIds& ids_;
   const StandardProps whoSends_;
 };
+
+void writePlayer(Data& data, const ServiceClientBase& client);  // who is logged in, if he has a player
 
 // What is said of a record when it is sent: what it is, and when, if that matters.
 void writeRecord(std::string& records, const Event& event, bool indexed = true);

@@ -2,6 +2,7 @@
 
 #include "base/data/guid.h"
 #include "base/io/files.h"
+#include "sdk/services/track/call_words.h"
 #include "sdk/tasks/task.h"
 
 namespace sdk::track {
@@ -100,7 +101,7 @@ Service::~Service() { Dispose(); }
 
 bool Service::Add(EventPtr event, bool namesPlayer) {
   if (!event || !Preconditions::False(disposed_, "disposed")) return false;
-  Services::Trace("LogEvent called with eventName: {0}, eventVersion: {1}", event->Name, event->Version);
+  trace(*event);
   // The first event makes the id, and with it the device introduces itself: those events go before.
   const std::optional<int64_t> id = ids_.Current();
   Data further;
@@ -120,7 +121,7 @@ void Service::SetLimits(const FloodLimits& limits) {
 }
 
 static bool isValid(const Event& event) {
-  if (event.Name.empty()) return Services::Error("Track name is null or empty"), false;
+  if (event.Name.empty()) return Services::Error("Track {0} is null or empty", event.IsCall() ? "type" : "name"), false;
   if (event.Name.find('\0') == std::string::npos) return true;
   Services::Error("Track type contains char(s) with code 0x00 : {0}", event.Name);
   return false;
@@ -195,7 +196,10 @@ void Service::send(Lane& lane, const std::vector<EventPtr>& events, Batcher<Even
   ++lane.underWay;
   const auto ended = sender_.Send(events);
   ended.onEnd([this, &lane, events, done, ended, under = login(), alive = std::weak_ptr(alive_)] {
-    if (alive.expired()) return void(ended.errors());
+    if (alive.expired()) {  // they go out once more at the next start, and the server knows them again
+      Services::Warn("Attempting to end batch but trackStorage has already been disposed.");
+      return void(ended.errors());
+    }
     const bool refused = ended.done() && !ended.value().IsSuccessful() && !ended.value().ErrorInfo()->Error.IsRetryable;
     if (!refused || (!loginIsOver_ && under == login())) return sent(lane, events, ended, done);
     // It was the login that the server did not want, and nobody has looked at the events.
@@ -228,7 +232,8 @@ void Service::sent(Lane& lane, const std::vector<EventPtr>& events, const Task<S
 }
 
 void Service::flushed(bool success, bool highPriority) {
-  if (disposed_) return;
+  if (!Preconditions::False(disposed_, "BatchedTrackService was already disposed when calling RaiseOnBatchFlush()"))
+    return;
   owesDropped_ |= success;
   tellDropped();
   try {

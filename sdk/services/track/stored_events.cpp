@@ -41,14 +41,18 @@ std::string StoredForm::Serialize(const EventPtr& event) {
 
 EventPtr StoredForm::Deserialize(std::string_view data, std::string_view additional) {
   const std::vector<std::string> parts = base::split(std::string(additional), "|");
-  if (parts.size() > 2 || (parts.size() == 2 && parts[1] != "v1" && parts[1] != "v2"))
-    throw base::BadFormat("An event is stored in a form that nobody knows.");
+  if (parts.size() > 2) {
+    throw base::BadFormat("invalid additional attributes count; expected = 1 or 2, actual = " +
+                          std::to_string(parts.size()));
+  }
+  if (parts.size() == 2 && parts[1] != "v1" && parts[1] != "v2")
+    throw base::BadFormat("invalid version; expected = v1 or v2, actual = " + parts[1]);
   const auto event = std::make_shared<Event>();
   if (parts.size() == 1) {  // the oldest form: the data itself
     event->Data = data;
   } else {
     const base::Value line = Json::Deserialize(data);
-    if (!line.isMap()) throw base::BadFormat("A stored event is no object.");
+    if (!line.isMap()) throw base::BadFormat("Json.Deserialize(" + parts[1] + "/data) is Dictionary<string, object>");
     event->Data = Util::GetString(line, parts[1] == "v1" ? "trackCall" : "trackEvent");
     event->BatchUuid = Util::GetString(line, "bUuid");
     event->BatchIndex = Util::GetInt(line, "bIndex", -1);

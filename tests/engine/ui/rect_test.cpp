@@ -122,7 +122,7 @@ TEST(Layout, GridsFillLineByLine) {
   ui.frame();
   EXPECT_EQ(ui.find("Grid").get<Rect>()->size(), glm::vec2(330, 105));
   EXPECT_EQ(ui.find("D").get<Rect>()->anchored().y, -80) << "its middle, from the top";
-  EXPECT_EQ(ui.find("C").get<Rect>()->anchored().x, 5 + 220 + 50);
+  EXPECT_EQ(ui.find("C").get<Rect>()->anchored().x, 60 + 50) << "two and two, not three and one";
 }
 
 }  // namespace

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "sdk/forms/ads.h"
+#include "tests/sdk/tasks/logging/log_recorder.h"
 
 namespace sdk::forms {
 namespace {
@@ -22,6 +23,9 @@ TEST(OlderAnalytics, AsksAboutEachKindOfFact) {
       [&] { return sampler.ShouldTrackRecordedEvent(analytics::GamePhase::InGame, "menu", "trip"); }};
   for (const auto& other : others) EXPECT_FALSE(other());
   EXPECT_EQ(asked, "gems;;roads;Coin;menu;trip;");
+  Config::SetCurrent(std::make_shared<Config>());  // late questions are complained about
+  sampler.Dispose();
+  EXPECT_FALSE(sampler.ShouldTrackCount("gems", {})) << "the rules have ended, too";
 }
 
 TEST(OlderAnalytics, TellsEachFactAsItsRecord) {
@@ -35,6 +39,39 @@ TEST(OlderAnalytics, TellsEachFactAsItsRecord) {
   hooks.Crash.raise("signal");
   hooks.RenewSession.raise(true);
   EXPECT_EQ(told, "7signal!");
+}
+
+TEST(OlderAnalytics, TellsByHandUntilItsEnd) {
+  AnalyticsHooks hooks;
+  std::string told;
+  base::Subscriptions seen;
+  seen += hooks.HeartBeat.on([&] { told += "beat "; });
+  seen += hooks.LevelUp.on([&](const std::string& level) { told += level + " "; });
+  seen += hooks.Count.on([&](const analytics::Counted& what) { told += what.Name + std::to_string(what.Value) + " "; });
+  seen += hooks.RecordedEvent.on([&](const analytics::RecordedEvent& event) {
+    told += event.EventName + (event.Discarded ? " lost " : " done ");
+  });
+  seen += hooks.CodeFlow.on([&](const analytics::CodeFlow& flow) { told += base::nameOf(flow.State) + " "; });
+  seen += hooks.LocalNotification.on(
+      [&](const analytics::LocalNotification& one) { told += one.NotificationId + std::to_string(one.What) + " "; });
+  constexpr auto phase = analytics::GamePhase::InGame;
+  const auto tellAll = [&] {
+    hooks.RaiseHeartBeat();
+    hooks.RaiseLevelUp("7");
+    hooks.RaiseCountPerformed("tap", 3, {});
+    hooks.RaiseRecordedEvent(phase, "", "load", "", {});
+    hooks.RaiseDiscardedRecordedEvent(phase, "", "trip", "");
+    hooks.RaiseMissingCodeFlow(phase, "", "send", "");
+    hooks.RaiseLocalNotificationClicked("template", "n");
+  };
+  tellAll();
+  EXPECT_EQ(std::exchange(told, ""), "beat 7 tap3 load done trip lost Missing n2 ");
+  hooks.Dispose();
+  LogRecorder log;
+  tellAll();
+  EXPECT_EQ(told, "");
+  ASSERT_EQ(log.lines().size(), 7u);
+  EXPECT_TRUE(log.lines()[1].Message.ends_with("AnalyticsHooks was already disposed when calling RaiseLevelUp()"));
 }
 
 TEST(OlderAds, KeepWishesUntilTheLibraryIsThere) {

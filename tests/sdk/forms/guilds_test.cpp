@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "sdk/tasks/logging/config.h"
+#include "tests/sdk/tasks/logging/log_recorder.h"
 
 namespace sdk::forms {
 
@@ -38,6 +39,12 @@ TEST(OldTeamNames, AnswerAsEver) {
       {create(Value::list({made, made})), R"({"id":"7","location":"here","object":"..."}5)"},
       {create(Value::list()), "none"}};
   for (const auto& [given, wanted] : cases) EXPECT_EQ(given, wanted);
+  LogRecorder log;
+  status(R"({"status":"success","news":5})");
+  create(Value::list({made, 5}));
+  EXPECT_EQ(log.take(),
+            (std::vector<std::string>{"INFO Unknown key 'news' in parsing GuildResponse with value '5'",
+                                      "INFO Unexpected >1 instance value '5' in parsing GuildCreateSuccess"}));
   EXPECT_EQ(Util::GuildSuccessCodes().at("REQUEST_JOIN_OPEN_GUILD_CREATED"),
             RequestJoinGuildResponseCode::RequestJoinOpenGuildCreated);
   EXPECT_EQ(Util::GuildErrors().front().first, "EXCEPTION");

@@ -12,6 +12,7 @@
 #include "game/city/city_systems.h"
 #include "game/input/input_system.h"
 #include "game/input/locks.h"
+#include "game/play/board/clear_sight.h"
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/city/city_life.h"
 #include "game/play/markers/guitar_pick.h"
@@ -465,6 +466,22 @@ TEST_F(Play, ATapOpensOnlyTheHouseThatItMeetsAndMayOpen) {
     eye->transform().setLocalEuler(stands);
   }
   limits.HintTiles = {}, limits.HintUI = {};
+}
+
+TEST_F(Play, AHouseFoldsDownWhileItHidesWhomThePlayerWatches) {
+  const TileCoordinates home(-5, 2);
+  const engine::SceneObject* house = root->ShownBoard->city.GetBuilding(home);
+  ASSERT_TRUE(house);
+  const glm::vec3 stands = house->transform().position(), ahead = eye->transform().forward();
+  const glm::vec2 behind = glm::normalize(glm::vec2(ahead.x, ahead.z)) * 0.75f;
+  auto& sight = *start.stage.app->world().first<ClearSight>();
+  const auto heightWhen = [&](float way) {
+    sight.Watched = [=] { return glm::vec2(stands.x, stands.z) + behind * way; };
+    stage.frames(60);
+    return house->transform().localScale().y;
+  };
+  EXPECT_LT(heightWhen(1), 0.2f) << "behind it";
+  EXPECT_FLOAT_EQ(heightWhen(-1), 1) << "before it";
 }
 
 }  // namespace

@@ -71,8 +71,11 @@ TEST_F(Markers, AHeroBringsSomethingHomeOnce) {
   EXPECT_EQ(rising(), 1);
 }
 
-TEST_F(Markers, EachVisitOfTheSameNeighbourIsTold) {
+TEST_F(Markers, EachVisitOfTheSameNeighbourIsToldAfterTheFirstLessons) {
   const int32_t home = aHome();
+  root->GameboardModel->City()->VisitData.Set(home, std::make_shared<std::vector<TileVisit>>(1, TileVisit(7, {})));
+  EXPECT_EQ(shown(), std::vector<std::string>{});
+  root->LocalPlayerInfo->Blob.CompletedQuest.SetValue(base::OptText("Quest003"));
   for (int32_t left = 2; left > 0; --left) {
     root->GameboardModel->City()->VisitData.Set(home, std::make_shared<std::vector<TileVisit>>(left, TileVisit(7, {})));
     ASSERT_EQ(shown(), std::vector<std::string>{"VisitGuitarPick"}) << left;

@@ -4,7 +4,10 @@
 #include <gtest/gtest.h>
 
 #include "backend/services/table.h"
+#include "sdk/services/track/call_words.h"
+#include "sdk/services/track/typed_events.h"
 #include "tests/kit/connection/connection.h"
+#include "tests/sdk/tasks/logging/log_recorder.h"
 
 namespace sdk::track {
 namespace {
@@ -72,6 +75,9 @@ TEST_F(TrackedDirectly, ManyCallsGoTogetherAndTheServerAnswersQuestions) {
   EXPECT_EQ(said(), "counter clientDeviceTs value qtrackEvent");
   EXPECT_EQ(line.wait(direct.LogMultiCount(taps)).SuccessValue(), (std::vector{true, true}));
   EXPECT_EQ(said(), "counter clientDeviceTs value");
+  const EventPtr nameless = makeEvent(Count{});
+  EXPECT_FALSE(line.wait(direct.LogMulti({taps[0], nameless})).IsSuccessful()) << "all or none";
+  EXPECT_FALSE(line.wait(direct.LogEvents({taps[0], nameless})).IsSuccessful());
   backend.fault("tracking", "refuseRecord", 1, 1);
   const auto verdicts = line.wait(direct.LogBatch(taps)).SuccessValue();
   EXPECT_FALSE(verdicts[0]);
@@ -86,6 +92,48 @@ TEST_F(TrackedDirectly, ManyCallsGoTogetherAndTheServerAnswersQuestions) {
   const AnalyticsFlow flow = line.wait(direct.GetSandboxAndAnalyticsFlow("7")).SuccessValue();
   EXPECT_EQ(flow.Flow, "standard");
   EXPECT_TRUE(flow.IsSandbox);
+}
+
+TEST(TrackedCalls, AreNamedInTheLog) {
+  LogRecorder log;
+  const std::pair<EventPtr, const char*> calls[] = {
+      {makeEvent(Count{.Counter = "dialog"}), "LogCount called for counter dialog."},
+      {makeEvent(Perf{.Metric = PerfMetric::Fps, .Value = 60}), "LogPerf called with metric: fps, value: 60."},
+      {makeEvent(Level{.Reached = 4}), "LogLevel called with level: 4"},
+      {makeEvent(Uninstall{}), "LogUninstall called."},
+      {makeEvent(PreinstallSendkey{.SendKey = "k"}), "LogPreInstallSendkey called."},
+      {makeEvent(TermsOfServiceAction{"accept"}),
+       "LogEvent called with eventName: count.terms_of_service, eventVersion: 1.0.0"}};
+  for (const auto& [call, wanted] : calls) {
+    trace(*call);
+    EXPECT_EQ(log.take(), std::vector{"TRACE " + std::string(wanted)});
+  }
+}
+
+TEST(TrackingAnswer, SaysWhereItCannotBeRead) {
+  const char *events = "Unable to parse logEvents ", *calls = "Unable to parse logBatch ";
+  const std::string batches = "response json. Parsing 'batchResults[]' key failed. ",
+                    records = "batch response json. Parsing 'records[]' key failed. ",
+                    batch = R"({"batches":1,"batchResults":[{"batchUuid":"b","httpCode":200)";
+  const std::tuple<std::string, bool, std::string> answers[] = {
+      {"null", false, events + std::string("response json. Null content")},
+      {R"({"batches":1,"batchResults":[7]})", false,
+       events + batches + "Unable to parse logBatch/logEvents batch response json. Null content"},
+      {batch + R"(,"records":[7]}]})", false,
+       events + batches + events + records + events + "batch record response json. Null content"},
+      {batch + R"(,"records":[7]}]})", true,
+       calls + batches + calls + records + calls + "batch record response json. Null content"},
+      {batch + R"(}]})", false, ""},
+      {batch + R"(}]})", true, calls + batches + "A batch was answered without its records: b"}};
+  for (const auto& [answer, ofCalls, wanted] : answers) {
+    std::string said;
+    try {
+      ServerAnswer::ParseOrThrow(Json::Deserialize(answer), ofCalls);
+    } catch (const base::BadFormat& error) {
+      said = error.message();
+    }
+    EXPECT_EQ(said, wanted) << answer;
+  }
 }
 
 }  // namespace

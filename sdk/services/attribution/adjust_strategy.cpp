@@ -1,0 +1,217 @@
+#include "base/data/guid.h"
+#include "sdk/core/events_util.h"
+#include "sdk/services/attribution/tracker.h"
+
+namespace sdk::attribution {
+
+using AdjustLog = Log<AdjustStrategy>;
+
+static constexpr const char* kDeviceEvent = "adjust_device_tracking";
+
+bool Settings::AddCustomEvent(const std::string& name, const std::string& token) {
+  if (base::parseName<TrackerEvent>(name)) {
+    AdjustLog::Error(
+        "Event {0} conflicts with a predefined Tracker event. Please specify the event token for this event through "
+        "the provided property.",
+        name);
+    return false;
+  }
+  EventTokens.set(name, token);
+  return true;
+}
+
+// The settings hold secrets: the log learns only how much there is.
+AdjustStrategy::AdjustStrategy(std::shared_ptr<AttributionSdk> sdk, std::shared_ptr<track::Tracker> tracker,
+                               Settings settings)
+    : sdk_(std::move(sdk)), tracker_(std::move(tracker)), settings_(std::move(settings)) {
+  const auto there = [](const auto& part) { return part ? "given" : "none"; };
+  AdjustLog::Trace("AdjustTrackerStrategy instantiated with adjustSettings {0}, trackService {1}, adjustWrapper {2}.",
+                   settings_.EventTokens.size(), there(tracker_), there(sdk_));
+}
+
+AdjustStrategy::~AdjustStrategy() {
+  if (!started_) return;
+  AdjustLog::Trace("Attempting to tear down Adjust.");
+  sdk_.reset();
+  AdjustLog::Debug("Adjust tear down successful.");
+}
+
+bool AdjustStrategy::hasTokens() const {
+  bool all = true;
+  for (const auto& [name, value] : base::Names<TrackerEvent>::list) {
+    const auto event = static_cast<TrackerEvent>(value);
+    const bool verification = event == TrackerEvent::PurchaseFailed || event == TrackerEvent::PurchaseUnknown ||
+                              event == TrackerEvent::PurchaseNotVerified;
+    if (value <= 0 || (verification && !settings_.UsingPurchaseVerification)) continue;
+    if (settings_.EventTokens.contains(std::string(name))) continue;
+    AdjustLog::Error("Required event \"{0}\" has not been given a specified token in the Adjust Settings instance.",
+                     name);
+    all = false;
+  }
+  return all;
+}
+
+AttributionSdk::Config AdjustStrategy::configFor(const Session& session) {
+  AttributionSdk::Config config{.AppToken = settings_.AppToken,
+                                .Sandbox = session.Sandbox,
+                                .LogLevel = session.LogLevel,
+                                .EventBuffering = settings_.EventBufferingEnabled,
+                                .SendInBackground = settings_.SendInBackground};
+  const auto guarded = [alive = std::weak_ptr(alive_)](auto call) {
+    return [alive, call](const auto& what) {
+      if (!alive.expired()) call(what);
+    };
+  };
+  config.Answered = guarded([this](const AttributionSdk::Answer& answer) { onAnswer(answer); });
+  config.AttributionChanged =
+      guarded([this](const AttributionSdk::Attribution& attribution) { onAttribution(attribution); });
+  config.DeepLinkOpened = guarded([this](const std::string& url) {
+    if (url.empty()) return AdjustLog::Trace("Deep link URL is empty");
+    EventsUtil::SafeInvoke(OpenDeepLinkUrl, AdjustLog::Instance(), url);
+  });
+  const bool secret =
+      std::all_of(settings_.Secret.begin(), settings_.Secret.end(), [](int64_t part) { return part > 0; });
+  if (secret)
+    config.Secret = settings_.Secret;
+  else
+    AdjustLog::Warn(
+        "Setting up Adjust in the UA SDK without an app secret is deprecated. Not having this means your game may not "
+        "securely transmit correct install data. Whoever looks after your attribution has one for you.");
+  return config;
+}
+
+bool AdjustStrategy::StartTrackingSession(const Session& session) {
+  AdjustLog::Trace("Attempting to initialize Adjust.");
+  session_ = session;
+  if (started_) return AdjustLog::Info("Adjust is already enabled."), true;
+  if (settings_.AppToken.empty()) {
+    AdjustLog::Error("Adjust failed to initialize: Invalid app token.");
+    return false;
+  }
+  if (!hasTokens()) {
+    AdjustLog::Error("Adjust failed to initialize: Not all of the required events have had their tokens defined.");
+    return false;
+  }
+  sdk_->AddSessionParameter("QID", session.Qid);
+  sdk_->AddSessionParameter("AppLoadID",
+                            appLoadId_.empty() ? std::to_string(std::numeric_limits<int64_t>::min()) : appLoadId_);
+  sdk_->Start(configFor(session));
+  sdk_->SetEnabled(enabled_);
+  started_ = true;
+  AdjustLog::Debug("Adjust initialized successfully.");
+  if (!waiting_.empty()) AdjustLog::Debug("Tracking events in untracked event queue.");
+  for (const Waiting& one : std::exchange(waiting_, {})) {
+    TrackEvent(one.name, one.parameters, one.revenue, one.currency, one.transaction ? &*one.transaction : nullptr);
+  }
+  AdjustLog::Trace("Tracking Install/DAU stat for Adjust and qTrack.");
+  const std::string now = std::to_string(TimeUtil::CurrentTimestamp());
+  const bool told = TrackEvent(kDeviceEvent, {{"client_device_ts", now}}, 0, {}, nullptr);
+  if (told) AdjustLog::Trace("Succesfully dispatched the {0} stat to Adjust.", kDeviceEvent);
+  return told;
+}
+
+void AdjustStrategy::SetEnabled(bool enabled) {
+  if (std::exchange(enabled_, enabled) != enabled && started_) sdk_->SetEnabled(enabled);
+}
+
+void AdjustStrategy::UpdateAppLoadId(int64_t id) {
+  appLoadId_ = std::to_string(id);
+  if (started_) sdk_->AddSessionParameter("AppLoadID", appLoadId_);
+}
+
+bool AdjustStrategy::keep(Waiting event) {
+  AdjustLog::Debug(
+      "StartTrackingSession has not been called yet. Keeping {0} in a queue for sending when StartTrackingSession has "
+      "been called.",
+      event.name);
+  if (waiting_.size() < settings_.MaxEventQueueSize) return waiting_.push_back(std::move(event)), true;
+  AdjustLog::Error(
+      "Failed to queue up event {0} because we hit the max number of events to keep in memory. Please change your "
+      "AdjustSettings to store more.",
+      event.name);
+  return false;
+}
+
+bool AdjustStrategy::TrackEvent(const std::string& name, const Parameters& parameters, double revenue,
+                                const std::string& currency, const TransactionInfo* transaction) {
+  if (!started_)
+    return keep({name, parameters, revenue, currency, transaction ? std::optional(*transaction) : std::nullopt});
+  if (!enabled_) return false;
+  const std::string* token =
+      settings_.EventTokens.find(name == kDeviceEvent ? std::string("AdjustDeviceTracking") : name);
+  if (!token) {
+    AdjustLog::Error("TrackCustomEvent call failed, no token defined for event \"{0}\".", name);
+    return false;
+  }
+  const std::string id = base::Guid::random().text();
+  EventsUtil::SafeInvoke(OnTrackEventStarted, AdjustLog::Instance(), TrackedEvent{name, session_.Qid, id});
+  open_[*token].push_back(id);
+  AdjustLog::Trace("Tracking {0} with {1}", name, "AdjustTrackerStrategy");
+  AttributionSdk::Event event{.Token = *token, .Parameters = {{"event_name", name}}};
+  if (revenue != 0 && !currency.empty()) {
+    event.Revenue = revenue;
+    event.Currency = currency;
+  }
+  if (transaction) event.Parameters.emplace_back("transaction_id", transaction->TransactionId);
+  event.Parameters.insert(event.Parameters.end(), parameters.begin(), parameters.end());
+  sdk_->Track(std::move(event));
+  AdjustLog::Debug("Successfully dispatched event tracking for {0} to Adjust.", name);
+  return true;
+}
+
+AdjustStrategy::Answers& AdjustStrategy::HeardByAll() {
+  static Answers heard;
+  return heard;
+}
+
+void AdjustStrategy::onAttribution(const AttributionSdk::Attribution& attribution) {
+  AdjustLog::Trace("Attribution changed.");
+  for (Answers* heard : {&Heard, &HeardByAll()})
+    EventsUtil::SafeInvoke(heard->OnAttributionChange, AdjustLog::Instance(), attribution);
+}
+
+void AdjustStrategy::onAnswer(const AttributionSdk::Answer& answer) {
+  if (answer.Success) {
+    AdjustLog::Trace("Tracking for event with token \"{0}\" succeeded.", answer.Token);
+    if (!std::exchange(deviceTold_, true)) tellDevice(answer.DeviceId);
+  } else if (answer.Message.find("unique") != std::string::npos) {
+    AdjustLog::Info("Tracking for event \"{0}\" failed because it is unique and has already been tracked.",
+                    answer.Token);
+  } else {
+    AdjustLog::Warn("Tracking for event with token \"{0}\" failed: {1}", answer.Token, answer.Message);
+  }
+  const auto event = answer.Success ? &Answers::OnEventSuccess : &Answers::OnEventFailure;
+  EventsUtil::SafeInvoke(Heard.*event, AdjustLog::Instance(), answer);
+  finish(answer);
+  EventsUtil::SafeInvoke(HeardByAll().*event, AdjustLog::Instance(), answer);
+}
+
+void AdjustStrategy::finish(const AttributionSdk::Answer& answer) {
+  const auto found = open_.find(answer.Token);
+  if (found == open_.end()) {
+    return AdjustLog::Info("No event could be found for the eventToken {0} in the eventToken dictionary.",
+                           answer.Token);
+  }
+  const std::string id = found->second.front();
+  found->second.pop_front();
+  if (found->second.empty()) open_.erase(found);
+  EventsUtil::SafeInvoke(OnTrackEventEnded, AdjustLog::Instance(),
+                         TrackedEvent{"", session_.Qid, id, answer.Success, answer.Message});
+}
+
+// Leads the tracking service from its players to the library's devices.
+void AdjustStrategy::tellDevice(const std::string& deviceId) {
+  std::string id = DeviceInfo::GoogleAdvertisingId(), kind = "gpsadid";
+  if (id == DeviceInfo::UnknownValue) id = DeviceInfo::AndroidId(), kind = "aid";
+  if (id == DeviceInfo::UnknownValue) id = DeviceInfo::DeviceUniqueIdentifier(), kind = "duid";
+  const track::Taxonomy levels{DeviceInfo::OperatingSystem(), base::nameOf(DeviceInfo::Platform()),
+                               DeviceInfo::DeviceModel(), kind, session_.GameBundleVersion};
+  AdjustLog::Trace(
+      "[adjust_device_tracking qTrack call] key: {0}, value1: {1}, kingdom: {2}, phylum: {3}, class: {4}, family: {5}, "
+      "genus: {6}, value4: {7}",
+      kDeviceEvent, "***", levels.Kingdom, levels.Phylum, levels.Class, levels.Family, levels.Genus, "***");
+  associate({.Attribute = kDeviceEvent, .Value1 = id, .Levels = levels, .Value4 = deviceId});
+  AdjustLog::Trace("Succesfully dispatched the {0} stat to qTrack.", kDeviceEvent);
+}
+
+}  // namespace sdk::attribution
