@@ -82,7 +82,8 @@ TEST(Story, CarriesAPlayerThroughFourWeeks) {
       EXPECT_LT(stuck(day), 3) << "on day " << number;
     }
     idle = day.quests.empty() ? idle + 1 : 0;
-    ASSERT_TRUE(!one.Quest() || idle < 5) << one.Quest()->id << " keeps him for days";
+    const int patience = one.Quest() && one.Quest()->nextQuestId.empty() ? 6 : 5;  // the last one asks for a whole town
+    ASSERT_TRUE(!one.Quest() || idle < patience) << one.Quest()->id << " keeps him for days";
     if (number > 7 && number <= 14) secondWeek += one.CoinsAnHour();
   }
   if (days < 26 || std::getenv("CITY_VISITS")) return;
