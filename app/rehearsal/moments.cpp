@@ -6,6 +6,7 @@
 #include "game/city/board/gameboard_model.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/buff_helper.h"
+#include "game/data/progress/quest_helper.h"
 #include "game/data/records/project.h"
 #include "game/data/records/quest.h"
 #include "game/entry/game_component.h"
@@ -84,6 +85,23 @@ static void passWeeks(const char* lastQuest, int pagesLeft) {
   accept();
 }
 
+static void endQuest() {
+  const ModelRoot& root = ModelRoot::Instance();
+  const ProtoQuest* quest = nullptr;  // the one that he has come to
+  QuestHelper::ForceComplete(root.LocalPlayerInfo->Blob, *root.ProtoDB, quest);
+  accept();
+}
+
+// As much as a whole town earns in a night.
+static void earnMillions() {
+  const ModelRoot& root = ModelRoot::Instance();
+  root.LocalPlayerInfo->Blob.Inventory.Set(PlayerBlob::Inventory_Gold_ID, 0);
+  for (const char* points : {"EPYellow", "EPGreen", "EPPink"})
+    root.GameboardModel->City()->AverageCurrencyPerHour.Set(points, 12'345);
+  root.GameboardModel->City()->AverageCurrencyPerHour.Set(PlayerBlob::Inventory_Gold_ID, 1'234'567);
+  accept();
+}
+
 static void openBook() {
   const auto books = ModelRoot::Instance().ProtoDB->GetDataByType<ProtoProjectSchedule>();
   if (!books.empty()) ShowProjectBooks(&books[0]);
@@ -110,7 +128,10 @@ void showMoment(const std::string& name) {
       {"Billions", growRich},
       {"LastCoins", growPoor},
       {"FourthWeek", [] { passWeeks("Quest058", 1); }},
+      {"LastSheet", [] { passWeeks("Quest059", 0); }},
       {"StoryTold", [] { passWeeks("Quest060", 0); }},
+      {"QuestDone", endQuest},
+      {"Millions", earnMillions},
       {"FullPurse", fillPurse},
       {"Poor", [] { ShowOutOfCurrency(1'234'567'890); }},
       {"Roads", [] { ShowDiagram("ROAD_BUILDING"); }},

@@ -104,7 +104,7 @@ std::string DailyTaskCellViewModel::GetRewards() const {
   std::string line;
   for (const ProtoDailyTaskRewardPair& grant : reward ? reward->grant : std::vector<ProtoDailyTaskRewardPair>()) {
     const auto* item = root().ProtoDB->GetDataByTypeAndId<ProtoCityItem>(grant.item);
-    if (item)
+    if (item && grant.amount > 0)
       line += (line.empty() ? "" : "\n") + ("<sprite name=\"" + item->FontSprite + "\"> +" + BriefNumber(grant.amount));
   }
   return line;
@@ -116,8 +116,9 @@ void DailyTaskCellViewModel::Collect() {
   const ProtoDailyTaskReward* reward = words().Reward();
   dialog_->HandleDailyTaskCollect(index);
   if (!reward || !flyOffAnchor) return;
-  for (const ProtoDailyTaskRewardPair& grant : reward->grant)
-    dialog_->ShowFlyOff(*flyOffAnchor, "DailyTaskFlyoff_" + grant.item, grant.amount);
+  for (const ProtoDailyTaskRewardPair& grant : reward->grant) {
+    if (grant.amount > 0) dialog_->ShowFlyOff(*flyOffAnchor, "DailyTaskFlyoff_" + grant.item, grant.amount);
+  }
 }
 
 void DailyTaskCellViewModel::Go() {

@@ -41,11 +41,18 @@ using namespace kit;
 
 namespace {
 
-constexpr double kFinger = 2.5, kFrame = 0.5;  // seconds: from one deed to the next, and of a frame
-constexpr double kTapsCar = 12, kBallGame = 45, kSync = 60;
+constexpr double kFrame = 0.5;  // seconds
+constexpr double kTapsCar = 12, kBallGame = 45, kJourney = 20, kSync = 60;
+constexpr int64_t kNeighbour = 1;
 constexpr ZoneType kZones[] = {ZoneType::HOME, ZoneType::SHOP, ZoneType::OFFICE, ZoneType::FACTORY};
 constexpr const char* kStadium = "BuildingStadiumSoccer";
 constexpr const char* kGame = "Pachinko";
+
+// Seconds from one deed to the next.
+double pace() {
+  static const char* asked = std::getenv("CITY_FINGER");
+  return asked ? std::atof(asked) : 2.5;
+}
 
 }  // namespace
 
@@ -58,8 +65,8 @@ Resident::Resident() {
   world_.Phone.Files = std::make_shared<FilesInMemory>();
   world_.Phone.Start();
   world_.Begin(world_.Phone);
-  told_ = Quest();
   start();
+  hearQuest();
 }
 
 Resident::~Resident() = default;
@@ -71,10 +78,25 @@ void Resident::start() {
 }
 
 void Resident::noteQuests() {
-  while (told_ && told_ != Quest()) {
-    day_.quests[told_->id] = played_;
+  if (told_ == Quest()) return;
+  telling_.minutes = (played_ - toldPlayed_) / 60;
+  telling_.days = (world_.Now() - toldAt_).totalHours() / 24;
+  for (; told_ && told_ != Quest(); telling_ = {}) {
+    day_.quests[told_->id] = telling_;
     told_ = db.GetDataByTypeAndId<ProtoQuest>(told_->nextQuestId);
   }
+  hearQuest();
+}
+
+void Resident::hearQuest() {
+  told_ = Quest();
+  if (!told_) return;
+  const QuestGoalType goal = told_->goalType;
+  telling_ = {told_->goalAmount, goal == QuestGoalType::COINS_PER_HOUR ? CoinsAnHour()
+                                 : goal == QuestGoalType::CITY_SCORE   ? Board().CityScore.Value()
+                                                                       : Blob().QuestProgress.Value()};
+  toldPlayed_ = played_;
+  toldAt_ = world_.Now();
 }
 
 void Resident::Leave(double seconds) {
@@ -86,7 +108,6 @@ void Resident::Leave(double seconds) {
   stage_.frame(kFrame);
   world_.Phone.Kill();
   world_.Clock->advance(seconds);
-  sinceBall_ += seconds;
   world_.Phone.Start();
   const int32_t before = Blob().Inventory["Coin"];
   start();
@@ -110,26 +131,30 @@ int32_t Resident::HappyHomes() {
 }
 
 void Resident::Play(double seconds) {
-  for (; seconds > 0; seconds -= kFinger) {
+  sinceStep_ = 0;
+  for (const double deed = pace(); seconds > 0; seconds -= deed) {
     int32_t before = Coins();
-    live(kFinger);
+    live(deed);
     earned("traffic", before);
     waitsFor_.clear();
     before = Coins();
+    const int32_t tasks = tasksDone();
     const bool did = act();
+    if (tasksDone() > tasks) sinceStep_ = 0;
     earned("deeds", before);
     noteQuests();
+    day_.longestStill = std::max(day_.longestStill, sinceStep_ += deed);
     if (did) {
       waiting_ = 0;
       continue;
     }
-    day_.waited[waitsFor_] += kFinger;
-    day_.longestWait = std::max(day_.longestWait, waiting_ += kFinger);
+    day_.waited[waitsFor_] += deed;
+    day_.longestWait = std::max(day_.longestWait, waiting_ += deed);
   }
 }
 
 void Resident::live(double seconds) {
-  played_ += seconds, sinceTap_ += seconds, sinceBall_ += seconds;
+  played_ += seconds, sinceTap_ += seconds;
   if ((sinceSync_ += seconds) > kSync) {
     sinceSync_ = 0;
     world_.Phone.Processor().SynchronizeAsync();
@@ -175,8 +200,12 @@ void Resident::animals(double seconds) {
 }
 
 bool Resident::act() {
-  return fetch() || place() || openLand() || tasks() || people() || tapCar() || feed() || sendHero() ||
-         beginProject() || playBall() || followQuest() || spend();
+  const auto forward = [this](bool did) {
+    if (did) sinceStep_ = 0;
+    return did;
+  };
+  return fetch() || forward(place() || openLand() || tasks() || people()) || tapCar() || feed() || sendHero() ||
+         forward(beginProject() || playBall(false) || followQuest() || spend() || playBall(true));
 }
 
 // ---- small things --------------------------------------------------------------------------------------------------
@@ -283,6 +312,12 @@ bool Resident::tasks() {
   return all && !Blob().DailyTasksRewardCollected.Value() && commit<CompleteDailyTask>("all tasks", -1, world_.Now());
 }
 
+int32_t Resident::tasksDone() {
+  int32_t done = 0;
+  for (const auto& task : Blob().DailyTasks) done += std::min(task->Progress.Value(), task->Requirement);
+  return done;
+}
+
 bool Resident::people() {
   const auto* plan = db.GetDataByTypeAndId<ProtoPopulationMilestones>("city1_population");
   const auto next = static_cast<size_t>(Blob().PopulationMilestoneIndex.Value() + 1);
@@ -291,15 +326,19 @@ bool Resident::people() {
          commit<AdvancePopulation>("milestone", "0");
 }
 
-bool Resident::playBall() {
-  const auto* fair = db.GetDataByTypeAndId<ProtoMinigame>(kGame);
-  if (!fair || sinceBall_ < fair->CooldownSeconds || !Board().TryFindBuilding(kStadium)) return false;
-  live(kBallGame);
-  sinceBall_ = 0;
-  const std::vector<MinigameResult> won{{"Coin", base::chance().between(100, 200)},
-                                        {"EPYellow", base::chance().between(0, 6)}};
-  return world_.Phone.Do<SetMinigameResult>(0, "0", kGame, won)->IsSuccess() &&
-         commit<AcknowledgeMinigameResult>("fair", "0", kGame, world_.Now());
+bool Resident::playBall(bool visits) {
+  for (const ProtoMinigame& game : db.GetDataByType<ProtoMinigame>()) {
+    if (visits == (game.id == kGame)) continue;
+    const base::OffsetDate* last = Blob().LastMinigameTimes.find(game.id);
+    if (last && (world_.Now() - *last).totalSeconds() < game.CooldownSeconds) continue;
+    if (visits ? BuffHelper::Apply(db, Blob(), BuffType::SOCIAL, 0) < 1 : !Board().TryFindBuilding(kStadium)) continue;
+    live(visits ? kBallGame + kJourney : kBallGame);
+    const std::vector<MinigameResult> won{{"Coin", base::chance().between(4000, 9000)},
+                                          {"EPYellow", base::chance().between(0, 60)}};
+    return world_.Phone.Do<SetMinigameResult>(visits ? kNeighbour : 0, "0", game.id, won)->IsSuccess() &&
+           commit<AcknowledgeMinigameResult>(visits ? "fair of a neighbour" : "fair", "0", game.id, world_.Now());
+  }
+  return false;
 }
 
 // ---- what costs something ------------------------------------------------------------------------------------------
@@ -318,8 +357,9 @@ bool Resident::beginProject() {
     const base::OptText* other = Blob().ProjectChoiceNext.TryGetValue(book.id);  // of two that were offered
     const auto& project = *db.GetDataByTypeAndId<ProtoProject>(other && *other ? **other : choice.Project1);
     if (Blob().Inventory[book.ItemId] < choice.Points) continue;
-    return buy(Purchase{project.id, project.GoldCost,
-                        [&] { commit<CompleteProject>("project", book.id, project.id, world_.Now()); }});
+    if (buy(Purchase{project.id, project.GoldCost,
+                     [&] { commit<CompleteProject>("project", book.id, project.id, world_.Now()); }}))
+      return true;  // else another book may ask for less
   }
   return false;
 }
@@ -360,6 +400,8 @@ bool Resident::followQuest() {
     }
     case QuestGoalType::MERGE_ZONE:
       return buyOr(merging(quest->GoalZoneType), quest->GoalZoneType);
+    case QuestGoalType::MINIGAME:
+      return playBall(true);
     case QuestGoalType::PROJECT_VIEW:
       for (const ProtoProjectSchedule& book : db.GetDataByType<ProtoProjectSchedule>()) {
         if (!city_->ProjectMonitoringSystem->IsUnlocked(book)) continue;

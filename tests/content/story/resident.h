@@ -38,12 +38,17 @@ class Resident {
   int32_t CoinsAnHour();  // as the bank reckons
   int32_t HappyHomes();   // of a hundred
 
+  struct Told {
+    int32_t asked = 0, had = 0;    // what the quest asks for, and how much of it the town had at that moment
+    double minutes = 0, days = 0;  // until it was done: those he played, and those of the calendar
+  };
   struct Day {
-    std::map<std::string, double> quests;  // those done, with the seconds that he had played by then
+    std::map<std::string, Told> quests;  // those done
     std::map<std::string, int> deeds;
     std::map<std::string, int64_t> income;  // coins
     std::map<std::string, double> waited;   // seconds in which he could do nothing, by what was missing
     double longestWait = 0;
+    double longestStill = 0;  // without a step forward: he taps what drives by, and waits for coins
   };
   Day EndDay() { return std::exchange(day_, {}); }
 
@@ -60,6 +65,7 @@ class Resident {
   bool did(const std::string& deed) { return ++day_.deeds[deed] > 0; }
   void earned(const char* how, int32_t before);
   void noteQuests();
+  void hearQuest();
   void live(double seconds);
   void finishSites();
   void animals(double seconds);
@@ -72,9 +78,10 @@ class Resident {
   bool place();
   bool openLand();
   bool tasks();
+  int32_t tasksDone();  // steps of today's
   bool people();
   bool beginProject();
-  bool playBall();
+  bool playBall(bool visits);  // at the neighbours, or at home
   bool followQuest();
   bool spend();
 
@@ -97,9 +104,11 @@ class Resident {
   engine::SceneObject* host_ = nullptr;
   std::unique_ptr<game::CitySystems> city_;
   const game::ProtoQuest* told_ = nullptr;  // the last one whose end was not noted yet
+  Told telling_;
+  double toldPlayed_ = 0;
+  base::OffsetDate toldAt_;
   Day day_;
-  double played_ = 0, nextAnimal_ = 30, nextBalloon_ = 150, sinceSync_ = 0, sinceTap_ = 0, sinceBall_ = 1e9,
-         waiting_ = 0;
+  double played_ = 0, nextAnimal_ = 30, nextBalloon_ = 150, sinceSync_ = 0, sinceTap_ = 0, waiting_ = 0, sinceStep_ = 0;
   int wild_ = 0;
   bool saves_ = false;
   std::string waitsFor_;

@@ -1,7 +1,7 @@
-// Three weeks in the shipped content: the first evening somebody stays for an hour, then he comes five times a day.
+// Four weeks in the shipped content: the first evening somebody stays for an hour, then he comes five times a day.
 // CITY_DAYS=30 lets him go on, CITY_SEED=2 gives him other luck, and CITY_STORY=1 tells by day what his town earns,
 // what he did, and what he waited for. Other people come otherwise: CITY_VISITS="25 3x7" stays for 25 minutes, and then
-// three times a day for 7.
+// three times a day for 7, and CITY_FINGER=5 takes his time for each deed.
 #include <gtest/gtest.h>
 
 #include "game/data/records/quest.h"
@@ -28,9 +28,12 @@ void tell(const Resident::Day& day, Resident& one, const std::string& when) {
   std::printf("%s: %d coins an hour, a purse of %d, score %d, %d people, %d%% of the homes happy\n", when.c_str(),
               one.CoinsAnHour(), one.Purse(), one.Board().CityScore.Value(), one.Board().Population.Value(),
               one.HappyHomes());
-  list("quests done, by minutes of play", day.quests, kMinute);
+  for (const auto& [quest, told] : day.quests)
+    std::printf("    %s: %d of %d when it was told, done after %.0f minutes of play, %.1f days\n", quest.c_str(),
+                told.had, told.asked, told.minutes, told.days);
   list("coins", day.income);
   list("minutes of waiting", day.waited, kMinute);
+  std::printf("    longest without a step forward: %.1f minutes\n", day.longestStill / kMinute);
   list("did", day.deeds);
 }
 
@@ -52,9 +55,9 @@ Visits visits() {
   return asked;
 }
 
-TEST(Story, CarriesAPlayerThroughThreeWeeks) {
+TEST(Story, CarriesAPlayerThroughFourWeeks) {
   const char* asked = std::getenv("CITY_DAYS");
-  const int days = asked ? std::atoi(asked) : 24;  // whoever is slower needs a few more
+  const int days = asked ? std::atoi(asked) : 26;  // whoever is slower needs a few more
   const Visits comes = visits();
   Resident one;
   sdk::Config::SetCurrent(std::make_shared<sdk::Config>());
@@ -79,12 +82,13 @@ TEST(Story, CarriesAPlayerThroughThreeWeeks) {
       EXPECT_LT(stuck(day), 3) << "on day " << number;
     }
     idle = day.quests.empty() ? idle + 1 : 0;
-    ASSERT_TRUE(!one.Quest() || idle < 5) << one.Quest()->id << " keeps him for days";
+    const int patience = one.Quest() && one.Quest()->nextQuestId.empty() ? 6 : 5;  // the last one asks for a whole town
+    ASSERT_TRUE(!one.Quest() || idle < patience) << one.Quest()->id << " keeps him for days";
     if (number > 7 && number <= 14) secondWeek += one.CoinsAnHour();
   }
-  if (days < 24 || std::getenv("CITY_VISITS")) return;
+  if (days < 26 || std::getenv("CITY_VISITS")) return;
   EXPECT_EQ(one.Quest(), nullptr) << "the story is not told to its end";
-  EXPECT_NEAR(static_cast<double>(secondWeek) / 7, 270000, 80000) << "coins an hour";
+  EXPECT_NEAR(static_cast<double>(secondWeek) / 7, 380000, 100000) << "coins an hour";
 }
 
 }  // namespace
