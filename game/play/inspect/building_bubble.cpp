@@ -9,6 +9,7 @@
 #include "game/data/records/agents.h"
 #include "game/data/records/building.h"
 #include "game/data/records/city.h"
+#include "game/neighbours/players/player_name_cache.h"
 #include "game/play/minigame/minigame_system.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
@@ -19,7 +20,6 @@ namespace game {
 
 namespace {
 
-constexpr const char* kStadium = "BuildingStadiumSoccer";
 constexpr const char* kItsGame = "Pachinko";
 
 std::string number(double amount, const char* form = "N0") { return base::toText(amount, form, playersCulture()); }
@@ -79,7 +79,7 @@ void InspectBuildingViewModel::choose() {
   const auto row = [this](InspectRow kind, bool wanted) {
     if (wanted) rows_.push_back(kind);
   };
-  row(InspectRow::GAME, building.id == kStadium && !root_->GameboardModel->visiting());
+  row(InspectRow::GAME, building.id == PlayerNameCache::kMinigameBuilding && !root_->GameboardModel->visiting());
   row(InspectRow::LAND, root_->LandSubdivisionSystem->IsActiveSign(tile_.index));
   row(InspectRow::EARNED, !rates.fromGuests.empty());
   row(InspectRow::ARRIVING, Hourly(rates.guests) > 0 || !rates.fromGuests.empty());

@@ -5,6 +5,7 @@
 #include "game/city/projects/project_monitoring_system.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/building.h"
+#include "game/neighbours/players/player_name_cache.h"
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/hud/hud_root.h"
 #include "game/play/quests/daily_tasks.h"
@@ -60,7 +61,7 @@ static bool isAny(Goal type, std::initializer_list<Goal> types) {
 
 static std::optional<TileCoordinates> placeOf(const ProtoDailyTaskGoal& goal) {
   const GameboardModel& board = *root().GameboardModel;
-  if (isAny(goal.goalType, {Goal::PLAY_MINIGAME})) return board.TryFindBuilding("BuildingStadiumSoccer");
+  if (isAny(goal.goalType, {Goal::PLAY_MINIGAME})) return board.TryFindBuilding(PlayerNameCache::kMinigameBuilding);
   if (!goal.building.empty()) return board.TryFindBuilding(goal.building);
   return board.TryFindBuildingByZoneType(1 << static_cast<int32_t>(ZoneType::HOME));  // they can be painted, and merged
 }
