@@ -37,11 +37,17 @@ struct TargetingContext : ads::TargetingContext {
   void AddTargetingParameter(const TargetingParameter& one) { AddTargetingParameter(one.key, one.value); }
 };
 
+using HandlerAdFailedMemoryThreshold = std::function<void(const std::string& stage)>;
+using HandlerAdDismissedWithResult = std::function<void(bool didReceiveCredit)>;
+
 // Keeps what was wished of it, also before the library is there to hear it.
 struct AdsRunner : ads::AdsRunner {
   static constexpr const char *KilnSDKVersion = Version, *KilnSDKVersionKey = "client.kilnVersion";
   enum class QAPEnvironment { staging, production };
   using SDK = Network;
+  using HandlerSessionStartSuccess = std::function<void(SDK, const std::string& message)>;
+  using HandlerSessionStartFailure = HandlerSessionStartSuccess;
+  using HandlerMediatorSdkInitializationFinished = HandlerSessionStartSuccess;
   static void SetEnvironment(QAPEnvironment environment) { SetProduction(environment == QAPEnvironment::production); }
   static void SetMemoryThresholdEnabled(bool enabled) {
     ads::AdsRunner::SetMemoryThresholdEnabled(memoryThresholdEnabled = enabled);

@@ -31,23 +31,6 @@ StoreProduct StoreProduct::FromDictionary(const Value& map, const StoreProductKe
   return product;
 }
 
-// "Name, Description" as words about each.
-static std::string aboutEach(const std::string& missing, const char* words) {
-  std::string all;
-  for (const std::string& name : base::split(missing, ", ", true)) all += name + words;
-  return all;
-}
-std::string StoreProduct::GetErrorReasonString() const {
-  std::string reasons = aboutEach(Missing(), " is invalid. ");
-  if (!DisplayPrice) reasons.pop_back();  // nothing follows it
-  return reasons;
-}
-std::string StoreProduct::ValidationErrorInfo() const {
-  std::string lines = aboutEach(Missing(), " was null.\n");
-  if (ProductId.empty()) lines.insert(sizeof("Product") - 1, " ");
-  return lines;
-}
-
 std::string StoreProduct::ToString() const {
   return "[ ProductId=" + ProductId + ", Name=" + Name.value_or("") + ", Description=" + Description.value_or("") +
          ", DisplayPrice=" + DisplayPrice.value_or("") + ", Currency=" + Currency +
@@ -55,12 +38,6 @@ std::string StoreProduct::ToString() const {
 }
 
 // ---- wishes ----
-
-std::string PurchaseRequest::ToString() const {
-  return "[RequestId=" + RequestId + ", PurchasableItem=" + (PurchasableItem ? PurchasableItem->ProductId : "") +
-         ", ProductId=" + ProductId + ", StartTime=" + base::toText(StartTime) + ", Metadata=" + jsonText(Metadata) +
-         ", Expires=" + std::to_string(REQUEST_EXPIRATION_IN_DAYS) + ".00:00:00, ProductUrl=" + ProductUrl + "]";
-}
 
 PurchaseRequestInfo::PurchaseRequestInfo(std::string requestId, Value metadata, payments::PurchasableItemPtr item)
     : RequestId(std::move(requestId)), Metadata(std::move(metadata)), PurchasableItem(std::move(item)) {
@@ -74,7 +51,8 @@ std::string PurchaseRequestInfo::ToString() const {
 
 // ---- transactions ----
 
-void Transaction::SetPurchaseRequest(const payments::PurchaseRequest&) const {
+void Transaction::SetPurchaseRequest(const payments::PurchaseRequest& request) const {
+  Log<Transaction>::Trace("Entered Transaction.SetPurchaseRequest() request = {0}", request);
   Log<Transaction>::Warn("Transaction is no longer Mutable. SetPurchaseRequest is no Obsolete.");
 }
 std::string Transaction::ToString() const {

@@ -15,8 +15,6 @@ struct StoreProduct : payments::StoreProduct {
                                                           "displayPrice", "currency", "priceAmount"};
   base::Value ToDictionary(const StoreProductKeySchema& keys = DefaultKeySchema) const;
   static StoreProduct FromDictionary(const base::Value& map, const StoreProductKeySchema& keys = DefaultKeySchema);
-  std::string GetErrorReasonString() const;  // "Name is invalid. "
-  std::string ValidationErrorInfo() const;   // "Name was null.\n", for each that is missing
   std::string ToString() const;
 };
 
@@ -34,7 +32,6 @@ struct PurchasableItem : payments::PurchasableItem {
 struct PurchaseRequest : payments::PurchaseRequest {
   static constexpr int32_t REQUEST_EXPIRATION_IN_DAYS = 30;
   using payments::PurchaseRequest::PurchaseRequest;
-  std::string ToString() const;
 };
 
 // What a shop attached to its wish.
@@ -45,8 +42,6 @@ struct PurchaseRequestInfo {
   const base::Value Metadata;
   const payments::PurchasableItemPtr PurchasableItem;
 };
-
-using FailedData = payments::TransactionData::Failure;
 
 // Pages that took cards had errors of their own; two of them are called otherwise today.
 struct PurchaseFailedEventArgs : payments::PurchaseEventArgs {
@@ -66,8 +61,16 @@ struct PurchaseFailedEventArgs : payments::PurchaseEventArgs {
     StripePurchaseFailed = -7006
   };
   PurchaseFailedEventArgs(payments::PurchaseEventArgs failed) : PurchaseEventArgs(std::move(failed)) {}
-  ErrorType Error() const { return ErrorType(Transaction.Failed.value_or(FailedData()).Error); }
-  std::string ErrorMessage() const { return Transaction.Failed.value_or(FailedData()).ErrorMessage; }
+  ErrorType Error() const { return ErrorType(failure().Error); }
+  std::string ErrorMessage() const { return failure().ErrorMessage; }
+
+ private:
+  payments::TransactionData::Failure failure() const {
+    return Transaction.Failed.value_or(payments::TransactionData::Failure());
+  }
+};
+struct FailedData : payments::TransactionData::Failure {
+  PurchaseFailedEventArgs::ErrorType EventArgErrorType() const { return PurchaseFailedEventArgs::ErrorType(Error); }
 };
 
 // One transaction together with the wish that led to it.

@@ -7,16 +7,48 @@ namespace sdk::forms {
 using base::Value;
 using Util = CollectionsUtil;
 
-// ---- what is kept ----
+// ---- settings ----
 
-Result<payments::CachedCatalog, CatalogSerializerError> JsonCatalogSerializerCommon::Load() const {
-  using Loaded = Result<payments::CachedCatalog, CatalogSerializerError>;
-  using enum CatalogSerializerError;
-  if (!storage_->Exists(id_)) return Loaded::Error(NoCacheFound, "No cache found for the catalog.");
-  auto catalog = CatalogCache::Load();
-  return catalog ? Loaded::Success(std::move(*catalog))
-                 : Loaded::Error(Unknown, "Exception while loading the catalog.");
+void InAppPurchaseSettings::AndroidStoreOverride(AndroidStore store) {
+  StoreOverride.reset();
+  if (store == AndroidStore::GooglePlay) StoreOverride = payments::Store::GooglePlay;
+  if (store == AndroidStore::Amazon) StoreOverride = payments::Store::Amazon;
+  if (!StoreOverride) {
+    Log<InAppPurchaseSettings>::Warn("An AndroidStoreOverride value of {0} is not valid for the Android platform.",
+                                     store);
+  }
 }
+
+void InAppPurchaseSettings::warnOf(const char* setting) {
+  Log<InAppPurchaseSettings>::Warn("Setting {0} directly is deprecated. Use the Builder instead.", setting);
+}
+
+// ---- what is listed ----
+
+base::OptText InAppPurchaserUtil::ProductToId(const payments::CatalogProduct* product) {
+  const bool there = Preconditions::NotNull(
+      product, "InAppPurchaserUtil.ProductToId - Invalid CatalogProduct provided. Value is null");
+  return there ? base::OptText(product->ProductId) : std::nullopt;
+}
+base::OptText InAppPurchaserUtil::GetProductUrl(const payments::PaymentsAnswer& screened) {
+  return Util::GetNullableString(screened.Body, "product_url");
+}
+
+std::string FetchStoreProductsResult::ToString() const {
+  const auto listed = [](const std::vector<payments::StoreProduct>& products) {
+    std::string all;
+    for (const auto& one : products) all += (all.empty() ? "" : ", ") + StoreProduct{one}.ToString();
+    return all;
+  };
+  const bool good = PeekSuccessful();
+  const std::string start = "FetchStoreProductsResult: [ IsSuccessful = " + base::toText(good);
+  if (!good) return start + ", ErrorInfo = " + ErrorInfo()->ToString() + " ]";
+  const payments::StoreProducts& found = SuccessValue();
+  return start + ", StoreProducts = [ " + listed(found.Products) + " ], InvalidStoreProducts = [ " +
+         listed(found.Invalid) + " ] ]";
+}
+
+// ---- what is kept ----
 
 Result<PassthroughData, std::string> PassthroughData::FromJsonDict(const Value& map,
                                                                    const PassthroughDataKeySchema& keys) {
@@ -24,8 +56,7 @@ Result<PassthroughData, std::string> PassthroughData::FromJsonDict(const Value& 
   try {
     return Read::Success(PassthroughData(payments::readRequest(map, keys)));
   } catch (const base::Error& error) {
-    return Read::Error(error.what(),
-                       "PassthroughData JSON parsing. Unable to create an object from json. json=" + jsonText(map));
+    return Read::Error(error.message());
   }
 }
 

@@ -28,7 +28,10 @@ using IntroductoryTypes = payments::IntroductoryType;
 using AmazonStoreProduct = payments::StoreProduct;
 using SimulatorPurchaseStatus = payments::SimulatorPurchaseConfig::Outcome;
 using FetchCatalogProductsResult = payments::CatalogResult;
-using FetchStoreProductsResult = payments::StoreProductsResult;
+struct FetchStoreProductsResult : payments::StoreProductsResult {
+  FetchStoreProductsResult(payments::StoreProductsResult result) : payments::StoreProductsResult(std::move(result)) {}
+  std::string ToString() const;
+};
 using FetchTransactionHistoryResult = Result<std::vector<payments::TransactionHistory>, std::string>;
 using ValidationResult = Result<RecordedPurchase, ValidationError>;
 using HistoryResult = Result<std::vector<TransactionEntry>, ValidationError>;
@@ -42,9 +45,38 @@ enum class OS { IOS, Android, Web, Windows, Unknown };
 enum class FormFactor { Phone, Tablet, Universal, Unknown };
 struct InAppPurchaseSettings : payments::InAppPurchaseSettings {
   std::string CatalogFile() const { return GameSku() + ".json"; }
-  void AndroidStoreOverride(AndroidStore store) {
-    StoreOverride = store == AndroidStore::Amazon ? payments::Store::Amazon : payments::Store::GooglePlay;
+  static std::string GetCachedCatalogDefaultPath() { return payments::InAppPurchaseSettings().CatalogCachePath(); }
+  void AndroidStoreOverride(AndroidStore store);
+
+  // Older programs change these also when a shop has begun. They are told how it is done today.
+#define SDK_OPEN_SETTING(Name, place)                   \
+  void Set##Name(std::decay_t<decltype(place)> value) { \
+    warnOf(#Name);                                      \
+    place = std::move(value);                           \
   }
+  SDK_OPEN_SETTING(Environment, Environment)
+  SDK_OPEN_SETTING(ClientSharedKey, ClientSharedKey)
+  SDK_OPEN_SETTING(GameVersion, GameVersion)
+  SDK_OPEN_SETTING(GooglePublicKey, GooglePublicKey)
+  SDK_OPEN_SETTING(DeveloperNamespace, DeveloperNamespace)
+  SDK_OPEN_SETTING(FacebookAppId, FacebookAppId)
+  SDK_OPEN_SETTING(QorvaneAppId, QorvaneAppId)
+  SDK_OPEN_SETTING(CachedCatalogFilePath, CachedCatalogFilePath)
+  SDK_OPEN_SETTING(CachedCatalogPreferencesKey, CachedCatalogPreferencesKey)
+  SDK_OPEN_SETTING(UseUniversalCatalog, UseUniversalCatalog)
+  SDK_OPEN_SETTING(StoreCatalogRetryInitialDelay, StoreCatalog.InitialDelay)
+  SDK_OPEN_SETTING(StoreCatalogRetryIntervalMultiplier, StoreCatalog.Multiplier)
+  SDK_OPEN_SETTING(StoreCatalogMaxRetries, StoreCatalog.MaxRetries)
+  SDK_OPEN_SETTING(StoreCatalogMaxRetryDelay, StoreCatalog.MaxDelay)
+  SDK_OPEN_SETTING(StoreCatalogTimeout, StoreCatalogTimeout)
+  SDK_OPEN_SETTING(StoreInitRetryInitialDelay, StoreInit.InitialDelay)
+  SDK_OPEN_SETTING(StoreInitRetryIntervalMultiplier, StoreInit.Multiplier)
+  SDK_OPEN_SETTING(StoreInitMaxRetryDelay, StoreInit.MaxDelay)
+  SDK_OPEN_SETTING(RefreshCatalogDelay, RefreshCatalogDelay)
+#undef SDK_OPEN_SETTING
+
+ private:
+  static void warnOf(const char* setting);
 };
 
 // ---- what is told: one record for all that carry the same ----
@@ -59,6 +91,12 @@ struct PurchaseRestoredEventArgs {
 };
 struct CatalogEventArgs {
   payments::Items OldPurchasableItems, NewPurchasableItems;
+};
+
+struct InAppPurchaserUtil {
+  static base::OptText ProductToId(const payments::CatalogProduct* product);
+  static base::OptText GetProductUrl(const payments::PaymentsAnswer& screened);
+  static base::OptText ComputeUserHash(const ServiceClientPtr& client) { return payments::userHash(client); }
 };
 
 class SimulatorStoreControllerDefault final : public payments::ISimulatorStoreController {
@@ -184,15 +222,11 @@ class PreferencesIOService final : public IOServiceOf<payments::PreferencesStora
   const std::string prefix_;
 };
 
-// The kept catalogue, or why there is none.
-enum class CatalogSerializerError : int32_t { Unknown = -1, NoCacheFound = -2 };
-struct JsonCatalogSerializerCommon : payments::CatalogCache {
-  using CatalogCache::CatalogCache;
-  Result<payments::CachedCatalog, CatalogSerializerError> Load() const;
-};
-using CatalogSerializerBase = JsonCatalogSerializerCommon;
-using FileCatalogSerializer = JsonCatalogSerializerCommon;
-using PrefsCatalogSerializer = JsonCatalogSerializerCommon;
+using CatalogSerializerError = payments::CacheError;
+using JsonCatalogSerializerCommon = payments::CatalogCache;
+using CatalogSerializerBase = payments::CatalogCache;
+using FileCatalogSerializer = payments::CatalogCache;
+using PrefsCatalogSerializer = payments::CatalogCache;
 
 struct PassthroughData : payments::PassthroughData {
   static constexpr PassthroughDataKeySchema DefaultKeySchema = payments::kRequestKeys;

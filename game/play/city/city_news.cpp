@@ -179,10 +179,12 @@ base::Subscriptions tellCityNews(ModelRoot& root, ShownBoard& board, CityLife& l
         tellName(anchor, building, *root.ProtoDB);
       }));
   // Banked without a question: one sees what has come.
-  following += root.GameboardModel->OfflineEarningsBanked.on(engine::safely([](const DooberWorker::Winnings& earned) {
-    SceneObject* middle = UIContext::Instance().FlyoffRoot.get();
-    if (middle) std::make_shared<DooberWorker>(earned)->OnlyFly([middle](const std::string&) { return middle; });
-  }));
+  following +=
+      root.GameboardModel->OfflineEarningsBanked.on(engine::safely([&root](const DooberWorker::Winnings& earned) {
+        SceneObject* middle = UIContext::Instance().FlyoffRoot.get();
+        if (middle)
+          std::make_shared<DooberWorker>(root, earned)->OnlyFly([middle](const std::string&) { return middle; });
+      }));
   const auto open = std::make_shared<OpenLand>(root);
   following += root.GameboardModel->CityScore.Changed.on(engine::safely([open] { open->look(true); }));
   following += root.GameboardModel->OnGameboardInitialized.on(engine::safely([open] { open->look(false); }));

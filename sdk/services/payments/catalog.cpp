@@ -1,6 +1,7 @@
 #include "sdk/services/payments/catalog.h"
 
 #include "base/data/hash.h"
+#include "base/text/format.h"
 #include "sdk/core/collections_util.h"
 #include "sdk/core/json.h"
 #include "sdk/core/time_util.h"
@@ -9,44 +10,79 @@ namespace sdk::payments {
 
 using base::Value;
 using CatalogLog = Log<CatalogService>;
+using CacheLog = Log<CatalogCache>;
 
 std::string catalogDigest(const Value& list, const std::string& sharedKey) {
   return base::hex(base::hmacSha256(sharedKey, Json::Serialize(list)));
 }
 
-CatalogResult parseCatalog(const base::OptText& text, const std::string& sharedKey) {
+CatalogResult parseCatalog(const base::OptText& text, const std::string& sharedKey, const std::string& url,
+                           const std::string& loaded) {
   using enum CatalogError;
-  if (!text || text->empty()) return CatalogResult::Error(EmptyResponse, "The catalogue is empty.");
+  CatalogLog::Trace("Entered CatalogService.FetchCatalogProductsResult() strResponse = {0}, result = {1}", text,
+                    loaded);
+  const auto failed = [](CatalogError error, const char* why, const auto&... what) {
+    return CatalogResult::Error(error, base::format(why, what...));
+  };
+  if (!text || text->empty()) {
+    return failed(EmptyResponse,
+                  "Catalog response is empty. Check S3 content at: {0}. Result={1}, code=s3_catalog_failure, "
+                  "category=s3_response_null_or_empty",
+                  url, loaded);
+  }
   Value file;
   try {
     file = Json::Deserialize(*text);
   } catch (const base::Error&) {
     // No better than what is no object.
   }
-  if (!file.isMap()) return CatalogResult::Error(InvalidResponse, "The catalogue cannot be read.");
+  if (!file.isMap()) {
+    return failed(InvalidResponse,
+                  "Could not parse the catalog response. strResponse={0}, code=s3_catalog_failure, "
+                  "category=s3_catalog_invalid",
+                  text);
+  }
   const Value list = file["catalog"];
-  if (!list.isList()) return CatalogResult::Error(EmptyResponse, "The catalogue has no list.");
+  if (!list.isList()) {
+    return failed(EmptyResponse,
+                  "Catalog cannot be null.  strResponse={0} url={1} code=s3_catalog_failure category=s3_catalog_empty",
+                  text, url);
+  }
   const std::string digest = CollectionsUtil::GetString(file, "digest");
-  // The right seal stands in no log: it would open the door to an altered catalogue.
-  if (sharedKey.empty() || !base::equalIgnoringCase(digest, catalogDigest(list, sharedKey)))
-    return CatalogResult::Error(InvalidDigest,
-                                "Invalid catalog digest. category=s3_catalog_invalid_digest digest=" + digest);
+  MultiPreconditions sealed;
+  sealed.NotNullOrEmpty(digest, "digest");
+  sealed.NotNullOrEmpty(sharedKey, "sharedKey");
+  if (!sealed.IsSuccessful()) return CatalogResult::Error(InvalidDigest, sealed.ErrorMessage());
+  if (!base::equalIgnoringCase(digest, catalogDigest(list, sharedKey))) {
+    // The right seal stands in no log: it would open the door to an altered catalogue.
+    return failed(InvalidDigest,
+                  "Invalid catalog digest. code=s3_catalog_failure category=s3_catalog_invalid_digest digest={0} "
+                  "computed_digest={1} Data={2}",
+                  digest, "hidden", jsonText(list));
+  }
 
   CatalogProducts found;
   const auto seconds = CollectionsUtil::GetNullableLong(file, "generatedTimestamp");
   found.Timestamp =
       seconds ? TimeUtil::TimestampToDateTime(static_cast<double>(*seconds)) : TimeUtil::CurrentDateTime();
+  Value noObjects = Value::list(), noProducts = Value::list();
   for (const Value& one : list.asList()) {
+    CatalogProduct product;
     try {
-      CatalogProduct product = one.isMap() ? readCatalogProduct(one) : CatalogProduct();
-      if (product.IsValid()) {
-        found.Products.push_back(std::move(product));
-        continue;
-      }
-      CatalogLog::Warn("The catalogue holds what is no product: {0}", one);
+      if (one.isMap()) product = readCatalogProduct(one);
     } catch (const base::Error& error) {
       CatalogLog::Warn(error, "The catalogue holds a product that cannot be understood: {0}", one);
     }
+    if (product.IsValid())
+      found.Products.push_back(std::move(product));
+    else
+      (one.isMap() ? noProducts : noObjects).asList().push_back(one);
+  }
+  if (noObjects.size() + noProducts.size() > 0) {
+    CatalogLog::Warn(
+        "ParseProducts: {0} valid catalog products. {1} invalid JSON string products. {2} invalid catalog products. "
+        "invalid_json_products={3} invalid_products={4} catalog_string={5}",
+        found.Products.size(), noObjects.size(), noProducts.size(), noObjects, noProducts, list);
   }
   if (found.Products.empty()) return CatalogResult::Error(NoProducts);
   return CatalogResult::Success(std::move(found));
@@ -56,19 +92,27 @@ namespace {
 
 Task<CatalogResult> parsedWhenThere(Task<WebResult> loading, InAppPurchaseSettingsPtr settings) {
   const WebResult loaded = co_await loading;
+  const std::string url = settings->CatalogUrl();
   if (!loaded.IsSuccessful()) {
-    co_return CatalogResult::Error(CatalogError::RequestFailed,
-                                   "The catalogue could not be loaded. category=s3_request_failed", loaded.ErrorInfo());
+    co_return CatalogResult::Error(
+        CatalogError::RequestFailed,
+        base::format("Web request Error downloading the catalog at: {0}. Result={1}, code=s3_catalog_failure, "
+                     "category=s3_request_failed",
+                     url, loaded.ToString()),
+        loaded.ErrorInfo());
   }
-  co_return parseCatalog(loaded.Response ? loaded.Response->Text : std::nullopt, settings->ClientSharedKey);
+  co_return parseCatalog(loaded.Response ? loaded.Response->Text : std::nullopt, settings->ClientSharedKey, url,
+                         loaded.ToString());
 }
 
 }  // namespace
 
 Task<CatalogResult> CatalogService::FetchProducts() const {
+  CatalogLog::Trace("Entered CatalogService.FetchProducts()");
   const Retry<WebResult> loading(
-      "load the catalogue",
+      {CatalogLog::Instance(), "CreateRequestAndSend"},
       [client = std::weak_ptr(web_), settings = settings_] {  // which itself holds what it still loads
+        CatalogLog::Trace("Entered CatalogService.CreateRequestAndSend()");
         const auto web = client.lock();
         if (!web) return base::cancelled<WebResult>();
         const WebRequestPtr request = web->CreateRequest(WebMethod::Get, settings->CatalogUrl(), std::nullopt);
@@ -80,30 +124,33 @@ Task<CatalogResult> CatalogService::FetchProducts() const {
   return parsedWhenThere(loading.Run(), settings_);
 }
 
-std::optional<CachedCatalog> CatalogCache::Load() const {
-  const auto text = storage_->Exists(id_) ? storage_->Load(id_) : std::nullopt;
-  if (!text) return std::nullopt;
+Result<CachedCatalog, CacheError> CatalogCache::Load() const {
+  using Loaded = Result<CachedCatalog, CacheError>;
+  CacheLog::Trace("Entered JsonCatalogSerializerCommon.Load()");
+  if (!storage_->Exists(id_)) return Loaded::Error(CacheError::NoCacheFound, "No cache found for the catalog.");
   try {
-    const Value file = Json::Deserialize(*text);
+    const Value file = Json::Deserialize(storage_->Load(id_).value_or(""));
     CachedCatalog catalog;
     catalog.CatalogTimestamp =
         TimeUtil::TimestampToDateTime(static_cast<double>(CollectionsUtil::GetLongOrThrow(file, "timestamp")));
     for (const Value& one : CollectionsUtil::GetListOrThrow<Value>(file, "catalog")) {
-      if (auto item = readPurchasableItem(one)) catalog.Items.push_back(std::move(item));
+      if (auto item = one.isMap() ? readPurchasableItem(one) : nullptr) catalog.Items.push_back(std::move(item));
     }
-    return catalog;
-  } catch (const base::Error& error) {
-    CatalogLog::Warn(error, "The kept catalogue cannot be read.");
-    return std::nullopt;
+    return Loaded::Success(std::move(catalog));
+  } catch (const base::Error&) {
+    return Loaded::Error(CacheError::Unknown, "Exception while loading the catalog.", nullptr,
+                         std::current_exception());
   }
 }
 
-std::string CatalogCache::Save(const CachedCatalog& catalog) const {
+Result<> CatalogCache::Save(const CachedCatalog& catalog) const {
   Value items = Value::list();
   for (const auto& item : catalog.Items) items.asList().push_back(toJson(*item));
+  CacheLog::Trace("Entered JsonCatalogSerializerCommon.Save() catalog = {0}", items);
   const Value file =
       Value::map({{"timestamp", TimeUtil::DateTimeToTimestamp(catalog.CatalogTimestamp)}, {"catalog", items}});
-  return storage_->Save(id_, Json::Serialize(file)) ? "" : "Exception while trying to save the catalog.";
+  if (storage_->Save(id_, Json::Serialize(file))) return Result<>::Success();
+  return Result<>::Error(base::Any(), "Exception while trying to save the catalog.");
 }
 
 }  // namespace sdk::payments

@@ -22,12 +22,15 @@ struct CatalogProducts {
 };
 using CatalogResult = Result<CatalogProducts, CatalogError>;
 
-CatalogResult parseCatalog(const base::OptText& text, const std::string& sharedKey);
+// Errors name the address that it came from, and how it did.
+CatalogResult parseCatalog(const base::OptText& text, const std::string& sharedKey, const std::string& url = {},
+                           const std::string& loaded = {});
 // The seal of a catalogue's list, for whoever publishes one.
 std::string catalogDigest(const base::Value& list, const std::string& sharedKey);
 
 class CatalogService {
  public:
+  static constexpr std::string_view FullName = "Qorvane.Payments.IAP.Impl.CatalogService";
   CatalogService(std::shared_ptr<WebClientBase> web, InAppPurchaseSettingsPtr settings)
       : web_(std::move(web)), settings_(std::move(settings)) {}
   Task<CatalogResult> FetchProducts() const;
@@ -42,20 +45,27 @@ struct CachedCatalog {
   std::vector<PurchasableItemPtr> Items;
   base::Date CatalogTimestamp;  // to whole seconds
 };
+enum class CacheError : int32_t { Unknown = -1, NoCacheFound = -2 };
 class CatalogCache {
  public:
+  static constexpr std::string_view FullName = "Qorvane.Payments.IAP.Impl.JsonCatalogSerializerCommon";
   CatalogCache(std::shared_ptr<TextStorage> storage, std::string id)
       : storage_(std::move(storage)), id_(std::move(id)) {}
-  std::optional<CachedCatalog> Load() const;
-  std::string Save(const CachedCatalog& catalog) const;  // what went wrong; empty: nothing
+  Result<CachedCatalog, CacheError> Load() const;
+  Result<> Save(const CachedCatalog& catalog) const;
 
- protected:
+ private:
   const std::shared_ptr<TextStorage> storage_;
   const std::string id_;
 };
 
 }  // namespace sdk::payments
 
+template <>
+struct base::Names<sdk::payments::CacheError> {
+  using enum sdk::payments::CacheError;
+  static constexpr EnumName list[] = {{"Unknown", Unknown}, {"NoCacheFound", NoCacheFound}};
+};
 template <>
 struct base::Names<sdk::payments::CatalogError> {
   using enum sdk::payments::CatalogError;

@@ -1,20 +1,13 @@
 // The maker's payments service. It screens purchases before they are made, judges the receipts of finished ones and
-// keeps the history; the device only hands over what a store gave it.
+// keeps the history; the device only hands over what a store gave it. What it knows of subscriptions is asked in
+// subscriptions.cpp, and for shops in a browser in web_shop.cpp.
 #pragma once
 
-#include "sdk/services/call.h"
+#include "sdk/services/payments/answers.h"
 #include "sdk/services/payments/settings.h"
 #include "sdk/services/payments/transactions.h"
 
 namespace sdk::payments {
-
-// The whole of an answer; its meaning lies in the HTTP status and in the object that it holds.
-struct PaymentsAnswer {
-  int32_t Status = 0;  // 0: none came
-  base::Value Body;    // null when it is no JSON object
-  bool Good = false;
-  std::string Error;  // why it is not
-};
 
 // By the statuses of the service; every other trouble is a NetworkFailure.
 enum class CreateTransactionResult {
@@ -80,6 +73,7 @@ inline constexpr int32_t kWebPurchaseInReview = 201, kWebPurchaseNeedsProof = 20
 
 class InAppPurchaseService {
  public:
+  static constexpr std::string_view FullName = "Qorvane.Payments.IAP.Impl.InAppPurchaseService";
   InAppPurchaseService(ServiceClientPtr client, InAppPurchaseSettingsPtr settings);
   const ServiceClientPtr& Client() const { return client_; }
 
@@ -108,9 +102,15 @@ class InAppPurchaseService {
  private:
   using Call = ServiceOperation<TransportError>;
   template <class... P>
-  Call call(WebMethod method, std::string_view path, const P&... parts) const;
-  Call transaction(std::string_view path, const TransactionData& transaction, const Passthrough& request) const;
+  Call call(WebMethod method, const std::string& path, const P&... parts) const {
+    return addressed(Call(client_, method, serviceName() + "/v3/" + path, parts...));
+  }
+  std::string serviceName() const;
+  Call addressed(Call call) const;
+  Call transaction(const std::string& path, const TransactionData& transaction, const Passthrough& request) const;
+  Task<Result<>> reclaim(const char* store, const char* key, const base::Value& receipts) const;
   base::Value device() const;
+  bool hasPlayer() const { return client_ && client_->HasUserAuth(); }
 
   const ServiceClientPtr client_;
   const InAppPurchaseSettingsPtr settings_;

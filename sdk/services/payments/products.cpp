@@ -1,7 +1,9 @@
 #include "sdk/services/payments/products.h"
 
 #include "base/data/guid.h"
+#include "base/text/format.h"
 #include "sdk/core/collections_util.h"
+#include "sdk/core/preconditions.h"
 #include "sdk/core/time_util.h"
 #include "sdk/tasks/logging/log.h"
 
@@ -62,7 +64,8 @@ CatalogProduct readCatalogProduct(const Value& json) {
 }
 
 PurchasableItemPtr readPurchasableItem(const Value& json) {
-  if (!json.isMap()) return nullptr;
+  ItemLog::Trace("Entered PurchasableItem.FromDictionary() itemMap = {0}", json);
+  if (!Preconditions::True(json.isMap(), "itemMap")) return nullptr;
   const auto item = std::make_shared<PurchasableItem>(fromJson<PurchasableItem>(withoutEmptyPeriod(json)).value());
   item->ProductCode = codeIn(json);
   if (!item->ProductCode.empty() && !item->ProductId.empty()) return item;
@@ -70,17 +73,23 @@ PurchasableItemPtr readPurchasableItem(const Value& json) {
   return nullptr;
 }
 
-std::string StoreProduct::Missing() const {
-  std::string names;
-  const std::pair<const char*, bool> needed[] = {{"ProductId", !ProductId.empty()},
-                                                 {"Name", Name.has_value()},
-                                                 {"Description", Description.has_value()},
-                                                 {"DisplayPrice", DisplayPrice.has_value()}};
+static std::string aboutMissing(const StoreProduct& product, const char* nameOfId, const char* words) {
+  std::string all;
+  const std::pair<const char*, bool> needed[] = {{nameOfId, !product.ProductId.empty()},
+                                                 {"Name", product.Name.has_value()},
+                                                 {"Description", product.Description.has_value()},
+                                                 {"DisplayPrice", product.DisplayPrice.has_value()}};
   for (const auto& [name, there] : needed) {
-    if (!there) names += (names.empty() ? "" : ", ") + std::string(name);
+    if (!there) all.append(name).append(words);
   }
-  return names;
+  return all;
 }
+std::string StoreProduct::GetErrorReasonString() const {
+  std::string reasons = aboutMissing(*this, "ProductId", " is invalid. ");
+  if (!DisplayPrice) reasons.pop_back();  // nothing follows it
+  return reasons;
+}
+std::string StoreProduct::ValidationErrorInfo() const { return aboutMissing(*this, "Product Id", " was null.\n"); }
 
 PurchasableItem::PurchasableItem(const CatalogProduct& product, const std::optional<StoreProduct>& listed)
     : ProductCode(product.ProductCode),
@@ -125,6 +134,12 @@ PurchaseRequest::PurchaseRequest(std::string productId, Value metadata)
 PurchaseRequest::PurchaseRequest(PurchasableItemPtr item, Value metadata)
     : PurchaseRequest(item ? item->ProductId : std::string(), std::move(metadata)) {
   PurchasableItem = std::move(item);
+}
+std::string PurchaseRequest::ToString() const {
+  return base::format(
+      "[RequestId={0}, PurchasableItem={1}, ProductId={2}, StartTime={3}, Metadata={4}, Expires={5}, ProductUrl={6}]",
+      RequestId, PurchasableItem ? PurchasableItem->ProductId : "", ProductId, StartTime, logText(Metadata), Expires,
+      ProductUrl);
 }
 bool PurchaseRequest::HasExpired() const { return TimeUtil::CurrentDateTime() - StartTime > Expires; }
 

@@ -48,13 +48,15 @@ struct StoreProduct {
   std::string Currency = "XXX";                   // the store did not say
   base::Decimal PriceAmount;
 
-  bool IsValid() const { return Missing().empty(); }
-  std::string Missing() const;  // the names of what a product needs and this one lacks
+  bool IsValid() const { return GetErrorReasonString().empty(); }
+  std::string GetErrorReasonString() const;  // "Name is invalid. ", for each that a product needs and this one lacks
+  std::string ValidationErrorInfo() const;   // "Name was null.", each on its line
   friend bool operator==(const StoreProduct&, const StoreProduct&) = default;
 };
 
 // Name, description and price are the store's where it knows the product.
 struct PurchasableItem {
+  static constexpr std::string_view FullName = "Qorvane.Payments.IAP.PurchasableItem";
   std::string ProductCode, Name, Description, DisplayPrice;
   base::Decimal PriceAmount;
   std::string Currency;  // by ISO 4217
@@ -91,6 +93,7 @@ struct PurchaseRequest {
   base::Date StartTime;
   bool HasExpired() const;
   bool IsProcessing() const { return TransactionId.empty(); }
+  std::string ToString() const;
   friend bool operator==(const PurchaseRequest& a, const PurchaseRequest& b) { return a.RequestId == b.RequestId; }
 };
 

@@ -20,30 +20,30 @@ Value writeRequest(const PassthroughData& request, const RequestKeys& keys) {
        {keys.PurchasableItemKey, request.PurchasableItem ? toJson(*request.PurchasableItem) : Value::map()}});
 }
 
-PassthroughData readRequest(const Value& json, const RequestKeys& keys) {
-  PassthroughData request;
-  request.PurchaseRequestId = Util::GetStringOrThrow(json, keys.PurchaseRequestIdKey);
-  request.ProductId = Util::GetStringOrThrow(json, keys.ProductIdKey);
+PassthroughData readRequest(const Value& json, const RequestKeys& keys) try {
+  std::string id = Util::GetStringOrThrow(json, keys.PurchaseRequestIdKey);
+  std::string product = Util::GetStringOrThrow(json, keys.ProductIdKey);
   const std::string time = Util::GetStringOrThrow(json, keys.StartTimeKey);
-  if (base::OffsetDate start; base::parse(time, start) == base::Parse::Ok) {
-    request.StartTime = {start.utcTicks(), base::DateKind::Utc};
-  } else {
+  base::Date start = TimeUtil::CurrentDateTime();
+  if (base::OffsetDate read; base::parse(time, read) == base::Parse::Ok)
+    start = {read.utcTicks(), base::DateKind::Utc};
+  else
     KeptLog::Warn("Cannot parse date for PassthroughData. StartTime={0}, code=purchase_requests_load_failed", time);
-    request.StartTime = TimeUtil::CurrentDateTime();
-  }
-  request.Metadata = Util::GetDictionaryOrThrow(json, keys.MetadataKey);
-  if (const Value item = json[keys.PurchasableItemKey]; item.size() > 0)
-    request.PurchasableItem = readPurchasableItem(item);
-  return request;
+  const Value item = json[keys.PurchasableItemKey];
+  return {std::move(id), std::move(product), start, Util::GetDictionaryOrThrow(json, keys.MetadataKey),
+          item.size() > 0 ? readPurchasableItem(item) : nullptr};
+} catch (const base::Error&) {
+  throw base::BadFormat("PassthroughData JSON parsing. Unable to create an object from json. json=" + logText(json),
+                        {std::current_exception()});
 }
 
 namespace {
 
-std::optional<PassthroughData> readIfGood(const Value& json, const RequestKeys& keys) {
+std::optional<PassthroughData> readIfGood(const Value& json, const RequestKeys& keys, const char* otherwise) {
   try {
     return readRequest(json, keys);
   } catch (const base::Error& error) {
-    KeptLog::Warn(error, "Failed to load a purchase request: {0}", json);
+    KeptLog::Warn(error, otherwise, error.message());
     return std::nullopt;
   }
 }
@@ -66,7 +66,11 @@ Value parsed(const base::OptText& text) {
 RequestRepository::RequestRepository(std::shared_ptr<TextStorage> storage, std::string key,
                                      const std::string& legacyKey)
     : storage_(std::move(storage)), file_(std::move(key) + ".json") {
-  if (storage_->Exists(file_)) load();
+  if (storage_->Exists(file_))
+    load();
+  else
+    KeptLog::Info("PassthroughDataRepository - unable to load. Data doesn't exist in storage. key={0}, extension={1}",
+                  file_.substr(0, file_.rfind('.')), "json");
   if (!legacyKey.empty() && storage_->Exists(legacyKey)) takeOver(legacyKey);
 }
 
@@ -75,12 +79,12 @@ void RequestRepository::load() {
   const Value held = parsed(text);
   if (!held["passthroughData"].isMap()) {
     // It may name purchases that are paid for: the next change must not write over it.
-    KeptLog::Error("The kept purchase requests are malformed. code=passthrough_data_load_failed");
+    KeptLog::Error("json is malformed: {0}, code=passthrough_data_load_failed", text);
     if (text) storage_->Save(file_ + ".damaged", *text);
     return;
   }
   for (const auto& [id, one] : held["passthroughData"].asMap()) {
-    if (auto request = readIfGood(one, kRequestKeys))
+    if (auto request = readIfGood(one, kRequestKeys, "Failed to load PassthroughData due to parsing issues. {0}"))
       requests_.add(std::string(std::string_view(id)), std::move(*request));
   }
   Util::SafeForEach<std::string>(held["associated"], [this](std::string_view id, std::string transaction) {
@@ -93,8 +97,18 @@ std::optional<HeldRequests> readLegacyRequests(const base::OptText& file) {
   if (!list.isList()) return std::nullopt;
   HeldRequests held;
   for (const Value& one : list.asList()) {
-    const auto request = readIfGood(one, kLegacyRequestKeys);
-    if (!request || !held.PassthroughDataSet.add(request->PurchaseRequestId, *request)) continue;
+    if (!one.isMap()) {
+      KeptLog::Warn(
+          "Failed to load legacy Purchase Requests due to the data not being a JSON Dictionary. dropped_data={0}", one);
+      continue;
+    }
+    const auto request =
+        readIfGood(one, kLegacyRequestKeys, "Failed to load legacy Purchase Requests due to parsing issues. {0}");
+    if (!request) continue;
+    if (!held.PassthroughDataSet.add(request->PurchaseRequestId, *request)) {
+      KeptLog::Warn("Loaded mutliple legacy Purchase Requests with the same Id. dropped_data={0}", *request);
+      continue;
+    }
     std::string transaction = Util::GetString(one, "transaction_id");
     if (!transaction.empty()) held.AssociatedSet.set(request->PurchaseRequestId, std::move(transaction));
   }
@@ -116,7 +130,9 @@ bool RequestRepository::save() {
   Value requests = Value::map();
   for (const auto& [id, request] : requests_) requests.asMap().set(id, writeRequest(request));
   const Value all = Value::map({{"passthroughData", requests}, {"associated", toJson(transactions_)}});
-  return storage_->Save(file_, Json::Serialize(all));
+  const bool saved = storage_->Save(file_, Json::Serialize(all));
+  if (!saved) KeptLog::Warn("PassthroughDataRepository - Saving Failed");
+  return saved;
 }
 
 bool RequestRepository::Add(const PassthroughData& request) {
@@ -125,8 +141,10 @@ bool RequestRepository::Add(const PassthroughData& request) {
 }
 
 bool RequestRepository::Remove(const std::string& requestId) {
+  if (!Preconditions::True(requests_.contains(requestId), "purchaseRequestId")) return false;
   transactions_.remove(requestId);
-  return requests_.remove(requestId) && save();
+  requests_.remove(requestId);
+  return save();
 }
 
 bool RequestRepository::Remove(const std::vector<PassthroughData>& requests,
@@ -153,9 +171,13 @@ void RequestRepository::associate(const std::string& requestId, const std::strin
 }
 
 bool RequestRepository::Associate(const std::string& requestId, const std::string& transactionId) {
-  if (!Preconditions::True(requests_.contains(requestId), "There is no purchase request {0} for transaction {1}.",
-                           requestId, transactionId))
+  if (!requests_.contains(requestId)) {
+    KeptLog::Warn(
+        "Unable to associate transaction with passthrough data because passthrough data doesn't exist. "
+        "transactionId={0}, purchaseRequestId={1}",
+        transactionId, requestId);
     return false;
+  }
   associate(requestId, transactionId);
   return save();
 }

@@ -25,6 +25,7 @@ std::optional<HeldRequests> readLegacyRequests(const base::OptText& file);  // n
 
 class RequestRepository {
  public:
+  static constexpr std::string_view FullName = "Qorvane.Payments.IAP.Impl.PassthroughDataRepository";
   // Takes over what an earlier version kept in a file of its own.
   RequestRepository(std::shared_ptr<TextStorage> storage, std::string key, const std::string& legacyKey = {});
 

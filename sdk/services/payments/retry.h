@@ -1,7 +1,7 @@
 // Tries again what ends in a Result, with waits that grow up to a limit, until it succeeds, is cancelled or has been
 // tried often enough:
 //
-//   Retry<Result<>> starting("start the store", [store] { return store->Initialize(); }, settings->StoreInit);
+//   Retry<Result<>> starting({Log<Shop>::Instance(), "Initialize"}, [shop] { return shop->Initialize(); }, policy);
 //   const Task<Result<>> started = starting.Run();      // ends as the last attempt does
 #pragma once
 
@@ -21,10 +21,6 @@ inline Task<> Pause(base::TimeSpan span, const std::shared_ptr<ThreadDispatcherB
   return dispatcher ? TaskUtil::Delay(span, std::move(token), dispatcher) : base::delay(span, std::move(token));
 }
 
-struct RetryLog {
-  static constexpr std::string_view FullName = "Qorvane.Payments.IAP.Impl.RetryHelper";
-};
-
 struct RetryPolicy {
   int32_t MaxRetries = 0;  // after the first attempt
   base::TimeSpan InitialDelay;
@@ -32,27 +28,29 @@ struct RetryPolicy {
   double Multiplier = 2;
   static constexpr int32_t Forever = std::numeric_limits<int32_t>::max();
 
-  void Check() const {  // odd ones are logged, and tried all the same
-    Preconditions::True(Multiplier >= 1, "retryIntervalMultiplier >= 1");
-    Preconditions::True(MaxDelay.ticks >= 0, "maxRetryDelay >= 0");
-    Preconditions::True(MaxRetries >= 0, "For infinite retries, set maxRetries to int.MaxValue");
-    Preconditions::True(InitialDelay.ticks >= 0, "initialDelay >= 0");
-    if (Multiplier == 1) Log<RetryLog>::Warn("Linear back-off is not recommended");
-    if (InitialDelay.ticks == 0) Log<RetryLog>::Warn("Initial retry delay should not be zero");
-  }
+  void Check() const;  // odd ones are logged, and tried all the same
   base::TimeSpan After(base::TimeSpan delay) const {
     const double grown = static_cast<double>(delay.ticks) * std::max(Multiplier, 1.0);
     return grown >= static_cast<double>(MaxDelay.ticks) ? MaxDelay : base::TimeSpan{static_cast<int64_t>(grown)};
   }
 };
 
+// What is tried, as the log of whoever tries it calls it.
+struct Retried {
+  Logger& log;
+  const char* name;
+
+  void Failed(const Result<>& result, base::TimeSpan delay) const;
+  void Faulted(const std::exception_ptr& error, base::TimeSpan delay) const;
+  void Again(int32_t retry, base::TimeSpan delay) const;
+};
+
 template <class R>
 class Retry {
  public:
   using Attempt = std::function<Task<R>()>;
-  Retry(std::string name, Attempt attempt, RetryPolicy policy,
-        std::shared_ptr<ThreadDispatcherBase> dispatcher = nullptr)
-      : work_(std::make_shared<Work>(std::move(name), std::move(attempt), policy, std::move(dispatcher))) {
+  Retry(Retried what, Attempt attempt, RetryPolicy policy, std::shared_ptr<ThreadDispatcherBase> dispatcher = nullptr)
+      : work_(std::make_shared<Work>(what, std::move(attempt), policy, std::move(dispatcher))) {
     policy.Check();
   }
 
@@ -65,9 +63,9 @@ class Retry {
  private:
   // Outlives the owner until the last attempt has ended.
   struct Work {
-    Work(std::string name, Attempt attempt, RetryPolicy policy, std::shared_ptr<ThreadDispatcherBase> dispatcher)
-        : name(std::move(name)), attempt(std::move(attempt)), policy(policy), dispatcher(std::move(dispatcher)) {}
-    const std::string name;
+    Work(Retried what, Attempt attempt, RetryPolicy policy, std::shared_ptr<ThreadDispatcherBase> dispatcher)
+        : what(what), attempt(std::move(attempt)), policy(policy), dispatcher(std::move(dispatcher)) {}
+    const Retried what;
     const Attempt attempt;
     const RetryPolicy policy;
     const std::shared_ptr<ThreadDispatcherBase> dispatcher;
@@ -87,15 +85,13 @@ class Retry {
       const bool last = isStopped(reins) || retries >= work->policy.MaxRetries;
       if (last || trying.end() == base::End::Cancelled || (trying.done() && trying.value().IsSuccessful()))
         co_return trying.value();
-      if (trying.done()) {
-        Log<RetryLog>::Warn("Could not {0}, will retry in {1} seconds. Error: {2}", work->name, delay.totalSeconds(),
-                            trying.value().ErrorInfo() ? trying.value().ErrorInfo()->Message : "");
-      } else {
-        Log<RetryLog>::Warn(trying.errors().front(), "Could not {0}, will retry in {1} seconds.", work->name,
-                            delay.totalSeconds());
-      }
+      if (trying.done())
+        work->what.Failed(trying.value(), delay);
+      else
+        work->what.Faulted(trying.errors().front(), delay);
       const Task<> waited = wait(reins, delay, work->dispatcher);
       co_await waited;
+      work->what.Again(retries + 1, delay);
       delay = work->policy.After(delay);
     }
   }

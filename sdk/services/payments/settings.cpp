@@ -4,6 +4,8 @@
 
 namespace sdk::payments {
 
+using SettingsLog = Log<InAppPurchaseSettings>;
+
 Store InAppPurchaseSettings::DetermineStore() const {
   if (StoreOverride) return *StoreOverride;
   return DeviceInfo::Platform() == Platform::Amazon ? Store::Amazon
@@ -14,11 +16,14 @@ Store InAppPurchaseSettings::DetermineStore() const {
 std::string InAppPurchaseSettings::ActiveStoreName() const {
   static constexpr const char* names[] = {"apple",     "google_play", "amazon", "facebook",
                                           "microsoft", "simulator",   "stripe"};
-  return names[static_cast<size_t>(DetermineStore())];
+  const size_t store = static_cast<size_t>(DetermineStore());
+  if (store >= std::size(names)) throw base::BadOperation("The store " + std::to_string(store) + " has no name.");
+  return names[store];
 }
 
 bool InAppPurchaseSettings::IsActiveStoreMobile() const {
   const Store store = DetermineStore();
+  if (store > Store::Stripe) SettingsLog::Error("Store - {0} needs it's type declared", store);
   return store != Store::Facebook && store != Store::Stripe;
 }
 
@@ -37,8 +42,10 @@ std::string InAppPurchaseSettings::CatalogUrl() const {
 }
 
 std::string InAppPurchaseSettings::CatalogCachePath() const {
-  return CachedCatalogFilePath.empty() ? base::joinPath(base::joinPath(Folder, "IAP"), "cachedCatalog.json")
-                                       : CachedCatalogFilePath;
+  if (CachedCatalogFilePath && !CachedCatalogFilePath->empty()) return *CachedCatalogFilePath;
+  const std::string usual = base::joinPath(base::joinPath(Folder, "IAP"), "cachedCatalog.json");
+  if (CachedCatalogFilePath) SettingsLog::Warn("Empty/null cached catalog file path set. Defaulting to {0}", usual);
+  return usual;
 }
 
 }  // namespace sdk::payments

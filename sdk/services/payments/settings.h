@@ -13,6 +13,7 @@ enum class Store { Apple, GooglePlay, Amazon, Facebook, Microsoft, Simulator, St
 enum class WebStore { Facebook, Stripe };
 
 struct InAppPurchaseSettings : Buildable<InAppPurchaseSettings> {
+  static constexpr std::string_view FullName = "Qorvane.Payments.IAP.InAppPurchaseSettings";
   payments::Environment Environment = payments::Environment::Production;
   std::string LocalEnvironmentIp = "127.0.0.1";
   std::string AssetHost;        // where the maker's catalogues lie
@@ -26,7 +27,7 @@ struct InAppPurchaseSettings : Buildable<InAppPurchaseSettings> {
 
   // Where things are kept on the device; the folder of none is the device's own.
   std::string Folder = DeviceInfo::PersistentDataPath();
-  std::string CachedCatalogFilePath;                                // empty: in that folder
+  base::OptText CachedCatalogFilePath;                              // none: in that folder
   std::string PurchaseRequestsFileName = "purchase_requests.json";  // of earlier versions
   std::string PassthroughDataRepositoryFileKey = "passthrough_data_repository";
   std::string CachedCatalogPreferencesKey = "IAPCatalogCache",  // for devices without files

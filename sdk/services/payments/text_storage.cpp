@@ -9,48 +9,61 @@ using StorageLog = Log<TextStorage>;
 
 bool TextStorage::Save(const std::string& id, const std::string& text) {
   if (id.empty() || text.empty()) {
-    StorageLog::Warn("There is no text, or no name for it: \"{0}\"", id);
+    StorageLog::Warn(id.empty() ? words_.nameless : "Empty contents to save");
     return false;
   }
   try {
     save(id, text);
     return true;
   } catch (const base::Error& error) {
-    StorageLog::Error(error, "Failed to save \"{0}\"", id);
+    StorageLog::Error(error, words_.unsaved, place(id));
     return false;
   }
 }
 
-std::string FileStorage::path(const std::string& id) const { return base::joinPath(folder_, id); }
-bool FileStorage::Exists(const std::string& id) { return base::fileExists(path(id)); }
-
-base::OptText FileStorage::Load(const std::string& id) {
+base::OptText TextStorage::Load(const std::string& id) {
   try {
-    if (std::string text = base::readText(path(id)); !text.empty()) return text;
-    StorageLog::Error("\"{0}\" is empty", id);
+    if (std::string text = load(id); !text.empty()) return text;
+    StorageLog::Error(words_.unread, place(id));
   } catch (const base::Error& error) {
-    StorageLog::Error(error, "Failed to load \"{0}\"", id);
+    StorageLog::Error(error, words_.unread, place(id));
   }
   return std::nullopt;
 }
 
+// ---- files ----
+
+FileStorage::FileStorage(std::string folder)
+    : TextStorage({.nameless = "File name is not specified",
+                   .unsaved = "Failed to save data to file {0}",
+                   .unread = "Failed to load contents of file {0}"}),
+      folder_(std::move(folder)) {}
+
+std::string FileStorage::place(const std::string& id) const { return base::joinPath(folder_, id); }
+bool FileStorage::Exists(const std::string& id) { return base::fileExists(place(id)); }
+std::string FileStorage::load(const std::string& id) { return base::readText(place(id)); }
+
 void FileStorage::Delete(const std::string& id) {
   try {
-    base::removeFile(path(id));
+    base::removeFile(place(id));
   } catch (const base::Error& error) {
-    StorageLog::Error(error, "Could not delete \"{0}\"", id);
+    StorageLog::Error(error, "Could not delete file {0} from local storage", place(id));
   }
 }
 
 void FileStorage::save(const std::string& id, const std::string& text) {
   base::makeFolder(folder_);
-  base::replaceFile(path(id), text);
+  base::replaceFile(place(id), text);
 }
 
-base::OptText PreferencesStorage::Load(const std::string& id) {
-  std::string text = preferences_->GetString(id);
-  return text.empty() ? std::nullopt : base::OptText(std::move(text));
-}
+// ---- preferences ----
+
+PreferencesStorage::PreferencesStorage(std::shared_ptr<PreferencesBase> preferences)
+    : TextStorage({.nameless = "Key name is not specified",
+                   .unsaved = "Failed to save data to key {0}",
+                   .unread = "Failed to load value of key {0}"}),
+      preferences_(std::move(preferences)) {}
+
 void PreferencesStorage::Delete(const std::string& id) {
   if (!Exists(id)) return;
   preferences_->DeleteKey(id);

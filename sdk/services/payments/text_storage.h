@@ -10,39 +10,50 @@ namespace sdk::payments {
 
 class TextStorage {
  public:
+  static constexpr std::string_view FullName = "Qorvane.Payments.IAP.Impl.IOServiceBase";
   virtual ~TextStorage() = default;
   virtual bool Exists(const std::string& id) = 0;
-  virtual base::OptText Load(const std::string& id) = 0;  // none for an empty text, too
-  virtual void Delete(const std::string& id) = 0;
+  base::OptText Load(const std::string& id);                  // none for an empty text, too
   bool Save(const std::string& id, const std::string& text);  // an empty text is not saved
+  virtual void Delete(const std::string& id) = 0;
 
  protected:
+  // What the log says of its troubles; {0} is the place of the text.
+  struct Words {
+    const char *nameless, *unsaved, *unread;
+  };
+  explicit TextStorage(const Words& words) : words_(words) {}
+  virtual std::string place(const std::string& id) const { return id; }
+  virtual std::string load(const std::string& id) = 0;
   virtual void save(const std::string& id, const std::string& text) = 0;
+
+ private:
+  const Words words_;
 };
 
 // A file for each; after a crash the old text is there or the new one.
 class FileStorage : public TextStorage {
  public:
-  explicit FileStorage(std::string folder) : folder_(std::move(folder)) {}
+  explicit FileStorage(std::string folder);
   bool Exists(const std::string& id) override;
-  base::OptText Load(const std::string& id) override;
   void Delete(const std::string& id) override;
 
  private:
+  std::string place(const std::string& id) const override;
+  std::string load(const std::string& id) override;
   void save(const std::string& id, const std::string& text) override;
-  std::string path(const std::string& id) const;
   const std::string folder_;
 };
 
 // For devices without files.
 class PreferencesStorage : public TextStorage {
  public:
-  explicit PreferencesStorage(std::shared_ptr<PreferencesBase> preferences) : preferences_(std::move(preferences)) {}
+  explicit PreferencesStorage(std::shared_ptr<PreferencesBase> preferences);
   bool Exists(const std::string& id) override { return preferences_->HasKey(id); }
-  base::OptText Load(const std::string& id) override;
   void Delete(const std::string& id) override;
 
  private:
+  std::string load(const std::string& id) override { return preferences_->GetString(id); }
   void save(const std::string& id, const std::string& text) override;
   const std::shared_ptr<PreferencesBase> preferences_;
 };

@@ -1,5 +1,6 @@
 #include "sdk/services/payments/transaction_saver.h"
 
+#include "base/text/format.h"
 #include "sdk/tasks/task.h"
 
 namespace sdk::payments {
@@ -18,6 +19,12 @@ std::string idsOf(const TransactionData& transaction, const Passthrough& request
          " product_id=" + sanitizedProductId(transaction.ProductId);
 }
 
+void logSaving(const TransactionData& transaction, const Passthrough& request) {
+  SaverLog::Info("Saving Transaction. transactionData={0}, request={1}", transaction, request);
+}
+
+Result<> again(const char* why) { return Result<>::Error(base::Any(), why); }
+
 }  // namespace
 
 void TransactionSaver::count(const char* kingdom, const char* phylum, const TransactionData& transaction,
@@ -28,7 +35,11 @@ void TransactionSaver::count(const char* kingdom, const char* phylum, const Tran
 
 void TransactionSaver::Save(const TransactionData& transaction, const Passthrough& request) {
   const bool sold = transaction.State == TransactionState::Pending || transaction.State == TransactionState::Completed;
-  if (JudgedElsewhere || !sold || !transaction.Purchase) return tell(transaction, request);
+  if (JudgedElsewhere) return tell(transaction, request);
+  if (!sold || !transaction.Purchase) {
+    logSaving(transaction, request);
+    return tell(transaction, request);
+  }
   for (const Trying& one : saving_) {
     if (one.transactionId == transaction.TransactionId())  // a store may tell of a purchase twice
       return SaverLog::Info("Transaction {0} is being saved already.", one.transactionId);
@@ -41,50 +52,63 @@ void TransactionSaver::ForceRetryNow() {
 }
 
 Task<> TransactionSaver::save(TransactionData transaction, Passthrough request) {
-  SaverLog::Info("Saving Transaction. transactionData={0}, request={1}", transaction.ToString(), requestIdOf(request));
   const Retry<Result<>> saving(
-      "save a purchase",
+      {SaverLog::Instance(), "InternalSave"},
       [this, life = life_.ref(), transaction, request] {
         return life ? attempt(transaction, request) : base::cancelled<Result<>>();
       },
       settings_->Transaction, settings_->ThreadDispatcher);
   const auto trying = saving_.insert(saving_.end(), Trying{transaction.TransactionId(), saving});
-  std::string trouble = "Validate Transaction Retry Task was unsuccessful.";
+  std::string trouble;
   try {
     const Task<Result<>> running = saving.Run();
     const Result<> saved = co_await base::within(life_, running);
-    trouble = saved.IsSuccessful() ? "" : trouble + " " + saved.ErrorInfo()->Message;
-  } catch (const base::Error& error) {
-    trouble = "Validate Transaction Retry Task has faulted. " + error.message();
+    if (!saved.IsSuccessful()) {
+      trouble = base::format("Validate Transaction Retry Task was unsuccessful. errorInfo={0}, transactionData={1}",
+                             saved.ErrorInfo()->ToString(), transaction.ToString());
+    }
+  } catch (const base::Cancelled&) {
+    trouble = base::format("Validate Transaction Retry Task was canceled. transactionData={0}", transaction.ToString());
+  } catch (const base::Error&) {
+    trouble = base::format("Validate Transaction Retry Task has faulted. transactionData={0}", transaction.ToString());
   }
   saving_.erase(trying);
   if (trouble.empty()) co_return;
-  SaverLog::Info("{0} transactionData={1}", trouble, transaction.ToString());
+  SaverLog::Info("{0}", trouble);
   transaction.State = TransactionState::Failed;
   transaction.Failed = {PurchaseError::FinishRetryExceeded, trouble};
   tell(transaction, request);
 }
 
 Task<Result<>> TransactionSaver::attempt(TransactionData transaction, Passthrough request) {
-  const auto again = [](const char* why) { return Result<>::Error(base::Any(), why); };
+  logSaving(transaction, request);
   count("purchase", "validation_started", transaction, request);
-  CreateTransactionResult judged{};
-  const char *trouble = nullptr, *code = nullptr;
+  const std::string ids = idsOf(transaction, request);
+  const char* trouble = nullptr;
   try {
     const auto judging = service_->CreateTransaction(transaction, request);
-    judged = co_await base::within(life_, judging);
+    const CreateTransactionResult judged = co_await base::within(life_, judging);
+    trouble = "Exception during saving transaction.";  // from here on
+    co_return heed(judged, transaction, request);
   } catch (const base::Cancelled&) {
-    trouble = "Validation canceled.", code = "validating_transaction_canceled";
+    trouble = "Validation canceled.";
+    SaverLog::Info("Validate transaction canceled, code=validating_transaction_canceled {0}", ids);
     count("save_transaction", "canceled", transaction, request, "validate_transaction_canceled");
   } catch (const base::Error& error) {
-    trouble = "Exception during validation.", code = "validating_transaction_exception";
+    if (trouble) {
+      SaverLog::Error(error, "Error saving transaction, code=saving_transaction_failure {0}", ids);
+    } else {
+      trouble = "Exception during validation.";
+      SaverLog::Warn(error, "Exception during validation, code=validating_transaction_exception, {0}", ids);
+    }
     count("save_transaction", "failed", transaction, request, error.message());
   }
-  if (trouble) {
-    SaverLog::Warn("{0} code={1} {2}", trouble, code, idsOf(transaction, request));
-    purchaser_.OnPurchaseWarning(transaction, request, trouble);
-    co_return again(trouble);
-  }
+  purchaser_.OnPurchaseWarning(transaction, request, trouble);
+  co_return again(trouble);
+}
+
+Result<> TransactionSaver::heed(CreateTransactionResult judged, TransactionData transaction,
+                                const Passthrough& request) {
   switch (judged) {
     case CreateTransactionResult::Successful:
       count("purchase", "validation_success", transaction, request, transaction.TransactionId(),
@@ -92,10 +116,10 @@ Task<Result<>> TransactionSaver::attempt(TransactionData transaction, Passthroug
       SaverLog::Info("Receipt validated transactionId={0}, RequestId={1}", transaction.TransactionId(),
                      requestIdOf(request));
       tell(transaction.ToCompleted(), request);
-      co_return Result<>::Success();
+      return Result<>::Success();
     case CreateTransactionResult::Pending:
       purchaser_.OnPurchasePending(transaction, request, true);
-      co_return again("Validate Transaction Pending.");
+      return again("Validate Transaction Pending.");
     case CreateTransactionResult::InvalidTransaction:
       count("purchase", "validation_failed", transaction, request);
       SaverLog::Info("Receipt validation failed. (this is likely a hacking attempt) transactionId={0}.",
@@ -103,16 +127,16 @@ Task<Result<>> TransactionSaver::attempt(TransactionData transaction, Passthroug
       transaction.State = TransactionState::Failed;
       transaction.Failed = {PurchaseError::ReceiptValidationError, "Server receipt validation failed"};
       tell(transaction, request);
-      co_return Result<>::Success();  // it is judged: asking again changes nothing
+      return Result<>::Success();  // it is judged: asking again changes nothing
     case CreateTransactionResult::NetworkFailure:
       SaverLog::Warn("Validate transaction failed, code=validating_transaction_failed, {0}",
                      idsOf(transaction, request));
       purchaser_.OnPurchaseWarning(transaction, request, "Validation failed.");
-      co_return again("Validation failed.");
+      return again("Validation failed.");
     case CreateTransactionResult::NoUserAuth:
       break;
   }
-  co_return again("Nobody is logged in.");
+  return again("Unhandled Create Transaction Request.");
 }
 
 void TransactionSaver::tell(const TransactionData& transaction, const Passthrough& request) {

@@ -11,6 +11,7 @@ namespace sdk::payments {
 
 class TransactionSaver {
  public:
+  static constexpr std::string_view FullName = "Qorvane.Payments.IAP.Impl.TransactionFactoryBase";
   TransactionSaver(IPurchaseOutcomes& purchaser, std::shared_ptr<InAppPurchaseService> service,
                    InAppPurchaseSettingsPtr settings, CountPurchase count);
 
@@ -26,6 +27,7 @@ class TransactionSaver {
   };
   Task<> save(TransactionData transaction, Passthrough request);
   Task<Result<>> attempt(TransactionData transaction, Passthrough request);
+  Result<> heed(CreateTransactionResult judged, TransactionData transaction, const Passthrough& request);
   void tell(const TransactionData& transaction, const Passthrough& request);
   void count(const char* kingdom, const char* phylum, const TransactionData& transaction, const Passthrough& request,
              base::OptText family = {}, std::optional<int64_t> value = 1);

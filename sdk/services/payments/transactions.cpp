@@ -1,15 +1,12 @@
 #include "sdk/services/payments/transactions.h"
 
+#include "base/text/format.h"
+#include "sdk/core/preconditions.h"
 #include "sdk/core/time_util.h"
 
 namespace sdk::payments {
 
-namespace {
-
-// Whoever holds a whole receipt or token may present it again.
-std::string beginning(const std::string& secret) { return secret.substr(0, 8); }
-
-}  // namespace
+std::string beginningOf(const std::string& secret) { return secret.substr(0, 8); }
 
 std::optional<TransactionError> TransactionData::Error() const {
   if (!Failed) return std::nullopt;
@@ -28,10 +25,10 @@ std::string TransactionData::ToString() const {
   std::string text = "ProductId: " + ProductId + ", State: " + base::nameOf(State);
   if (Failed) text += ", Error: " + base::nameOf(Failed->Error) + ", ErrorMessage: " + Failed->ErrorMessage;
   if (!Purchase) return text;
-  text += ", TransactionId: " + Purchase->TransactionId + ", ReceiptData: " + beginning(Purchase->ReceiptData) +
+  text += ", TransactionId: " + Purchase->TransactionId + ", ReceiptData: " + beginningOf(Purchase->ReceiptData) +
           ", Date: " + Purchase->Date;
   if (const auto& google = Purchase->GooglePlay) {
-    text += ", Signature: " + beginning(google->Signature) + ", PurchaseToken: " + beginning(google->PurchaseToken);
+    text += ", Signature: " + beginningOf(google->Signature) + ", PurchaseToken: " + beginningOf(google->PurchaseToken);
   }
   return text;
 }
@@ -50,15 +47,25 @@ std::string sanitizedProductId(std::string_view productId) {
   return reversed.substr(0, kLongest);
 }
 
-PassthroughData::PassthroughData(const PurchaseRequest& request)
-    : PurchaseRequestId(request.RequestId),
-      ProductId(request.ProductId),
-      StartTime(request.StartTime),
-      Metadata(request.Metadata),
-      PurchasableItem(request.PurchasableItem) {}
+PassthroughData::PassthroughData(std::string requestId, std::string productId, base::Date startTime,
+                                 base::Value metadata, PurchasableItemPtr item)
+    : PurchaseRequestId(std::move(requestId)),
+      ProductId(std::move(productId)),
+      StartTime(startTime),
+      Metadata(std::move(metadata)),
+      PurchasableItem(std::move(item)) {
+  Preconditions::NotNull(PurchasableItem, "PurchasableItem is null when constructing PassthroughData. ProductId={0}",
+                         ProductId);
+}
 
 int64_t PassthroughData::MillisecondsSinceStart() const {
   return static_cast<int64_t>((TimeUtil::CurrentDateTime() - StartTime).totalSeconds() * 1000);
+}
+
+std::string PassthroughData::ToString() const {
+  return base::format("PurchaseRequestId: {0}, ProductId: {1}, StartTime: {2}, Metadata: {3}, PurchasableItem: {4}",
+                      PurchaseRequestId, ProductId, StartTime, logText(Metadata),
+                      PurchasableItem ? PurchasableItem->ProductId : "");
 }
 
 std::string requestIdOf(const Passthrough& request) { return request ? request->PurchaseRequestId : std::string(); }

@@ -79,14 +79,20 @@ struct PassthroughData {
   PurchasableItemPtr PurchasableItem;
 
   PassthroughData() = default;
-  explicit PassthroughData(const PurchaseRequest& request);
+  PassthroughData(std::string requestId, std::string productId, base::Date startTime, base::Value metadata,
+                  PurchasableItemPtr item);
+  explicit PassthroughData(const PurchaseRequest& request)
+      : PassthroughData(request.RequestId, request.ProductId, request.StartTime, request.Metadata,
+                        request.PurchasableItem) {}
   int64_t MillisecondsSinceStart() const;
+  std::string ToString() const;
   friend bool operator==(const PassthroughData& a, const PassthroughData& b) {
     return a.PurchaseRequestId == b.PurchaseRequestId && a.ProductId == b.ProductId;
   }
 };
 using Passthrough = std::optional<PassthroughData>;
 std::string requestIdOf(const Passthrough& request);  // empty without one
+std::string beginningOf(const std::string& secret);   // whoever holds a whole receipt or token may present it again
 
 struct PurchaseEventArgs {
   TransactionData Transaction;

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "base/io/files.h"
+#include "tests/sdk/tasks/logging/log_recorder.h"
 
 namespace sdk::forms {
 namespace {
@@ -101,6 +102,24 @@ TEST(OlderPurchases, ReadWhatIsKept) {
   const auto found = repository.Select([](const auto&, const std::string* transaction) { return !transaction; });
   EXPECT_EQ(found->ProductId, "coins");
   EXPECT_EQ(repository.SelectMany([](const auto&, const std::string*) { return true; }).size(), 2u);
+}
+
+// A setting takes effect all the same; whoever sets it so learns of a better way.
+TEST(OlderPurchases, AreStillSetUpWithTheirOldNames) {
+  LogRecorder log(LogLevel::Warn);
+  InAppPurchaseSettings settings;
+  settings.SetGameVersion("2");
+  settings.SetStoreInitMaxRetryDelay(base::TimeSpan::exact(7));
+  settings.AndroidStoreOverride(AndroidStore::Amazon);
+  EXPECT_EQ(settings.ActiveStoreName(), "amazon");
+  settings.AndroidStoreOverride(AndroidStore(5));
+  EXPECT_EQ(settings.ActiveStoreName(), "google_play") << "the platform's own";
+  EXPECT_EQ(settings.GameVersion, "2");
+  EXPECT_EQ(settings.StoreInit.MaxDelay, base::TimeSpan::exact(7));
+  EXPECT_EQ(log.take(), (std::vector<std::string>{
+                            "WARN Setting GameVersion directly is deprecated. Use the Builder instead.",
+                            "WARN Setting StoreInitMaxRetryDelay directly is deprecated. Use the Builder instead.",
+                            "WARN An AndroidStoreOverride value of 5 is not valid for the Android platform."}));
 }
 
 TEST(OlderPurchases, SayWhatAProductLacks) {

@@ -20,17 +20,23 @@ PurchasableItemPtr InAppPurchaser::ItemByProductId(const std::string& productId)
 void InAppPurchaser::populate(const CachedCatalog& catalog) {
   const Items before = std::exchange(items_, {});
   for (const auto& item : catalog.Items) {
-    if (ItemByProductCode(item->ProductCode) || ItemByProductId(item->ProductId)) {
-      PurchaserLog::Warn("The catalogue holds {0} ({1}) twice. Skipping all but the first.", item->ProductCode,
-                         item->ProductId);
+    if (ItemByProductCode(item->ProductCode)) {
+      PurchaserLog::Warn(
+          "Initial catalog contains multiple items with the same product code: {0}.  Skipping all but the first.",
+          item->ProductCode);
+    } else if (ItemByProductId(item->ProductId)) {
+      PurchaserLog::Warn(
+          "Initial catalog contains multiple items with the same product ID: {0}.  Skipping all but the first.",
+          item->ProductId);
     } else {
       items_.push_back(item);
     }
   }
   catalogTimestamp_ = catalog.CatalogTimestamp;
-  const std::string trouble = cache_.Save(catalog);
-  count("catalog_cache", {"save", trouble.empty() ? "True" : "False", trouble});
-  if (!trouble.empty()) PurchaserLog::Warn("Could not save cached catalog.  {0}", trouble);
+  const Result<> saved = cache_.Save(catalog);
+  const bool good = saved.IsSuccessful();
+  count("catalog_cache", {"save", good ? "True" : "False", good ? "" : saved.ErrorInfo()->ToString()});
+  if (!good) PurchaserLog::Warn("Could not save cached catalog.  {0}", saved.ErrorInfo());
   CatalogUpdated.raiseEach(
       [](std::exception_ptr error) { PurchaserLog::Error(error, "Exception in catalog updated event listener."); },
       before, items_);
@@ -42,11 +48,35 @@ Task<FetchProductsResult> InAppPurchaser::FetchProducts() {
                                                      "Unable to Fetch Products. IAP SDK was Disposed."));
   }
   if (fetching_ && !fetching_->ended()) return *fetching_;
-  if (refresh_) refresh_->cancel();
-  refresh_.reset();
+  if (refresh_) {
+    PurchaserLog::Info("Canceling future request to refresh the catalog -- we are updating now.");
+    refresh_->cancel();
+    refresh_.reset();
+  }
   count("get_products", {"started"});
   fetching_ = fetch();
   return *fetching_;
+}
+Task<FetchProductsResult> InAppPurchaser::fetchFor(const char* reason) {
+  const Task<FetchProductsResult> fetching = FetchProducts();
+  fetching.onEnd([fetching, reason] { (void)WentWell(fetching, PurchaserLog::Instance(), reason); });
+  return fetching;
+}
+
+// However it ends, the next one comes.
+Task<FetchProductsResult> InAppPurchaser::fetch() {
+  auto result = FetchProductsResult::Success({});
+  try {
+    const Task<> offering = offer();
+    co_await base::within(life_, offering);
+    result = FetchProductsResult::Success({items_});
+  } catch (const base::Error& error) {
+    PurchaserLog::Error(error, "Exception in S3 catalog initialization callback");
+    result = FetchProductsResult::Error(FetchProductsError::FetchCatalogFailed, {}, nullptr, std::current_exception());
+  }
+  refresh_.emplace();
+  LogExceptions(refreshLater(refresh_->token()));
+  co_return result;
 }
 
 // The maker's newest list. When it cannot be had, as before.
@@ -59,7 +89,9 @@ Task<std::vector<CatalogProduct>> InAppPurchaser::offered() {
     if (loaded.IsSuccessful()) co_return loaded.SuccessValue().Products;
     why = "catalog_products_not_found";
     detail = base::nameOf(loaded.ErrorInfo()->Error);
-    PurchaserLog::Warn("[RefreshCatlaog]{0}", loaded.ErrorInfo()->Message);
+    const bool unreached = loaded.ErrorInfo()->Error == CatalogError::RequestFailed;
+    PurchaserLog::LogLevel(unreached ? LogLevel::Warn : LogLevel::Error, "[RefreshCatlaog]{0}",
+                           loaded.ErrorInfo()->Message);
   } catch (const base::Cancelled&) {
     PurchaserLog::Warn("Fetch products from the catalog service canceled, code=catalog_products_canceled.");
   } catch (const base::Error& error) {
@@ -75,7 +107,7 @@ Task<std::vector<CatalogProduct>> InAppPurchaser::offered() {
   co_return before;
 }
 
-Task<FetchProductsResult> InAppPurchaser::fetch() {
+Task<> InAppPurchaser::offer() {
   const Task<std::vector<CatalogProduct>> offering = offered();
   const std::vector<CatalogProduct> products = co_await base::within(life_, offering);
   std::vector<std::string> ids;
@@ -96,9 +128,6 @@ Task<FetchProductsResult> InAppPurchaser::fetch() {
   }
   count("get_products", {"succeed", std::to_string(products.size()), std::to_string(listed), std::to_string(priced)});
   populate(catalog);
-  refresh_.emplace();
-  LogExceptions(refreshLater(refresh_->token()));
-  co_return FetchProductsResult::Success({items_});
 }
 
 Task<base::OrderedMap<std::string, StoreProduct>> InAppPurchaser::listed(std::vector<std::string> productIds) {
@@ -106,12 +135,22 @@ Task<base::OrderedMap<std::string, StoreProduct>> InAppPurchaser::listed(std::ve
   const Task<StoreState> waiting = storeState();
   const StoreState state = co_await base::within(life_, waiting);
   if (state != StoreState::Started) {
-    count("get_products", {"failed", state == StoreState::TimedOut ? "store_init_timed_out" : "store_init_failed",
-                           std::to_string(productIds.size())});
+    const bool late = state == StoreState::TimedOut;
+    if (late) {
+      PurchaserLog::Warn(
+          "Timed out after {0}s waiting for store to initialize.  Using catalog listing without store information. "
+          "code=store_init_timed_out",
+          settings_->StoreInitTimeout.totalSeconds());
+    } else {
+      PurchaserLog::Warn(
+          "Store failed to initialize. Using catalog listing without store information. code=store_init_failed");
+    }
+    count("get_products",
+          {"failed", late ? "store_init_timed_out" : "store_init_failed", std::to_string(productIds.size())});
     co_return found;
   }
   const Retry<StoreProductsResult> asking(
-      "list the store's products",
+      {PurchaserLog::Instance(), "FetchProducts"},
       [this, life = life_.ref(), productIds] {
         return life ? store().FetchProducts(productIds) : base::cancelled<StoreProductsResult>();
       },
@@ -123,28 +162,48 @@ Task<base::OrderedMap<std::string, StoreProduct>> InAppPurchaser::listed(std::ve
     const StoreProductsResult result = co_await base::within(life_, running);
     if (result.IsSuccessful()) {
       for (const StoreProduct& product : result.SuccessValue().Products) {
-        if (!found.add(product.ProductId, product))
-          PurchaserLog::Warn("The store lists {0} twice. code=duplicate_store_products", product.ProductId);
+        if (!found.add(product.ProductId, product)) {
+          PurchaserLog::Warn(
+              "Items should not have the same product_id. Your game is incorrectly configured with the item {0}. "
+              "code=duplicate_store_products",
+              product.ProductId);
+        }
       }
       co_return found;
     }
     why = "store_products_not_found";
     detail = base::nameOf(result.ErrorInfo()->Error);
-  } catch (const base::Cancelled&) {
-    // It did not answer in time.
+    const bool unreached = result.ErrorInfo()->Error == StoreProductsError::CouldNotReachStore;
+    PurchaserLog::LogLevel(unreached ? LogLevel::Warn : LogLevel::Error, "{0}", result.ErrorInfo()->Message);
+  } catch (const base::Cancelled&) {  // it did not answer in time
+    PurchaserLog::Warn("Fetching store products canceled. code=store_products_failed");
   } catch (const base::Error& error) {
     why = "store_products_exception";
     detail = error.message();
+    PurchaserLog::Warn(error, "Error occurred fetching store products. code=store_products_failed");
   }
   count("get_products", {"failed", why, detail});
-  PurchaserLog::Warn("The store lists no products: {0} {1}", why, detail);
   co_return found;
 }
 
 Task<> InAppPurchaser::refreshLater(base::CancelToken token) {
-  const Task<> waiting = Pause(settings_->RefreshCatalogDelay, settings_->ThreadDispatcher, token);
-  co_await base::within(life_, waiting);
-  if (!token.cancelled()) LogExceptions(FetchProducts());
+  static int32_t refreshes = 0;  // of all purchasers of the program
+  const int32_t number = refreshes++;
+  const base::TimeSpan delay = settings_->RefreshCatalogDelay;
+  PurchaserLog::Info("Starting delay for refresh catalog, #{0}", number);
+  try {
+    const Task<> waiting = Pause(delay, settings_->ThreadDispatcher, token);
+    co_await base::within(life_, waiting);
+  } catch (const base::Cancelled&) {
+    // The token tells.
+  } catch (const base::Error& error) {
+    co_return PurchaserLog::Error(error, "Exception while delaying the refresh catalog task.");
+  }
+  PurchaserLog::Info("Delay ended for refresh catalog #{0}, canceled: {1}", number, token.cancelled());
+  if (token.cancelled()) co_return PurchaserLog::Info("Delay Task is cancelled");
+  refresh_.reset();
+  PurchaserLog::Info("Refreshing catalog after {0}ms.", delay.totalMilliseconds());
+  fetchFor("RefreshCatalog");
 }
 
 // Support searches for the codes.
@@ -157,7 +216,8 @@ Task<FetchProductsResult> InAppPurchaser::updateWeb(std::string& held, const std
   if (!checks.IsSuccessful())
     return base::finished(FetchProductsResult::Error(FetchProductsError::FetchCatalogFailed, checks.ErrorMessage()));
   held = value;
-  return FetchProducts();
+  PurchaserLog::Info("IAP SDK - Locale or Currency has changed. Refreshing the catalog.");
+  return fetchFor("OnLocaleOrCurrencyChanged");
 }
 Task<FetchProductsResult> InAppPurchaser::UpdateWebCurrency(const std::string& currency) {
   return updateWeb(webCurrency_, currency, "Currency");

@@ -2,7 +2,6 @@
 
 #include "base/data/hash.h"
 #include "sdk/core/collections_util.h"
-#include "sdk/core/events_util.h"
 #include "sdk/core/time_util.h"
 
 namespace sdk::payments {
@@ -11,16 +10,13 @@ using base::Value;
 using Util = CollectionsUtil;
 using PurchaserLog = Log<InAppPurchaser>;
 
-namespace {
-
-// Who buys, without saying who it is.
 base::OptText userHash(const ServiceClientPtr& client) {
+  if (!Preconditions::NotNull(client, "Invalid service client input - service client cannot be null"))
+    return std::nullopt;
   const auto session = client->Session();
-  if (!session) return std::nullopt;
+  if (!Preconditions::NotNull(session, "Invalid service client input - session cannot be null")) return std::nullopt;
   return "u-" + base::hex(base::sha1(session->Qid().ToString()));
 }
-
-}  // namespace
 
 // ---- buying ----
 
@@ -38,6 +34,7 @@ Task<Result<>> InAppPurchaser::purchase(PurchaseRequest request) {
   const std::string product = sanitizedProductId(request.ProductId);
   count("purchase", {"initiated", product, settings_->GameVersion}, request.RequestId);
   count("purchase", {"initiated_detail", product, request.RequestId});
+  PurchaserLog::Info("purchasing productId={0} requestId={1} sessionId={2}", product, request.RequestId, sessionId_);
   const bool mobile = settings_->IsActiveStoreMobile();
   const auto screening = service_->InitializePurchase(request, mobile ? "" : webLocale_, mobile ? "" : webCurrency_);
   const PaymentsAnswer screened = co_await base::within(life_, screening);
@@ -48,14 +45,25 @@ Task<Result<>> InAppPurchaser::purchase(PurchaseRequest request) {
   if (starting_) starting_->ForceRetryNow();
   const Task<StoreState> waiting = storeState();
   const StoreState state = co_await base::within(life_, waiting);
-  if (state != StoreState::Started) {
-    fail(request, PurchaseError::NotInitialized,
-         state == StoreState::TimedOut ? "Store init timed out." : "Store failed to initialize.");
+  if (state == StoreState::TimedOut) {
+    PurchaserLog::Warn("Timed out after {0}s waiting for store to initialize during purchase.",
+                       settings_->StoreInitTimeout.totalSeconds());
+    fail(request, PurchaseError::NotInitialized, "Store init timed out.");
+    co_return Result<>::Success();
+  }
+  if (state == StoreState::Failed) {
+    PurchaserLog::Warn("Store failed to initialize. Could not screen purchase. request_id={0}", request.RequestId);
+    fail(request, PurchaseError::NotInitialized, "Store failed to initialize.");
     co_return Result<>::Success();
   }
   if (store().CanAccessInflightPurchases()) {
     if (store().IsPurchaseInflight(request.ProductId)) {
+      PurchaserLog::Trace("Purchase already inflight. Failing purchase attempt.");
       const Passthrough earlier = requests_->FindAssociated(request.ProductId);
+      if (earlier) {
+        PurchaserLog::Info("Found an existing purchase request in progress for product id {0}. requestId={1}",
+                           request.ProductId, earlier->PurchaseRequestId);
+      }
       count("purchase", {"synchronized", product, earlier ? earlier->PurchaseRequestId : "unknown_purchase_request"},
             request.RequestId);
       fail(request, PurchaseError::PurchaseAlreadyInProgress, "Found an existing purchase request in progress.");
@@ -67,30 +75,53 @@ Task<Result<>> InAppPurchaser::purchase(PurchaseRequest request) {
   requests_->Add(PassthroughData(request));
   const base::OptText user = settings_->DetectIrregularActivity ? userHash(needs_.Client) : std::nullopt;
   count("purchase", {"store_purchase_started", product, "", user.value_or("UserHashingDisabled")}, request.RequestId);
-  const Task<Result<>> buying = store().Purchase(request, {user, readDisplayParameters(screened.Body)});
+  const Value shown = screened.Body.isMap() ? screened.Body : Value::map();
+  const Task<Result<>> buying = store().Purchase(request, {user, readDisplayParameters(shown)});
   co_return co_await base::within(life_, buying);
 }
 
 // The service's verdict. When it cannot be reached the purchase goes on: the receipt will be judged all the same.
 bool InAppPurchaser::refuse(const PaymentsAnswer& screened, const PurchaseRequest& request) {
-  if (!screened.Good) {
-    PurchaserLog::Info("The purchase could not be screened. Moving forward. initialize_purchase_task=unsuccessful");
-    return false;
+  if (screened.End == base::End::Faulted) {
+    PurchaserLog::Warn(screened.Fault,
+                       "InitializePurchase task encountered an exception. initialize_purchase_task=exception");
+  } else if (screened.End == base::End::Cancelled) {
+    PurchaserLog::Info(
+        "InitializePurchase task was cancelled. Moving forward with purchase. initialize_purchase_task=cancelled");
+  } else if (!screened.Good) {
+    for (const char* check : {"Risk Check", "PrePurhcase Check"}) {
+      PurchaserLog::Info(
+          "{0} - Initialize purchase task was unsuccessful. Moving forward with purchase. "
+          "initialize_purchase_task=unsuccessful",
+          check);
+    }
   }
+  if (!screened.Good) return false;
   struct Check {
-    const char* part;
-    PurchaseError error;
-    const char *family, *why;
+    const char *part, *logged, *unexplained;
+    PurchaseError error{};  // none: it refuses nothing
+    const char *family = nullptr, *why = nullptr;
   };
   static constexpr Check checks[] = {
-      {"location_result", {}, nullptr, nullptr},
-      {"custom_attributes_result", {}, nullptr, nullptr},
-      {"screen_result", PurchaseError::RiskScreenFailed, "risk_rejected", "Risk rejected transactions"},
-      {"auth_result", PurchaseError::PrePurchaseAuthFailed, "pre_purchase_unauthorized", "Pre-Purchase Unauthorized"}};
+      {"location_result", "Initialize Purchase Location - Failed msg={0}",
+       "location result not present in initialize purchase result"},
+      {"custom_attributes_result", "Initialize Purchase Metadata - Failed msg={0}",
+       "metadata result not present in initialize purchase result"},
+      {"screen_result", "Risk rejected transactions. code=risk_rejected_transaction method=purchase message={0}",
+       "screen error message not present in initialize purchase result", PurchaseError::RiskScreenFailed,
+       "risk_rejected", "Risk rejected transactions"},
+      {"auth_result", "Unauthorized transaction. code=unauthorized_transaction method=purchase message={0}",
+       "auth error message not present in initialize purchase result", PurchaseError::PrePurchaseAuthFailed,
+       "pre_purchase_unauthorized", "Pre-Purchase Unauthorized"}};
+  if (!screened.Body["screen_result"].isMap()) {
+    PurchaserLog::Warn(
+        "Initialize Purchase Screen - Warning msg=screen result not present in initialize purchase result");
+  }
   for (const Check& check : checks) {
     const Value& part = screened.Body[check.part];
     if (!part.isMap() || Util::GetBool(part, "success")) continue;
-    PurchaserLog::Warn("Initialize purchase: {0} failed msg={1}", check.part, Util::GetString(part, "error"));
+    PurchaserLog::LogLevel(check.family ? LogLevel::Error : LogLevel::Warn, check.logged,
+                           Util::GetString(part, "error", check.unexplained));
     if (!check.family) continue;
     count("purchase", {"risk_rejected", sanitizedProductId(request.ProductId), check.family}, request.RequestId);
     fail(request, check.error, check.why);
@@ -104,136 +135,6 @@ void InAppPurchaser::fail(const PurchaseRequest& request, PurchaseError error, c
                    PassthroughData(request));
 }
 
-// ---- what comes of it ----
-
-void InAppPurchaser::OnPurchaseWarning(const TransactionData& transaction, const Passthrough& request,
-                                       const std::string& message) {
-  EventsUtil::SafeInvoke(PurchaseWarningOccurred, PurchaserLog::Instance(), PurchaseEventArgs{transaction, request});
-  count("purchase", {"warning", sanitizedProductId(transaction.ProductId), message}, requestIdOf(request));
-}
-
-bool InAppPurchaser::isSold(const TransactionData& transaction, const char* event) {
-  if (transaction.Purchase) return true;
-  PurchaserLog::Error("Unable to raise {0} because the data was not a Complete Transaction. data={1}", event,
-                      transaction.ToString());
-  return false;
-}
-
-void InAppPurchaser::OnPurchaseCompleted(const TransactionData& transaction, const Passthrough& request) {
-  const std::string id = transaction.TransactionId();
-  if (!isSold(transaction, "PurchaseCompletedEvent")) return;
-  if (finished_.contains(id)) return PurchaserLog::Info("Transaction {0} was finished already.", id);
-  unfinished_.set(id, PurchaseEventArgs{transaction, request});
-  count("purchase", {"complete_queued", sanitizedProductId(transaction.ProductId), sessionId_, id},
-        requestIdOf(request));
-  LogExceptions(tell());
-}
-
-// Everybody hears of all that is unfinished: as soon as there is anybody, however long that takes.
-Task<> InAppPurchaser::tell() {
-  if (std::exchange(telling_, true)) co_return;
-  const RetryPolicy& policy = settings_->CompleteTransaction;
-  for (base::TimeSpan delay = policy.InitialDelay; PurchaseCompleted.empty(); delay = policy.After(delay)) {
-    const Task<> waiting = Pause(delay, settings_->ThreadDispatcher);
-    co_await base::within(life_, waiting);
-  }
-  telling_ = false;
-  const auto all = unfinished_;  // a listener may finish one at once
-  for (const auto& [id, bought] : all) {
-    EventsUtil::SafeInvoke(PurchaseCompleted, PurchaserLog::Instance(), bought);
-    count("purchase", {"completed", sanitizedProductId(bought.Transaction.ProductId), sessionId_, id},
-          requestIdOf(bought.Request),
-          bought.Request ? std::optional(bought.Request->MillisecondsSinceStart()) : std::nullopt);
-  }
-}
-
-Task<> InAppPurchaser::tellAgain() {
-  const Task<> waiting = Pause(settings_->Transaction.InitialDelay, settings_->ThreadDispatcher);
-  co_await base::within(life_, waiting);
-  if (unfinished_.size() > 0) LogExceptions(tell());
-}
-
-void InAppPurchaser::FinishTransaction(const std::string& transactionId) {
-  const PurchaseEventArgs* bought = unfinished_.find(transactionId);
-  if (bought) return LogExceptions(finish(*bought));
-  PurchaserLog::Error("Unable to FinishTransaction because it is not valid. TransactionId={0}", transactionId);
-  count("finishPurchase", {"initiated", "", sessionId_, transactionId}, "");
-  count("finishPurchase", {"failed", "", "could_not_find_transaction", transactionId}, "");
-}
-
-Task<> InAppPurchaser::finish(PurchaseEventArgs bought) {
-  const std::string id = bought.Transaction.TransactionId(), request = requestIdOf(bought.Request);
-  const std::string product = sanitizedProductId(bought.Transaction.ProductId);
-  count("finishPurchase", {"initiated", product, sessionId_, id}, request);
-  const Task<StoreState> waiting = storeState();
-  const StoreState state = co_await base::within(life_, waiting);
-  std::string trouble = state == StoreState::TimedOut ? "timeout"
-                        : state == StoreState::Failed ? "store_init_failed"
-                                                      : "";
-  if (trouble.empty()) {
-    const Task<Result<>> finishing = store().FinishPurchase(bought.Transaction);
-    const Result<> result = co_await base::within(life_, finishing);
-    if (!result.IsSuccessful()) trouble = result.ErrorInfo()->Message;
-  }
-  if (!trouble.empty()) {
-    PurchaserLog::Warn("Could not finish transaction {0}: {1}", id, trouble);
-    count("finishPurchase", {"failed", product, trouble, id}, request);
-    LogExceptions(tellAgain());
-    co_return;
-  }
-  if (!finished_.insert(id).second) co_return;  // somebody has finished it twice
-  unfinished_.remove(id);
-  if (bought.Request) requests_->Remove(request);
-  count("finishPurchase", {"completed", product, "", id}, request,
-        bought.Request ? std::optional(bought.Request->MillisecondsSinceStart()) : std::nullopt);
-  EventsUtil::SafeInvoke(PurchaseFinished, PurchaserLog::Instance(), bought);
-}
-
-void InAppPurchaser::OnPurchaseFailed(const TransactionData& transaction, const Passthrough& request) {
-  if (!transaction.Failed) {
-    return PurchaserLog::Error(
-        "Unable to raise PurchaseFailedEvent because the data was not a Failed Transaction. "
-        "data={0}",
-        transaction.ToString());
-  }
-  const auto& [error, message] = *transaction.Failed;
-  EventsUtil::SafeInvoke(PurchaseFailed, PurchaserLog::Instance(), PurchaseEventArgs{transaction, request});
-  LogExceptions(service_->FailedTransaction(transaction, request));
-  count("purchase", {"failed", sanitizedProductId(transaction.ProductId), base::nameOf(error), message},
-        requestIdOf(request));
-  PurchaserLog::Warn("Purchase failed, {0}, request_id={1} code=purchase_failed", transaction.ToString(),
-                     requestIdOf(request));
-}
-
-void InAppPurchaser::OnPurchaseCancelled(const TransactionData& transaction, const Passthrough& request) {
-  EventsUtil::SafeInvoke(PurchaseCancelled, PurchaserLog::Instance(), PurchaseEventArgs{transaction, request});
-  if (request) requests_->Remove(request->PurchaseRequestId);
-  count("purchase", {"cancelled", sanitizedProductId(transaction.ProductId)}, requestIdOf(request));
-}
-
-void InAppPurchaser::OnPurchasePendingApproval(const TransactionData& transaction, const Passthrough& request) {
-  if (!isSold(transaction, "PurchasePendingApprovalEvent")) return;
-  EventsUtil::SafeInvoke(PurchasePendingApprovalOccurred, PurchaserLog::Instance(),
-                         PurchaseEventArgs{transaction, request});
-  count("purchase",
-        {"pending_approval", sanitizedProductId(transaction.ProductId), sessionId_, transaction.TransactionId()},
-        requestIdOf(request));
-}
-
-void InAppPurchaser::OnPurchasePending(const TransactionData& transaction, const Passthrough& request,
-                                       bool willComplete) {
-  if (!isSold(transaction, "PurchasePendingEvent")) return;
-  EventsUtil::SafeInvoke(PurchasePending, PurchaserLog::Instance(),
-                         PurchasePendingEventArgs{{transaction, request}, willComplete});
-  count("purchase", {"pending", sanitizedProductId(transaction.ProductId), sessionId_, transaction.TransactionId()},
-        requestIdOf(request));
-}
-
-void InAppPurchaser::OnPurchaseRestored(bool restored) {
-  EventsUtil::SafeInvoke(PurchaseRestored, PurchaserLog::Instance(), restored);
-  count("purchase", {"restored", restored ? "True" : "False"}, std::nullopt);
-}
-
 // ---- questions to the payments service ----
 
 Task<Result<std::vector<TransactionHistory>, std::string>> InAppPurchaser::FetchTransactionHistory(
@@ -241,8 +142,11 @@ Task<Result<std::vector<TransactionHistory>, std::string>> InAppPurchaser::Fetch
   using R = Result<std::vector<TransactionHistory>, std::string>;
   const Task<PaymentsAnswer> asking = service_->FetchTransactionHistory(page);
   const PaymentsAnswer answer = co_await base::within(life_, asking);
-  if (!answer.Good) co_return R::Error(answer.Error);
-  if (!answer.Body["transaction_history"].isList()) co_return R::Error("History list could not be found in response");
+  const bool listed = answer.Body["transaction_history"].isList();
+  if (!answer.Good || !listed) {
+    PurchaserLog::Warn("Failed to retrieve transaction history");
+    co_return R::Error(answer.Good ? "History list could not be found in response" : answer.Error);
+  }
   std::vector<TransactionHistory> history;
   for (const Value& one : answer.Body["transaction_history"].asList()) {
     if (!one.isMap()) continue;
@@ -263,8 +167,9 @@ void InAppPurchaser::GetSubscriptionIntroductoryPricingEligibility() { LogExcept
 
 Task<> InAppPurchaser::askIntroPricing() {
   using Known = Result<Value, std::string>;
+  const char* const step = "GetSubscriptionIntroductoryPricingStatus";
   const Retry<Known> asking(
-      "ask for introductory prices",
+      {PurchaserLog::Instance(), step},
       [this, life = life_.ref()]() -> Task<Known> {
         if (!life) throw base::Cancelled("The purchaser has ended.");
         const auto asked = service_->GetSubscriptionIntroductoryPricingStatus();
@@ -272,9 +177,18 @@ Task<> InAppPurchaser::askIntroPricing() {
         co_return answer.Good ? Known::Success(answer.Body) : Known::Error(answer.Error);
       },
       settings_->IntroPricing, settings_->ThreadDispatcher);
-  const Task<Known> running = asking.Run();
-  const Known result = co_await base::within(life_, running);
-  if (result.IsSuccessful()) introPricing_ = result.SuccessValue();
+  try {
+    const Task<Known> running = asking.Run();
+    const Known result = co_await base::within(life_, running);
+    if (!result.IsSuccessful()) {
+      co_return PurchaserLog::Info("{0}:: Result is not successful. Message = {1}.", step, result.ErrorInfo()->Message);
+    }
+    introPricing_ = result.SuccessValue();
+    PurchaserLog::Info("{0}:: Result is successful. Response dictionary = {1}, count = {2}", step, introPricing_,
+                       introPricing_.size());
+  } catch (const base::Error&) {
+    PurchaserLog::Info("{0}:: Either Faulted or cancelled", step);
+  }
 }
 
 }  // namespace sdk::payments

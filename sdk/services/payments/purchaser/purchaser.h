@@ -39,8 +39,12 @@ struct DiagnosticInfo {
   int32_t PendingSave = 0, PendingComplete = 0;
 };
 
+// Who buys, without saying who it is; none when nobody is logged in.
+base::OptText userHash(const ServiceClientPtr& client);
+
 class InAppPurchaser final : public IPurchaseOutcomes {
  public:
+  static constexpr std::string_view FullName = "Qorvane.Payments.IAP.Impl.InAppPurchaser";
   struct Needs {
     ServiceClientPtr Client;
     std::shared_ptr<WebClientBase> Web;
@@ -84,7 +88,10 @@ class InAppPurchaser final : public IPurchaseOutcomes {
 
   void GetSubscriptionIntroductoryPricingEligibility() override;
   const base::Value& SubscriptionIntroductoryPricingEligibility() const { return introPricing_; }  // null until known
-  auto GetUserSubscriptionsInformation(bool active) { return service_->GetUserSubscriptionsInformation(active); }
+  auto GetUserSubscriptionsInformation(bool active) {
+    Log<InAppPurchaser>::Trace("GetUserSubscriptionsInformation:: Entered with active = {0}", active);
+    return service_->GetUserSubscriptionsInformation(active);
+  }
   void SubscriptionManualReclaim() {
     if (!IsDisposed()) store().SubscriptionManualReclaim();
   }
@@ -103,6 +110,7 @@ class InAppPurchaser final : public IPurchaseOutcomes {
   std::unique_ptr<StoreBase> createStore(const StoreNeeds& needs) const;
   StoreBase& store() const { return OverrideStore() ? *OverrideStore() : *store_; }
   CachedCatalog firstCatalog();
+  std::optional<CachedCatalog> shippedCatalog() const;
   Task<> start();
   Task<> closeStore(std::shared_ptr<StoreBase> given);
   Task<Result<>> startStore();
@@ -111,21 +119,27 @@ class InAppPurchaser final : public IPurchaseOutcomes {
 
   // ---- products.cpp ----
   void populate(const CachedCatalog& catalog);
+  Task<FetchProductsResult> fetchFor(const char* reason);  // the log names it if it fails
   Task<FetchProductsResult> fetch();
+  Task<> offer();
   Task<std::vector<CatalogProduct>> offered();
   Task<base::OrderedMap<std::string, StoreProduct>> listed(std::vector<std::string> productIds);
   Task<> refreshLater(base::CancelToken token);
   Task<FetchProductsResult> updateWeb(std::string& held, const std::string& value, const char* name);
 
-  // ---- buying ----
+  // ---- purchaser.cpp ----
   Task<Result<>> purchase(PurchaseRequest request);
   bool refuse(const PaymentsAnswer& screened, const PurchaseRequest& request);
   void fail(const PurchaseRequest& request, PurchaseError error, const char* why);
+  Task<> askIntroPricing();
+
+  // ---- outcomes.cpp ----
   static bool isSold(const TransactionData& transaction, const char* event);  // else it is logged
   Task<> tell();
   Task<> tellAgain();
   Task<> finish(PurchaseEventArgs bought);
-  Task<> askIntroPricing();
+  Task<> report(TransactionData failed, Passthrough request);
+
   using Texts = std::initializer_list<base::OptText>;
   void count(const char* kingdom, Texts rest, base::OptText attribute, std::optional<int64_t> value = 1) const;
   void count(const char* kingdom, Texts rest) const { count(kingdom, rest, sessionId_); }

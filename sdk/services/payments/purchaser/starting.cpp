@@ -16,6 +16,10 @@ using PurchaserLog = Log<InAppPurchaser>;
 
 constexpr const char* kVersion = "2.6.1";
 
+static CatalogCache cacheAt(const std::string& path) {
+  return {std::make_shared<FileStorage>(std::string(base::folderOf(path))), std::string(base::fileName(path))};
+}
+
 InAppPurchaser::InAppPurchaser(Needs needs)
     : needs_(std::move(needs)),
       settings_(needs_.Settings),
@@ -23,8 +27,7 @@ InAppPurchaser::InAppPurchaser(Needs needs)
       service_(std::make_shared<InAppPurchaseService>(needs_.Client, settings_)),
       catalog_(needs_.Web, settings_),
       storage_(std::make_shared<FileStorage>(settings_->Folder)),
-      cache_(std::make_shared<FileStorage>(std::string(base::folderOf(settings_->CatalogCachePath()))),
-             std::string(base::fileName(settings_->CatalogCachePath()))),
+      cache_(cacheAt(settings_->CatalogCachePath())),
       requests_(std::make_shared<RequestRepository>(storage_, settings_->PassthroughDataRepositoryFileKey,
                                                     settings_->PurchaseRequestsFileName)),
       webCurrency_(settings_->InitialWebCurrency),
@@ -33,7 +36,7 @@ InAppPurchaser::InAppPurchaser(Needs needs)
   populate(firstCatalog());
   store_ = createStore({*this, service_, settings_, requests_, needs_.Count, needs_.Callbacks});
   LogExceptions(start());
-  LogExceptions(FetchProducts());
+  fetchFor("FetchProducts");
 }
 
 void InAppPurchaser::Dispose() {
@@ -77,6 +80,7 @@ std::unique_ptr<StoreBase> InAppPurchaser::createStore(const StoreNeeds& needs) 
     case Store::Facebook:
     case Store::Stripe: {
       const char* name = settings_->DetermineStore() == Store::Facebook ? "FacebookStore" : "StripeStore";
+      if (settings_->DetermineStore() == Store::Stripe) PurchaserLog::Trace("IAP - STRIPE STORE IS ENABLED");
       const auto found = OptionalStores().find(std::string("Qorvane.Payments.IAP.Impl.") + name);
       if (found != OptionalStores().end()) {
         auto shop = found->second(needs);
@@ -100,62 +104,90 @@ static base::OptText builtIn(const std::string& path) {
   return !content.empty() && files.Exists(path + ".json") ? files.Load(path + ".json") : std::nullopt;
 }
 
-// The one that came with the game, or the one of the last run: whichever is newer.
-CachedCatalog InAppPurchaser::firstCatalog() {
-  std::optional<CachedCatalog> shipped, cached = cache_.Load();
-  if (cached && cached->Items.empty()) cached.reset();
+std::optional<CachedCatalog> InAppPurchaser::shippedCatalog() const {
   const std::string path = "IAP/" + settings_->GameSku();
   const base::OptText text = needs_.FindResource ? needs_.FindResource(path) : builtIn(path);
   if (!text || text->empty()) {
     PurchaserLog::Warn(
-        "Could not load catalog at {0} - file present, but empty. Make sure this file exists or your build process "
-        "downloads the catalog here. Continuing initialization with no catalog",
+        "Could not load catalog at {0} - file present, but empty.  Make sure this file exists or your build process "
+        "downloads the catalog here.  Continuing initialization with no catalog",
         path);
-  } else {
-    const CatalogResult read = parseCatalog(text, settings_->ClientSharedKey);
-    if (read.IsSuccessful()) {
-      shipped.emplace().CatalogTimestamp = read.SuccessValue().Timestamp;
-      for (const CatalogProduct& product : read.SuccessValue().Products)
-        shipped->Items.push_back(std::make_shared<PurchasableItem>(product, std::nullopt));
-    } else {
-      PurchaserLog::Warn("The catalogue at {0} cannot be used: {1}", path, read.ErrorInfo()->Message);
+    return std::nullopt;
+  }
+  PurchaserLog::Info("Loaded catalog at {0} with contents: {1}", path, text);
+  const CatalogResult read = parseCatalog(text, settings_->ClientSharedKey);
+  if (!read.IsSuccessful()) {
+    PurchaserLog::Warn("[CreateWithCatalogJSON]{0}", read.ErrorInfo()->Message);
+    return std::nullopt;
+  }
+  const auto& [products, date] = read.SuccessValue();
+  PurchaserLog::Info("Found {0} items in the initial catalog JSON.", products.size());
+  CachedCatalog shipped{.CatalogTimestamp = date};
+  for (const CatalogProduct& product : products)
+    shipped.Items.push_back(std::make_shared<PurchasableItem>(product, std::nullopt));
+  return shipped;
+}
+
+// The one that came with the game, or the one of the last run: whichever is newer.
+CachedCatalog InAppPurchaser::firstCatalog() {
+  const std::optional<CachedCatalog> shipped = shippedCatalog();
+  const auto loaded = cache_.Load();
+  const CachedCatalog& cached = loaded.GetValueOrDefaultOnError();
+  const auto dated = [](const CachedCatalog& one) { return base::toText(one.CatalogTimestamp); };
+  if (!cached.Items.empty()) {
+    PurchaserLog::Trace("Cached catalog loaded successfully.");
+    if (shipped && shipped->CatalogTimestamp > cached.CatalogTimestamp) {
+      PurchaserLog::Trace(
+          "Initial catalog is newer ({0}) than the cached catalog ({1}).  Populating the catalog with the initial "
+          "catalog.",
+          dated(*shipped), dated(cached));
+      count("initial_catalog", {"load", "default_selected", dated(*shipped), dated(cached)});
+      return *shipped;
     }
+    PurchaserLog::Trace("Populating the catalog with the cached catalog.");
+    count("initial_catalog", {"load", "cached_selected", shipped ? dated(*shipped) : "<none>", dated(cached)});
+    return cached;
   }
-  const auto dated = [](const std::optional<CachedCatalog>& one) {
-    return one ? base::toText(one->CatalogTimestamp) : std::string("<none>");
-  };
-  if (cached && !(shipped && shipped->CatalogTimestamp > cached->CatalogTimestamp)) {
-    count("initial_catalog", {"load", "cached_selected", dated(shipped), dated(cached)});
-    return *cached;
+  const bool first = !loaded.IsSuccessful() && loaded.ErrorValue() == CacheError::NoCacheFound;
+  PurchaserLog::LogLevel(first ? LogLevel::Info : LogLevel::Warn,
+                         "Could not load catalog from the cache, using the initial catalog instead.  Error: {0}",
+                         loaded.IsSuccessful() ? "it is empty" : loaded.ErrorInfo()->ToString());
+  if (shipped) {
+    count("initial_catalog", {"load", "default_only", dated(*shipped)});
+    return *shipped;
   }
-  if (!shipped) {
-    PurchaserLog::Warn("Starting IAP with no initial catalog. Goods may be granted before it has been loaded.");
-    count("initial_catalog", {"load", "no_catalog"});
-    return {};
-  }
-  if (cached)
-    count("initial_catalog", {"load", "default_selected", dated(shipped), dated(cached)});
-  else
-    count("initial_catalog", {"load", "default_only", dated(shipped)});
-  return *shipped;
+  PurchaserLog::Warn(
+      "Starting IAP with no initial catalog.  It is strongly advised that you provide an initial catalog.  This avoids "
+      "errors when granting items when the catalog has not yet been loaded.");
+  count("initial_catalog", {"load", "no_catalog"});
+  return {};
 }
 
 Task<> InAppPurchaser::start() {
-  const auto login = needs_.Client->WaitForReady();
-  co_await base::within(life_, login);
-  if (!needs_.Client->HasUserAuth()) {
-    PurchaserLog::Error("Services became available but the user has not been authenticated.");
-    co_return;
+  if (!needs_.Client) {
+    PurchaserLog::Warn("serviceClient is null. InAppPurchaser might initialize incorrectly.");
+  } else {
+    try {
+      const auto login = needs_.Client->WaitForReady();
+      co_await base::within(life_, login);
+    } catch (const base::Error& error) {
+      co_return PurchaserLog::Error(error, "Faulted while waiting for services to become available.");
+    }
+    if (!needs_.Client->HasUserAuth())
+      co_return PurchaserLog::Error("Services became available but the user has not been authenticated.");
   }
   count("initialize", {"store_started", kVersion, settings_->GameVersion});
   starting_.emplace(
-      "start the store", [this, life = life_.ref()] { return life ? startStore() : base::cancelled<Result<>>(); },
-      settings_->StoreInit, settings_->ThreadDispatcher);
-  std::string trouble = "cancelled";
+      Retried{PurchaserLog::Instance(), "InitializeStore"},
+      [this, life = life_.ref()] { return life ? startStore() : base::cancelled<Result<>>(); }, settings_->StoreInit,
+      settings_->ThreadDispatcher);
+  std::string trouble = "Canceled";
   try {
     const Task<Result<>> running = starting_->Run();
     const Result<> result = co_await base::within(life_, running);
-    trouble = result.IsSuccessful() ? "" : result.ErrorInfo()->Message;
+    trouble = result.IsSuccessful() ? "" : result.ToString();
+  } catch (const base::Cancelled&) {
+    // As said.
   } catch (const base::Error& error) {
     trouble = error.message();
   }
@@ -164,14 +196,15 @@ Task<> InAppPurchaser::start() {
     co_return;
   }
   count("initialize", {"failed", kVersion, settings_->GameVersion, "Max retries"});
-  PurchaserLog::Error("Begin store initialization failed, result={0} code=initialization_failed", trouble);
+  PurchaserLog::Error(
+      "Begin store initialization failed, result={0} code=initialization_failed category=native_plugin_failed",
+      trouble);
   storeStarted_.tryDone(failure("store initization failed"));
 }
 
 Task<Result<>> InAppPurchaser::startStore() {
-  const auto failed = [this](const std::string& why) {
+  const auto countFailed = [this](const std::string& why) {
     count("initialize", {"failed", kVersion, settings_->GameVersion, why});
-    PurchaserLog::Warn("InitializeStore unsuccessful, result={0} code=initialization_failed", why);
   };
   try {
     const Task<Result<>> starting = store().Initialize();
@@ -181,14 +214,18 @@ Task<Result<>> InAppPurchaser::startStore() {
       if (store().CanAccessInflightPurchases()) store().PruneNonInflightPassthroughData();
       store().PostInitialize();
     } else {
-      failed(result.ErrorInfo()->Message);
+      countFailed(result.ErrorInfo()->Message);
+      PurchaserLog::Warn(
+          "InitializeStore unsuccessful, result={0} code=initialization_failed category=native_plugin_failed", result);
     }
     co_return result;
   } catch (const base::Cancelled&) {
-    failed("cancelled");
+    countFailed("cancelled");
+    PurchaserLog::Warn("InitializeStore canceled, code=initialization_failed");
     throw;
   } catch (const base::Error& error) {
-    failed(error.message());
+    countFailed(error.message());
+    PurchaserLog::Warn(error, "InitializeStore faulted, code=initialization_failed");
     throw;
   }
 }
@@ -196,10 +233,8 @@ Task<Result<>> InAppPurchaser::startStore() {
 auto InAppPurchaser::storeState() -> Task<StoreState> {
   const Task<Result<>> started = storeStarted_.task();
   const Task<bool> waiting = EndsWithin(started, settings_->StoreInitTimeout, settings_->ThreadDispatcher);
-  if (co_await base::within(life_, waiting))
-    co_return started.value().IsSuccessful() ? StoreState::Started : StoreState::Failed;
-  PurchaserLog::Warn("Timed out waiting for the store to start. code=store_init_timed_out");
-  co_return StoreState::TimedOut;
+  const bool inTime = co_await base::within(life_, waiting);
+  co_return !inTime ? StoreState::TimedOut : started.value().IsSuccessful() ? StoreState::Started : StoreState::Failed;
 }
 
 void InAppPurchaser::OnResume() {

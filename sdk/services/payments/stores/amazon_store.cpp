@@ -15,17 +15,24 @@ namespace {
 constexpr size_t kMostProducts = 100;   // of one question
 constexpr int32_t kUnexpected = 10000;  // also told when the player just leaves
 
-Task<> giveUpLater(TaskSource<Result<>> starting, InAppPurchaseSettingsPtr settings) {
-  const auto waiting = Pause(settings->StoreInitTimeout, settings->ThreadDispatcher);
-  co_await waiting;
-  if (starting.tryDone(failure("Amazon Initialize timeout occurred.")))
-    AmazonLog::Warn("Amazon Initialize timeout occurred, code=amazon_initialize_timeout.");
-}
+constexpr StoreWords kWords{
+    .Name = "amazon_store",
+    .Brand = "Amazon",
+    .Late = "Amazon FetchProducts timeout occurred, code=amazon_fetch_products_timeout.",
+    .Unreadable = "product response: {0}",
+    .Refused = "product response: {0}",
+    .NoList = "products was missing from: {0}",
+    .NoProduct =
+        "Product could not cast to Dictionary<string, object>, product={0} code={1} category=product_not_dictionary",
+    .Incomplete = "StoreProducts is not valid. ProductId={0}, code={1} category=store_product_not_valid",
+    .Unasked = "Unable to find PurchaseRequest for productId={0}, transactionId={1}, code={3} response={2}",
+    .Reclaimed = "AmazonStore",
+    .OfUnasked = LogLevel::Error};
 
 }  // namespace
 
 AmazonStore::AmazonStore(StoreNeeds needs)
-    : NativeStore("amazon_store", std::move(needs)),
+    : NativeStore(kWords, std::move(needs)),
       billing_(NativePlugins::Current().Create(PluginClass, {std::string("PluginCallbackBridge")})) {
   call(billing_, "setCallback", {callbackIds()});
 }
@@ -50,21 +57,15 @@ std::string AmazonStore::messageOf(int32_t code) const {
 }
 
 Task<Result<>> AmazonStore::Initialize() {
-  starting_.emplace();
-  const Task<Result<>> starting = starting_->task();
-  LogExceptions(giveUpLater(*starting_, needs_.Settings));
-  call(billing_, "bindService");
-  return starting;
+  return start([this] { call(billing_, "bindService"); });
 }
 
-void AmazonStore::onInitialized(const Answer& answer) {
-  if (!starting_ || answer.isNull()) return;
-  if (Util::GetBool(answer, "status")) {
-    sandbox_ = Util::GetBool(answer, "sandbox_mode");
-    starting_->tryDone(Result<>::Success());
-  } else {
-    starting_->tryDone(failure(describe(Util::GetInt(answer, "errorCode"), Util::GetString(answer, "errorMessage"))));
-  }
+Result<> AmazonStore::readStart(const Answer& answer) {
+  if (!Util::GetBool(answer, "status"))
+    return failure(describe(Util::GetInt(answer, "errorCode"), Util::GetString(answer, "errorMessage")));
+  sandbox_ = Util::GetBool(answer, "sandbox_mode");
+  AmazonLog::Info("Amazon sandbox_mode={0}", sandbox_);
+  return Result<>::Success();
 }
 
 // The store tells of every purchase that was never finished.
@@ -90,29 +91,30 @@ void AmazonStore::askProducts(const std::vector<std::string>& productIds) {
 
 void AmazonStore::onProducts(const Answer& answer) {
   const Value& products = answer["products"];
-  if (!Util::GetBool(answer, "status") || products.size() == 0 || !products.isList()) {
-    return endProducts(StoreProductsResult::Error(StoreProductsError::InvalidResponse, "One of the lists is missing."));
+  const bool refused = !Util::GetBool(answer, "status");
+  if (refused || !products.isList() || products.size() == 0) {
+    return endProducts(
+        noProducts(StoreProductsError::InvalidResponse, refused ? kWords.Refused : kWords.NoList, jsonText(answer)));
   }
   const auto wanted = [this](const Value& one) {
     return !one.isMap() || asked_.contains(Util::GetString(one, "product_id"));
   };
-  if (std::none_of(products.asList().begin(), products.asList().end(), wanted))
-    return AmazonLog::Warn("We got an unexpected batch in OnGetProductsCallback. code={0}",
-                           code("get_products_failure"));
+  if (std::none_of(products.asList().begin(), products.asList().end(), wanted)) {
+    return AmazonLog::Error(
+        "We got an unexpected batch in OnGetProductsCallback. Too many batches. code={0} response_string={1}",
+        code("get_products_failure"), answer);
+  }
   for (const Value& one : products.asList()) {
     if (wanted(one)) listed_.asList().push_back(one);
   }
-  if (--open_ == 0) endProducts(readProducts(answer));
+  if (--open_ == 0) endProducts(listed(listed_, true));
 }
 
-StoreProductsResult AmazonStore::readProducts(const Answer&) {
-  const auto read = [](const Value& one) {
-    return StoreProduct{.ProductId = Util::GetString(one, "product_id"),
-                        .Name = Util::GetNullableString(one, "title"),
-                        .Description = Util::GetNullableString(one, "description"),
-                        .DisplayPrice = Util::GetNullableString(one, "price")};
-  };
-  return listedProducts(listed_, read, true);
+StoreProduct AmazonStore::readProduct(const Value& one) const {
+  return {.ProductId = Util::GetString(one, "product_id"),
+          .Name = Util::GetNullableString(one, "title"),
+          .Description = Util::GetNullableString(one, "description"),
+          .DisplayPrice = Util::GetNullableString(one, "price")};
 }
 
 void AmazonStore::askPurchase(const PurchaseRequest& request, const AdditionalPurchaseParams&) {
@@ -123,6 +125,7 @@ bool AmazonStore::readPurchase(const Answer& answer, Sold& known) {
   const std::string receipt = Util::GetString(answer, "receipt_id");
   TransactionData& sold = known.Transaction;
   sold.ProductId = Util::GetString(answer, "product_id");
+  known.TransactionId = receipt;
   if (receipts_.contains(receipt)) {
     AmazonLog::Info("Purchase request for transactionId {0} has been completed", receipt);
     return known.DecidesNothing = true;
@@ -138,6 +141,8 @@ bool AmazonStore::readPurchase(const Answer& answer, Sold& known) {
         .Amazon = TransactionData::AmazonData{Util::GetString(answer, "user_id"), sandbox_}};
   } else if (code == 0 || code == kUnexpected) {
     sold.State = TransactionState::Cancelled;
+    AmazonLog::Info("Amazon transaction was unsuccessful. Native Error Message={0}",
+                    Util::GetString(answer, "errorMessage"));
   } else {
     sold.State = TransactionState::Failed;
     const std::string why =
@@ -166,10 +171,9 @@ Task<Result<>> AmazonStore::FinishPurchase(const TransactionData& transaction) {
 void AmazonStore::onFinished(const Answer& answer) {
   if (answer.isNull()) return;
   const int32_t code = Util::GetInt(answer, "errorCode");
-  NativeStore::answer(finishing_, Util::GetString(answer, "receipt_id"),
-                      Util::GetBool(answer, "status")
-                          ? Result<>::Success()
-                          : failure(describe(code, Util::GetString(answer, "errorMessage"))));
+  endFinish(Util::GetString(answer, "receipt_id"),
+            Util::GetBool(answer, "status") ? Result<>::Success()
+                                            : failure(describe(code, Util::GetString(answer, "errorMessage"))));
 }
 
 }  // namespace sdk::payments

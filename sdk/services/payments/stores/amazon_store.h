@@ -9,6 +9,7 @@ namespace sdk::payments {
 
 class AmazonStore final : public NativeStore {
  public:
+  static constexpr std::string_view FullName = "Qorvane.Payments.IAP.Impl.AmazonStore";
   static constexpr const char* PluginClass = "com.qorvane.sdk.payments.AmazonBillingService";
   explicit AmazonStore(StoreNeeds needs);
   ~AmazonStore() override { call(billing_, "unbindService"); }
@@ -20,9 +21,9 @@ class AmazonStore final : public NativeStore {
   Task<Result<>> FinishPurchase(const TransactionData& transaction) override;
 
  private:
-  void onInitialized(const Answer& answer) override;
+  Result<> readStart(const Answer& answer) override;
   void askProducts(const std::vector<std::string>& productIds) override;
-  StoreProductsResult readProducts(const Answer& answer) override;
+  StoreProduct readProduct(const base::Value& one) const override;
   void onProducts(const Answer& answer) override;
   void askPurchase(const PurchaseRequest& request, const AdditionalPurchaseParams& params) override;
   bool readPurchase(const Answer& answer, Sold& sold) override;
@@ -31,7 +32,6 @@ class AmazonStore final : public NativeStore {
   std::string messageOf(int32_t code) const override;
 
   const NativeObjectPtr billing_;
-  std::optional<TaskSource<Result<>>> starting_;
   bool sandbox_ = false;
   size_t open_ = 0;  // lists that are still to come
   base::Value listed_;

@@ -1,7 +1,7 @@
 #include "sdk/services/payments/stores/apple_store.h"
 
+#include "base/text/format.h"
 #include "sdk/core/collections_util.h"
-#include "sdk/core/json.h"
 #include "sdk/tasks/task.h"
 
 namespace sdk::payments {
@@ -16,7 +16,26 @@ enum class PaymentState { Purchasing, Purchased, Failed, Restored, Deferred };
 constexpr int32_t kCancelledByPlayer = 2;
 constexpr const char* kStateNames[] = {"Purchasing", "Purchased", "Failed", "Restored", "Deferred"};
 
+constexpr StoreWords kWords{
+    .Name = "ios_store",
+    .Brand = "iOS",
+    .Late = "iOS FetchProducts timeout occurred. code=ios_fetch_products_timeout",
+    .Unreadable = "error response: {0}",
+    .Refused = "invalid response from itune (no response or status = false): {0}",
+    .NoList = "invalid response from itune (no products): {0}",
+    .NoProduct =
+        "Object cannot be cast to Dictionary<string,object>. Object={0} code={1} category=product_not_dictionary",
+    .Incomplete = "StoreProducts is not valid. ProductId={0} code={1} category=store_product_not_valid",
+    .Unasked =
+        "Unable to find PassthroughData for productId={0}, transaction state={4}, transactionId={1} response={2} "
+        "code={3}",
+    .Reclaimed = "SubscriptionReclaimIos"};
+
 }  // namespace
+
+IOSStore::IOSStore(StoreNeeds needs, std::shared_ptr<IAppleStoreAdapter> adapter)
+    : NativeStore(kWords, std::move(needs)), adapter_(std::move(adapter)) {}
+IOSStore::~IOSStore() { AppleLog::Info("Entered IOSStore.Dispose()"); }
 
 Task<Result<>> IOSStore::Initialize() {
   adapter_->Initialize("PluginCallbackBridge", callbackIds());
@@ -33,17 +52,13 @@ void IOSStore::askProducts(const std::vector<std::string>& productIds) {
   adapter_->GetProducts(all);
 }
 
-StoreProductsResult IOSStore::readProducts(const Answer& answer) {
-  if (!Util::GetBool(answer, "status"))
-    return StoreProductsResult::Error(StoreProductsError::InvalidResponse, "The store's answer has the status false.");
-  return listedProducts(answer["products"], [](const Value& one) {
-    return StoreProduct{.ProductId = Util::GetString(one, "product_identifier"),
-                        .Name = Util::GetNullableString(one, "localized_name"),
-                        .Description = Util::GetNullableString(one, "localized_desc"),
-                        .DisplayPrice = Util::GetNullableString(one, "price"),
-                        .Currency = Util::GetString(one, "currency"),
-                        .PriceAmount = priceIn(one, "price_amount")};
-  });
+StoreProduct IOSStore::readProduct(const Value& one) const {
+  return {.ProductId = Util::GetString(one, "product_identifier"),
+          .Name = Util::GetNullableString(one, "localized_name"),
+          .Description = Util::GetNullableString(one, "localized_desc"),
+          .DisplayPrice = Util::GetNullableString(one, "price"),
+          .Currency = Util::GetString(one, "currency"),
+          .PriceAmount = priceIn(one, "price_amount")};
 }
 
 void IOSStore::askPurchase(const PurchaseRequest& request, const AdditionalPurchaseParams& params) {
@@ -54,7 +69,7 @@ bool IOSStore::readPurchase(const Answer& answer, Sold& known) {
   TransactionData& sold = known.Transaction;
   sold.ProductId = Util::GetString(answer, "product_identifier");
   const int32_t state = Util::GetInt(answer, "transaction_state");
-  const std::string id = Util::GetString(answer, "transaction_identifier");
+  const std::string id = known.TransactionId = Util::GetString(answer, "transaction_identifier");
   if (PaymentState(state) == PaymentState::Purchasing) return known.DecidesNothing = true;
   const auto paid = [&] {
     return TransactionData::PurchaseData{id, Util::GetString(answer, "transaction_receipt"),
@@ -76,13 +91,17 @@ bool IOSStore::readPurchase(const Answer& answer, Sold& known) {
       sold.State = TransactionState::Cancelled;
       if (code == kCancelledByPlayer && domain == "SKErrorDomain") break;
       sold.State = TransactionState::Failed;
+      const std::string message = Util::GetString(answer, "error_message", "unknown");
+      AppleLog::Warn(
+          "Purchase failed with ErrorCode={0} Message={1} Domain={2} Response={3} code={4}", code, message, domain,
+          [&] { return shown(answer); }, this->code("purchase_failure"));
       sold.Failed = {PurchaseError::PurchaseError,
-                     "SKError=" + std::to_string(code) + ", Domain=" + domain +
-                         ", Message=" + Util::GetString(answer, "error_message", "unknown")};
+                     base::format("SKError={0}, Domain={1}, Message={2}", code, domain, message)};
       break;
     }
     default:
-      AppleLog::Warn("Unrecognized iOS transactionState={0} code=ios_store_unknown_txn_state", state);
+      AppleLog::Warn("Unrecognized iOS transactionState={0} response={1} code=ios_store_unknown_txn_state", state,
+                     [&] { return shown(answer); });
   }
   const size_t place = static_cast<size_t>(state);
   const std::string name = place < std::size(kStateNames) ? kStateNames[place] : std::to_string(state);
@@ -99,7 +118,7 @@ Task<Result<>> IOSStore::FinishPurchase(const TransactionData& transaction) {
 }
 
 void IOSStore::onFinished(const Answer& answer) {
-  if (answer.isNull() || Util::GetBool(answer, "status")) return;
+  if (answer.isNull() || Util::GetBool(answer, "status")) return AppleLog::Trace("Finish purchase succeeded");
   std::string code = Util::GetString(answer, "errorCode", Util::GetString(answer, "error_code"));
   if (code.empty()) code = Util::GetString(answer, "error_message");
   const std::string message = Util::GetString(answer, "errorMessage"), domain = Util::GetString(answer, "error_domain");
@@ -112,6 +131,14 @@ void IOSStore::onRestored(const Answer& answer) {
   const bool asked = Util::GetBool(answer, "isUserInitiatedRefreshReceipt");
   const std::string receipt = Util::GetString(answer, "transaction_receipt");
   if (!Util::GetBool(answer, "status") || receipt.empty()) {
+    if (Util::GetBool(answer, "status")) {
+      AppleLog::Trace("Entered IOSStore.OnRestorePurchaseCallback(). Receipt is null.");
+    } else {
+      AppleLog::Trace(
+          "Entered IOSStore.OnRestorePurchaseCallback(). Status is false. error_message = {0}, "
+          "isUserInitiatedRefreshReceipt = {1}",
+          Util::GetString(answer, "error_message"), asked);
+    }
     if (asked) needs_.Purchaser.OnPurchaseRestored(false);
     return;
   }
@@ -121,13 +148,12 @@ void IOSStore::onRestored(const Answer& answer) {
 
 std::vector<std::string> IOSStore::inflight() const {
   const base::OptText text = adapter_->GetInflightPurchases();
-  try {
-    const Value answer = text ? Json::Deserialize(*text) : Value();
-    if (Util::GetBool(answer, "status")) return Util::GetListOrDefault<std::string>(answer, "product_identifiers");
-  } catch (const base::Error&) {
-    // No better than no answer.
-  }
-  AppleLog::Error("Nobody knows which purchases are under way. code={0}", code("get_inflight_purchases_failure"));
+  AppleLog::Trace("Received _QorvaneInAppPurchase_getUnfinishedProductIds with response {0}", text);
+  const Value answer = parsed(text);
+  if (Util::GetBool(answer, "status")) return Util::GetListOrDefault<std::string>(answer, "product_identifiers");
+  AppleLog::Error(answer.isMap() ? "GetInflightPurchases has a failure status. response_string={0}, code={1}"
+                                 : "GetInflightPurchases response is null. response_string={0}, code={1}",
+                  text, code("get_inflight_purchases_failure"));
   return {};
 }
 
@@ -144,6 +170,7 @@ void IOSStore::PruneNonInflightPassthroughData() {
     return std::find(products.begin(), products.end(), one.ProductId) == products.end();
   });
   needs_.Requests->Remove(gone, [this](const PassthroughData& request) {
+    AppleLog::Info("Deleting passthrough data because it is not in the native queue {0}", request);
     needs_.Count({"synchronize_purchase_requests",
                   "delete",
                   sanitizedProductId(request.ProductId),

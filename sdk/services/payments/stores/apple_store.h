@@ -19,8 +19,9 @@ class IAppleStoreAdapter {
 
 class IOSStore final : public NativeStore {
  public:
-  IOSStore(StoreNeeds needs, std::shared_ptr<IAppleStoreAdapter> adapter)
-      : NativeStore("ios_store", std::move(needs)), adapter_(std::move(adapter)) {}
+  static constexpr std::string_view FullName = "Qorvane.Payments.IAP.Impl.IOSStore";
+  IOSStore(StoreNeeds needs, std::shared_ptr<IAppleStoreAdapter> adapter);
+  ~IOSStore() override;
 
   Task<Result<>> Initialize() override;
   void PostInitialize() override;
@@ -33,7 +34,7 @@ class IOSStore final : public NativeStore {
  private:
   std::vector<std::string> inflight() const;
   void askProducts(const std::vector<std::string>& productIds) override;
-  StoreProductsResult readProducts(const Answer& answer) override;
+  StoreProduct readProduct(const base::Value& one) const override;
   void askPurchase(const PurchaseRequest& request, const AdditionalPurchaseParams& params) override;
   bool readPurchase(const Answer& answer, Sold& sold) override;
   void onFinished(const Answer& answer) override;

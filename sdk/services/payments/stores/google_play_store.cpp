@@ -20,12 +20,22 @@ constexpr int64_t kMicroUnits = 1'000'000;
 
 const char* itemType(const PurchasableItemPtr& item) { return item && item->Subscription ? "subs" : "inapp"; }
 
-Task<> giveUpLater(TaskSource<Result<>> starting, InAppPurchaseSettingsPtr settings) {
-  const auto waiting = Pause(settings->StoreInitTimeout, settings->ThreadDispatcher);
-  co_await waiting;
-  if (starting.tryDone(failure("GooglePlay Initialize timeout occurred.")))
-    GoogleLog::Warn("GooglePlay Initialize timeout occurred, code=google_play_initialize_timeout.");
-}
+constexpr StoreWords kWords{
+    .Name = "google_play_store",
+    .Brand = "GooglePlay",
+    .Late = "GooglePlay FetchProducts timeout occurred, code=google_play_fetch_products_timeout.",
+    .Unreadable = "FetchProducts: bad response={0} code={1} category=fetch_products_bad_response",
+    .Refused =
+        "FetchProducts: response has status false, response_string={0} code={1} "
+        "category=fetch_products_response_status_false",
+    .NoList = "FetchProducts: missing list of products, response_string={2} code={1} category=products_list_missing",
+    .NoProduct =
+        "Product's object cannot be cast to Dictionary<string,object>. Object={0}, code={1} "
+        "category=product_not_dictionary",
+    .Incomplete = "StoreProduct is not valid. ProductId={0}. Reason: {2}, code={1} category=store_product_not_valid",
+    .Unasked = "Unable to find PurchaseRequest for productId={0}, transactionId={1}, response={2}, code={3}",
+    .Reclaimed = "GooglePlayStore.OnRestorePurchaseCallback()",
+    .OfReclaimed = LogLevel::Debug};
 
 }  // namespace
 
@@ -49,7 +59,9 @@ GooglePlayAnswer::GooglePlayAnswer(const Value& answer)
   PurchaseTime = Util::GetLong(purchase, "purchaseTime");
   PurchaseToken = Util::GetString(purchase, "purchaseToken");
   // Gifts have no order. The same gift must have the same id whenever it is told of.
-  if (OrderId.empty() && !PurchaseToken.empty()) OrderId = base::hex(base::sha1(PurchaseToken));
+  if (!OrderId.empty()) return;
+  GoogleLog::Info("Order id is empty. Using a hash of the purchase token instead.");
+  if (!PurchaseToken.empty()) OrderId = base::hex(base::sha1(PurchaseToken));
 }
 
 std::string GooglePlayAnswer::ISO8601_PurchaseTime() const {
@@ -62,7 +74,7 @@ auto GooglePlayAnswer::kind() const -> Kind {
   return ResultCode == 0 && ResponseCode == 7 ? Kind::AlreadyOwned : Kind::Failed;
 }
 
-GooglePlayStore::GooglePlayStore(StoreNeeds needs) : NativeStore("google_play_store", std::move(needs)) {
+GooglePlayStore::GooglePlayStore(StoreNeeds needs) : NativeStore(kWords, std::move(needs)) {
   billing_ = NativePlugins::Current().Create(
       PluginClass, {std::string("PluginCallbackBridge"), needs_.Settings->GooglePublicKey, callbackIds()});
 }
@@ -85,23 +97,18 @@ std::string GooglePlayStore::messageOf(int32_t code) const {
 }
 
 Task<Result<>> GooglePlayStore::Initialize() {
-  if (starting_ && !starting_->task().ended()) return starting_->task();
-  starting_.emplace();
-  const Task<Result<>> starting = starting_->task();
-  LogExceptions(giveUpLater(*starting_, needs_.Settings));
-  call(billing_, "startServiceConnection");
-  return starting;
+  if (const auto running = starting()) {
+    GoogleLog::Warn("Called GooglePlayStore.Initialize twice before the first one finished.");
+    return *running;
+  }
+  return start([this] { call(billing_, "startServiceConnection"); });
 }
 
-void GooglePlayStore::onInitialized(const Answer& answer) {
-  if (!starting_ || answer.isNull()) return;
+Result<> GooglePlayStore::readStart(const Answer& answer) {
+  if (Util::GetBool(answer, "status")) return Result<>::Success();
   const int32_t code = Util::GetInt(answer, "errorCode");
   const std::string message = Util::GetString(answer, "errorMessage");
-  if (Util::GetBool(answer, "status"))
-    starting_->tryDone(Result<>::Success());
-  else
-    starting_->tryDone(
-        failure(code == -2 ? describe(code, "") + ", SubMessage : " + message : describe(code, message)));
+  return failure(code == -2 ? describe(code, "") + ", SubMessage : " + message : describe(code, message));
 }
 
 // The store tells of every purchase that was never finished.
@@ -114,17 +121,13 @@ void GooglePlayStore::askProducts(const std::vector<std::string>& productIds) {
   call(billing_, "getItemSkus", {Json::Serialize(productIds)});
 }
 
-StoreProductsResult GooglePlayStore::readProducts(const Answer& answer) {
-  if (!Util::GetBool(answer, "status"))
-    return StoreProductsResult::Error(StoreProductsError::InvalidResponse, "FetchProducts: response has status false");
-  return listedProducts(answer["products"], [](const Value& one) {
-    return StoreProduct{.ProductId = Util::GetString(one, "productId"),
-                        .Name = Util::GetNullableString(one, "title"),
-                        .Description = Util::GetNullableString(one, "description"),
-                        .DisplayPrice = Util::GetNullableString(one, "price"),
-                        .Currency = Util::GetString(one, "price_currency_code"),
-                        .PriceAmount = priceIn(one, "price_amount_micros", kMicroUnits)};
-  });
+StoreProduct GooglePlayStore::readProduct(const Value& one) const {
+  return {.ProductId = Util::GetString(one, "productId"),
+          .Name = Util::GetNullableString(one, "title"),
+          .Description = Util::GetNullableString(one, "description"),
+          .DisplayPrice = Util::GetNullableString(one, "price"),
+          .Currency = Util::GetString(one, "price_currency_code"),
+          .PriceAmount = priceIn(one, "price_amount_micros", kMicroUnits)};
 }
 
 void GooglePlayStore::askPurchase(const PurchaseRequest& request, const AdditionalPurchaseParams& params) {
@@ -132,23 +135,21 @@ void GooglePlayStore::askPurchase(const PurchaseRequest& request, const Addition
   call(billing_, "purchase", {Json::Serialize(wish), std::string(itemType(request.PurchasableItem)), std::string()});
 }
 
-// What players' support is told. Whoever holds a whole receipt may present it again, so only its beginning is.
-std::string GooglePlayStore::whyNot(const GooglePlayAnswer& answer, const Value& plain) const {
+// What players' support is told.
+std::string GooglePlayStore::whyNot(const GooglePlayAnswer& answer, const Value& plain,
+                                    const Passthrough& request) const {
   const std::string response = " ResponseCode=" + std::to_string(answer.ResponseCode);
   std::string why;
   if (answer.ResultCode != -1 && answer.ResultCode != 0) {
-    Value shown = plain.clone();
-    for (const char* secret : {"INAPP_PURCHASE_DATA", "INAPP_DATA_SIGNATURE"}) {
-      if (shown[secret].isText()) shown.asMap().set(secret, std::string(shown[secret].asText().substr(0, 8)));
-    }
     why = "Purchase failed due to invalid result code. ResultCode=" + std::to_string(answer.ResultCode) +
-          ", response=" + Json::Serialize(shown);
+          ", response=" + shown(plain);
   } else if (answer.ResponseCode <= 1) {
     why = describe(answer.ErrorCode, answer.ErrorMessage);
   } else {
     why = (answer.ErrorMessage.empty() ? "GooglePlay reported an error." : answer.ErrorMessage) + response;
   }
-  GoogleLog::Warn("{0}. code={1}", why, code("purchase_failure"));
+  GoogleLog::Warn("{0}. request_id={1}, code={2}", why, request ? request->PurchaseRequestId : "null",
+                  code("purchase_failure"));
   return why;
 }
 
@@ -156,8 +157,9 @@ bool GooglePlayStore::readPurchase(const Answer& plain, Sold& known) {
   GooglePlayAnswer answer(plain);
   TransactionData& sold = known.Transaction;
   sold.ProductId = answer.ProductId;
+  known.TransactionId = answer.OrderId;
   if (answer.DoNotCreateTransaction) {
-    whyNot(answer, plain);
+    whyNot(answer, plain, std::nullopt);
     return false;
   }
   Passthrough& request = known.Request;
@@ -172,7 +174,12 @@ bool GooglePlayStore::readPurchase(const Answer& plain, Sold& known) {
   sold.State = TransactionState::Failed;
   switch (answer.kind()) {
     case GooglePlayAnswer::Kind::Success:
-      if (answer.OrderId.empty()) answer.OrderId = "Google_Promo_" + base::Guid::random().text();
+      if (answer.OrderId.empty()) {
+        GoogleLog::Info(
+            "Order id is empty. Assumed this is a Google promotion order, code=google_play_order_id_missing, "
+            "category=assuming_google_promo");
+        answer.OrderId = "Google_Promo_" + base::Guid::random().text();
+      }
       sold.State = TransactionState::Completed;
       sold.Purchase = TransactionData::PurchaseData{
           .TransactionId = answer.OrderId,
@@ -189,7 +196,7 @@ bool GooglePlayStore::readPurchase(const Answer& plain, Sold& known) {
       sold.Failed = {PurchaseError::PurchaseError, "Item already owned"};
       break;
     case GooglePlayAnswer::Kind::Failed:
-      sold.Failed = {PurchaseError::PurchaseError, whyNot(answer, plain)};
+      sold.Failed = {PurchaseError::PurchaseError, whyNot(answer, plain, request)};
       break;
   }
   known.Genus = std::to_string(answer.ResultCode);
@@ -211,17 +218,24 @@ Task<Result<>> GooglePlayStore::FinishPurchase(const TransactionData& transactio
 void GooglePlayStore::onFinished(const Answer& answer) {
   if (answer.isNull()) return;
   const bool good = Util::GetBool(answer, "status");
-  NativeStore::answer(finishing_, Util::GetString(answer, "token"),
-                      good ? Result<>::Success() : failure("ErrorCode = " + Util::GetString(answer, "errorCode")));
+  endFinish(Util::GetString(answer, "token"),
+            good ? Result<>::Success() : failure("ErrorCode = " + Util::GetString(answer, "errorCode")));
 }
 
 void GooglePlayStore::onRestored(const Answer& answer) {
+  if (answer.isNull())
+    GoogleLog::Error("Entered GooglePlayStore.OnRestorePurchaseCallback(). restoreResponse is null.");
   if (!Util::GetBool(answer, "status")) return needs_.Purchaser.OnPurchaseRestored(false);
   Value receipts = Value::list();
   Util::SafeForEach<std::string>(answer["receipts"], [&](std::string_view signature, std::string data) {
     receipts.asList().push_back(Value::map({{"receipt_data", data}, {"receipt_signature", signature}}));
   });
-  if (receipts.size() == 0) return needs_.Purchaser.OnPurchaseRestored(true);
+  if (receipts.size() == 0) {
+    GoogleLog::Debug(
+        "GooglePlayStore.OnRestorePurchaseCallback():: User has no purchases. Returning success without making a "
+        "request.");
+    return needs_.Purchaser.OnPurchaseRestored(true);
+  }
   LogExceptions(reclaim([service = needs_.Service, receipts] { return service->SubscriptionReclaim(receipts); },
                         kReclaimRetries, true));
 }
@@ -231,7 +245,10 @@ void GooglePlayStore::onNativeLog(int32_t code) {
                       : code == 10012             ? "Reconnected"
                       : code == 10013             ? "Connected"
                                                   : nullptr;
-  if (state) needs_.Count({"native_plugin_android", "state_change", state, {}, {}, needs_.Purchaser.SessionId()});
+  if (!state) {
+    return GoogleLog::Debug("TrackOnNativeStateChange:: Default switch case. Unknown log code. Log code = {0}", code);
+  }
+  needs_.Count({"native_plugin_android", "state_change", state, {}, {}, needs_.Purchaser.SessionId()});
 }
 
 }  // namespace sdk::payments

@@ -8,6 +8,7 @@ struct GooglePlayAnswer;
 
 class GooglePlayStore final : public NativeStore {
  public:
+  static constexpr std::string_view FullName = "Qorvane.Payments.IAP.Impl.GooglePlayStore";
   static constexpr const char* PluginClass = "com.qorvane.sdk.payments.GooglePlayBridge";
   explicit GooglePlayStore(StoreNeeds needs);
   ~GooglePlayStore() override { call(billing_, "destroy"); }
@@ -18,19 +19,18 @@ class GooglePlayStore final : public NativeStore {
   void SubscriptionManualReclaim() override { call(billing_, "reclaim"); }
 
  private:
-  void onInitialized(const Answer& answer) override;
+  Result<> readStart(const Answer& answer) override;
   void askProducts(const std::vector<std::string>& productIds) override;
-  StoreProductsResult readProducts(const Answer& answer) override;
+  StoreProduct readProduct(const base::Value& one) const override;
   void askPurchase(const PurchaseRequest& request, const AdditionalPurchaseParams& params) override;
   bool readPurchase(const Answer& answer, Sold& sold) override;
   void onFinished(const Answer& answer) override;
   void onRestored(const Answer& answer) override;
   void onNativeLog(int32_t code) override;
   std::string messageOf(int32_t code) const override;
-  std::string whyNot(const GooglePlayAnswer& answer, const base::Value& plain) const;
+  std::string whyNot(const GooglePlayAnswer& answer, const base::Value& plain, const Passthrough& request) const;
 
   NativeObjectPtr billing_;
-  std::optional<TaskSource<Result<>>> starting_;
 };
 
 // The plugin's answer to a purchase.

@@ -1,5 +1,6 @@
 #include "sdk/services/payments/stores/native_store.h"
 
+#include "base/text/format.h"
 #include "sdk/core/collections_util.h"
 #include "sdk/core/json.h"
 #include "sdk/tasks/task.h"
@@ -26,16 +27,23 @@ Value merged(const PluginCallbackResult& result) {
   if (!data.isMap()) return {};
   if (error.isMap()) {
     for (const auto& [key, value] : error.asMap()) {
-      if (!data.asMap().add(key, value)) NativeLog::Error("The plugin has answered twice for \"{0}\".", key);
+      if (!data.asMap().add(key, value)) NativeLog::Error("GetMergedDataErrorDictionary founds equal key: {0}", key);
     }
   }
   return data;
 }
 
-Task<> cancelLater(TaskSource<StoreProductsResult> source, InAppPurchaseSettingsPtr settings) {
+// What nobody answers in time.
+Task<> cancelLater(TaskSource<StoreProductsResult> source, InAppPurchaseSettingsPtr settings, const char* late) {
   const auto waiting = Pause(settings->StoreFetchProductsTimeout, settings->ThreadDispatcher);
   co_await waiting;
-  if (source.tryCancel()) NativeLog::Warn("The store has not listed its products in time.");
+  if (source.tryCancel()) NativeLog::Warn(late);
+}
+Task<> giveUpLater(TaskSource<Result<>> starting, InAppPurchaseSettingsPtr settings, std::string why,
+                   std::string code) {
+  const auto waiting = Pause(settings->StoreInitTimeout, settings->ThreadDispatcher);
+  co_await waiting;
+  if (starting.tryDone(failure(why + "."))) NativeLog::Warn("{0}, code={1}.", why, code);
 }
 
 }  // namespace
@@ -50,23 +58,14 @@ base::Decimal priceIn(const Value& product, std::string_view key, int64_t unit) 
   return unit == 1 ? price : base::Decimal::fromDouble(price.toDouble() / static_cast<double>(unit));
 }
 
-StoreProductsResult listedProducts(const Value& list, const std::function<StoreProduct(const Value&)>& read,
-                                   bool eachOnce) {
-  if (!list.isList())
-    return StoreProductsResult::Error(StoreProductsError::InvalidResponse, "The store's answer lists no products.");
-  StoreProducts found;
-  for (const Value& one : list.asList()) {
-    if (!one.isMap()) {
-      NativeLog::Error("The store lists what is no product: {0}", one);
-      continue;
-    }
-    StoreProduct product = read(one);
-    if (product.Currency.empty()) product.Currency = "XXX";
-    if (!product.IsValid()) NativeLog::Warn("The product {0} lacks: {1}", product.ProductId, product.Missing());
-    const bool twice = eachOnce && std::ranges::find(found.Products, product) != found.Products.end();
-    (product.IsValid() && !twice ? found.Products : found.Invalid).push_back(std::move(product));
+// Whoever holds a whole receipt may present it again, so only its beginning is shown.
+std::string shown(const Value& answer) {
+  if (!answer.isMap()) return jsonText(answer);
+  Value cut = answer.clone();
+  for (const char* secret : {"INAPP_PURCHASE_DATA", "INAPP_DATA_SIGNATURE", "transaction_receipt"}) {
+    if (cut[secret].isText()) cut.asMap().set(secret, beginningOf(std::string(cut[secret].asText())));
   }
-  return StoreProductsResult::Success(std::move(found));
+  return logText(cut);
 }
 
 NativeStore::~NativeStore() {
@@ -78,19 +77,20 @@ const std::string& NativeStore::callbackIds() {
   const auto listen = [this](Handler handler) {
     callbacks_.push_back(needs_.Callbacks().RegisterPluginCallback(
         [this, handler](const PluginCallbackResult& result) {
-          silent_ = !result.Data() || result.Data()->empty();
+          heard_ = result;
           (this->*handler)(merged(result));
         },
         true));
     callbackIds_ += (callbackIds_.empty() ? "" : "|") + callbacks_.back();
   };
   if (!callbackIds_.empty()) return callbackIds_;
-  listen(&NativeStore::onInitialized);
+  listen(&NativeStore::onStarted);
   listen(&NativeStore::onListed);
   listen(&NativeStore::onPurchase);
   listen(&NativeStore::onRestored);
   listen(&NativeStore::onFinished);
   listen(&NativeStore::onLog);
+  NativeLog::Trace("pluginBridgeCallbacks = {0}", callbackIds_);
   return callbackIds_;
 }
 
@@ -104,12 +104,46 @@ bool NativeStore::answer(Questions& questions, const std::string& key, const Res
   return source.tryDone(result);
 }
 
+// Whoever waits hears of it, and so does the log.
+Result<> NativeStore::broken(const char* step, const base::Error& error) const {
+  NativeLog::Error(error, "Exception in {0}Store.{1}: {2}", words_.Brand, step, error.message());
+  return failure(error.message());
+}
+
+// ---- the start ----
+
+Task<Result<>> NativeStore::start(const std::function<void()>& ask) {
+  starting_.emplace();
+  const Task<Result<>> starting = starting_->task();
+  LogExceptions(giveUpLater(*starting_, needs_.Settings, std::string(words_.Brand) + " Initialize timeout occurred",
+                            code("initialize_timeout")));
+  try {
+    ask();
+  } catch (const base::Error& error) {
+    starting_->tryDone(broken("Initialize", error));
+  }
+  return starting;
+}
+
+std::optional<Task<Result<>>> NativeStore::starting() const {
+  return starting_ && !starting_->task().ended() ? std::optional(starting_->task()) : std::nullopt;
+}
+
+void NativeStore::onStarted(const Answer& answer) {
+  if (!starting() || answer.isNull()) return;
+  try {
+    starting_->tryDone(readStart(answer));
+  } catch (const base::Error& error) {
+    starting_->tryDone(broken("OnInitializeCallback", error));
+  }
+}
+
 // ---- products ----
 
 Task<StoreProductsResult> NativeStore::FetchProducts(std::vector<std::string> productIds) {
   products_.emplace();
   const Task<StoreProductsResult> listing = products_->task();
-  LogExceptions(cancelLater(*products_, needs_.Settings));
+  LogExceptions(cancelLater(*products_, needs_.Settings, words_.Late));
   const bool none = productIds.empty();
   if (none) endProducts(StoreProductsResult::Error(StoreProductsError::EmptyResponse));
   askProducts(productIds);  // also for none: the plugin may use the occasion
@@ -117,15 +151,51 @@ Task<StoreProductsResult> NativeStore::FetchProducts(std::vector<std::string> pr
 }
 
 void NativeStore::onListed(const Answer& answer) {
-  if (products_) onProducts(answer);  // else it comes too late, or unasked
+  if (!products_) return;  // it comes too late, or unasked
+  try {
+    onProducts(answer);
+  } catch (const base::Error& error) {
+    NativeLog::Error(error, "OnGetProductsCallback exception, plugin_callback_data={0} code={1}",
+                     heard_->AsJsonString(), code("get_products_failure"));
+  }
 }
 
 void NativeStore::onProducts(const Answer& answer) {
-  if (!answer.isNull()) return endProducts(readProducts(answer));
-  NativeLog::Error("The store's list of products cannot be read. code={0}", code("get_products_failure"));
-  endProducts(silent_ ? StoreProductsResult::Error(StoreProductsError::EmptyResponse)
-                      : StoreProductsResult::Error(StoreProductsError::CouldNotReachStore,
-                                                   "The store's answer cannot be read."));
+  using enum StoreProductsError;
+  if (answer.isNull()) {
+    const base::OptText data = heard_->Data();
+    NativeLog::Error("OnGetProductsCallback: Invalid callback response, data={0} error={1}.", data, heard_->Error());
+    return endProducts(data && !data->empty() ? noProducts(CouldNotReachStore, words_.Unreadable, *data)
+                                              : StoreProductsResult::Error(EmptyResponse));
+  }
+  if (!Util::GetBool(answer, "status"))
+    return endProducts(noProducts(InvalidResponse, words_.Refused, jsonText(answer)));
+  if (answer["products"].isList()) return endProducts(listed(answer["products"]));
+  endProducts(noProducts(InvalidResponse, words_.NoList, jsonText(answer), Util::GetString(answer, "products")));
+}
+
+StoreProductsResult NativeStore::noProducts(StoreProductsError error, const char* why, const std::string& response,
+                                            const std::string& products) const {
+  return StoreProductsResult::Error(error, base::format(why, response, code("get_products_failure"), products));
+}
+
+StoreProductsResult NativeStore::listed(const Value& list, bool eachOnce) const {
+  StoreProducts found;
+  for (const Value& one : list.asList()) {
+    if (!one.isMap()) {
+      NativeLog::Error(words_.NoProduct, one, code("get_products_failure"));
+      continue;
+    }
+    StoreProduct product = readProduct(one);
+    if (product.Currency.empty()) product.Currency = "XXX";
+    if (!product.IsValid()) {
+      NativeLog::Warn(words_.Incomplete, product.ProductId, code("get_products_failure"),
+                      product.GetErrorReasonString());
+    }
+    const bool twice = eachOnce && std::ranges::find(found.Products, product) != found.Products.end();
+    (product.IsValid() && !twice ? found.Products : found.Invalid).push_back(std::move(product));
+  }
+  return StoreProductsResult::Success(std::move(found));
 }
 
 void NativeStore::endProducts(StoreProductsResult result) {
@@ -140,8 +210,7 @@ Task<Result<>> NativeStore::Purchase(const PurchaseRequest& request, const Addit
   try {
     askPurchase(request, params);
   } catch (const base::Error& error) {
-    NativeLog::Error(error, "The store cannot sell {0}. code={1}", request.ProductId, code("purchase_failure"));
-    answer(buying_, request.ProductId, failure(error.message()));
+    answer(buying_, request.ProductId, broken("Purchase", error));
   }
   return buying;
 }
@@ -149,54 +218,76 @@ Task<Result<>> NativeStore::Purchase(const PurchaseRequest& request, const Addit
 void NativeStore::onPurchase(const Answer& answer) {
   countStart();
   if (answer.isNull()) {
-    NativeLog::Error("Purchase callback response is null. code={0} category=purchase_callback_invalid_response_data",
-                     code("purchase_failure"));
-    return countEnd(name_, nullptr, {}, {});
+    NativeLog::Error(
+        "Purchase callback response is null. response_string={0} code={1} "
+        "category=purchase_callback_invalid_response_data",
+        beginningOf(heard_->Data().value_or("")), code("purchase_failure"));
+    return countEnd(words_.Name, nullptr, {}, {});
   }
   Sold sold;
   const TransactionData& transaction = sold.Transaction;
   try {
-    if (!readPurchase(answer, sold)) return countEnd(name_, nullptr, {}, {});
-    if (!sold.DecidesNothing) settle(sold);
+    if (!readPurchase(answer, sold)) return countEnd(words_.Name, nullptr, {}, {});
+    if (!sold.DecidesNothing) settle(sold, answer);
   } catch (const base::Error& error) {
-    NativeLog::Error(error, "The store's answer to a purchase cannot be used. code={0}", code("purchase_failure"));
-    this->answer(buying_, transaction.ProductId, failure(error.message()));
+    this->answer(buying_, transaction.ProductId, broken("OnPurchaseCallback", error));
   }
-  countEnd(name_, &transaction, sold.Genus, sold.Request);
+  countEnd(words_.Name, &transaction, sold.Genus, sold.Request);
 }
 
-void NativeStore::settle(const Sold& sold) {
+void NativeStore::settle(const Sold& sold, const Answer& answer) {
   const TransactionData& transaction = sold.Transaction;
   if (!sold.Request) {
-    NativeLog::Info("Nobody knows who asked for productId={0}, transactionId={1}, code={2}", transaction.ProductId,
-                    transaction.TransactionId(), code("purchase_request_is_null"));
+    NativeLog::LogLevel(
+        words_.OfUnasked, words_.Unasked, transaction.ProductId, sold.TransactionId, [&] { return shown(answer); },
+        code("purchase_request_is_null"), sold.Genus);
   }
   saver_.Save(transaction, sold.Request);
   const bool open =
       transaction.State == TransactionState::PendingApproval || transaction.State == TransactionState::Unknown;
-  if (!open && answer(buying_, transaction.ProductId, Result<>::Success())) onAnswered(transaction);
+  if (open) return;
+  if (transaction.ProductId.empty()) return NativeLog::Warn("CheckAndCompletePurchaseTask: productId is null or empty");
+  if (this->answer(buying_, transaction.ProductId, Result<>::Success())) onAnswered(transaction);
+}
+
+void NativeStore::endFinish(const std::string& id, const Result<>& result) {
+  if (id.empty()) return NativeLog::Warn("CheckAndSetFinishTaskResult: productId is null or empty !");
+  if (!answer(finishing_, id, result)) NativeLog::Warn("CheckAndSetFinishTaskResult: completion source was null");
 }
 
 Passthrough NativeStore::requestFor(const std::string& transactionId, const std::string& productId) {
   if (auto known = needs_.Requests->FindByTransactionId(transactionId)) return known;
   const auto open = needs_.Requests->Open([&](const PassthroughData& one) { return one.ProductId == productId; });
   if (open.empty()) return std::nullopt;
-  if (!transactionId.empty()) needs_.Requests->Associate(open.front().PurchaseRequestId, transactionId);
+  const std::string& request = open.front().PurchaseRequestId;
+  if (!transactionId.empty() && !needs_.Requests->Associate(request, transactionId)) {
+    NativeLog::Warn(
+        "Unable to Associate Transaction with PassthroughData stored in the Repository. purchaseRequestId={0}, "
+        "transactionId={1}",
+        request, transactionId);
+  }
   return open.front();
 }
 
 Task<> NativeStore::reclaim(std::function<Task<Result<>>()> sending, int32_t retries, bool tell) {
   RetryPolicy policy = needs_.Settings->Transaction;
   policy.MaxRetries = retries;
-  const Retry<Result<>> reclaiming("reclaim subscriptions", std::move(sending), policy,
+  const Retry<Result<>> reclaiming({NativeLog::Instance(), "SubscriptionReclaim"}, std::move(sending), policy,
                                    needs_.Settings->ThreadDispatcher);
+  const auto log = [this](const char* how, const auto&... more) {
+    NativeLog::LogLevel(words_.OfReclaimed, how, words_.Reclaimed, more...);
+  };
   bool restored = false;
   try {
     const Task<Result<>> running = reclaiming.Run();
     const Result<> result = co_await base::within(life_, running);
     restored = result.IsSuccessful();
-  } catch (const base::Error& error) {
-    NativeLog::Info("The subscriptions could not be reclaimed: {0}", error.message());
+    if (restored)
+      log("{0}:: Result is successful");
+    else
+      log("{0}:: Result is not successful. Message = {1}.", result.ErrorInfo()->Message);
+  } catch (const base::Error&) {
+    log("{0}:: Either Faulted or cancelled");
   }
   if (tell) needs_.Purchaser.OnPurchaseRestored(restored);
 }
@@ -209,15 +300,21 @@ std::string NativeStore::describe(int32_t nativeCode, const std::string& message
 }
 
 std::string NativeStore::code(const char* failure) const {
-  const std::string_view name = name_;
+  const std::string_view name = words_.Name;
   return std::string(name.substr(0, name.rfind("store"))) + failure;
 }
 
 void NativeStore::onLog(const Answer& answer) {
+  if (answer.isNull())
+    return NativeLog::Warn("OnNativeLogCallback:: invalid callbackResult={0}", heard_->AsJsonString());
   const int32_t code = Util::GetInt(answer, "logCode"), level = Util::GetInt(answer, "logLevel");
-  if (code == 0 || !base::isDeclared(LogLevel(level)))
-    return NativeLog::Warn("The plugin's log line is invalid: {0}", logText(answer));
-  NativeLog::LogLevel(LogLevel(level), "{0}: {1}", Util::GetString(answer, "logTag", "UndefinedTag"),
+  if (code == 0) {
+    return NativeLog::Warn("OnNativeLogCallback:: callbackResult={0} does not contain required key {1}",
+                           logText(answer), "logCode");
+  }
+  if (!base::isDeclared(LogLevel(level))) return NativeLog::Warn("OnNativeLogCallback:: invalid log level {0}", level);
+  NativeLog::LogLevel(LogLevel(level), "OnNativeLogCallback:: {0}: {1}",
+                      Util::GetString(answer, "logTag", "UndefinedTag"),
                       describe(code, Util::GetString(answer, "logMessage")));
   onNativeLog(code);
 }

@@ -8,6 +8,18 @@
 
 namespace sdk::payments {
 
+// What a store says in the log, where support searches for it. Of products {0} is what came, {1} the code of the
+// failure and {2} the part of it that is missing or wrong.
+struct StoreWords {
+  const char *Name, *Brand;                   // "google_play_store" and "GooglePlay"
+  const char* Late;                           // no list of products in time
+  const char *Unreadable, *Refused, *NoList;  // why there is none
+  const char *NoProduct, *Incomplete;         // one that cannot be sold
+  const char* Unasked;                        // {0} product, {1} transaction, {2} answer, {3} code, {4} state
+  const char* Reclaimed;                      // the step that says how it ended
+  LogLevel OfUnasked = LogLevel::Info, OfReclaimed = LogLevel::Info;
+};
+
 class NativeStore : public StoreBase {
  public:
   ~NativeStore() override;
@@ -16,12 +28,18 @@ class NativeStore : public StoreBase {
 
  protected:
   using Answer = base::Value;  // a map; null when the plugin sent something else
-  NativeStore(const char* name, StoreNeeds needs) : StoreBase(std::move(needs)), name_(name) {}
+  NativeStore(const StoreWords& words, StoreNeeds needs) : StoreBase(std::move(needs)), words_(words) {}
+
+  // Ends with the plugin's answer to `ask`, or after a while without one.
+  Task<Result<>> start(const std::function<void()>& ask);
+  std::optional<Task<Result<>>> starting() const;  // none: nobody waits for it
+  virtual Result<> readStart(const Answer&) { return Result<>::Success(); }
 
   // What an answer to a purchase means. Its product is set first: whoever waits for it hears if the rest fails.
   struct Sold {
     TransactionData Transaction;
-    Passthrough Request;
+    std::string TransactionId = {};  // also of one that has failed
+    Passthrough Request = {};
     base::OptText Genus = {};     // told to the statistics
     bool DecidesNothing = false;  // it goes on, or was told before
   };
@@ -29,9 +47,8 @@ class NativeStore : public StoreBase {
   virtual void onAnswered(const TransactionData& /*sold*/) {}       // to whoever was waiting here
   virtual void askPurchase(const PurchaseRequest& request, const AdditionalPurchaseParams& params) = 0;
   virtual void askProducts(const std::vector<std::string>& productIds) = 0;
-  virtual StoreProductsResult readProducts(const Answer& answer) = 0;
+  virtual StoreProduct readProduct(const base::Value& one) const = 0;
   virtual void onProducts(const Answer& answer);
-  virtual void onInitialized(const Answer&) {}
   virtual void onRestored(const Answer&) {}
   virtual void onFinished(const Answer&) {}
   virtual void onNativeLog(int32_t /*code*/) {}
@@ -43,6 +60,13 @@ class NativeStore : public StoreBase {
   // The ids of the callbacks, in the order in which plugins know them.
   const std::string& callbackIds();
   void endProducts(StoreProductsResult result);
+  StoreProductsResult listed(const base::Value& list, bool eachOnce = false) const;  // the second of two alike is bad
+  // `products` is what stands in the place of a list.
+  StoreProductsResult noProducts(StoreProductsError error, const char* why, const std::string& response,
+                                 const std::string& products = {}) const;
+
+  // Whoever finishes a purchase waits for this.
+  void endFinish(const std::string& id, const Result<>& result);
 
   // One open question for each key; whoever asks again gets the same task.
   using Questions = std::map<std::string, TaskSource<Result<>>>;
@@ -56,17 +80,20 @@ class NativeStore : public StoreBase {
   Task<> reclaim(std::function<Task<Result<>>()> sending, int32_t retries, bool tell);
 
   Questions finishing_;
+  const StoreWords& words_;
 
  private:
+  void onStarted(const Answer& answer);
   void onListed(const Answer& answer);
   void onPurchase(const Answer& answer);
-  void settle(const Sold& sold);
+  void settle(const Sold& sold, const Answer& answer);
   void onLog(const Answer& answer);
+  Result<> broken(const char* step, const base::Error& error) const;
 
-  const char* const name_;  // "google_play_store"
   std::vector<std::string> callbacks_;
   std::string callbackIds_;
-  bool silent_ = false;  // the answer at hand says nothing at all
+  std::optional<PluginCallbackResult> heard_;  // the answer at hand, as it came
+  std::optional<TaskSource<Result<>>> starting_;
   Questions buying_;
   std::optional<TaskSource<StoreProductsResult>> products_;
 
@@ -77,8 +104,6 @@ class NativeStore : public StoreBase {
 base::Value parsed(const base::OptText& json);  // of a plugin; null for what cannot be read
 // A price as text or number in a culture-free form; nothing that is no price costs something.
 base::Decimal priceIn(const base::Value& product, std::string_view key, int64_t unit = 1);
-// One entry for each good and each bad product; `read(map)` makes it. `eachOnce`: the second of two alike is a bad one.
-StoreProductsResult listedProducts(const base::Value& list, const std::function<StoreProduct(const base::Value&)>& read,
-                                   bool eachOnce = false);
+std::string shown(const base::Value& answer);  // for the log: without receipts
 
 }  // namespace sdk::payments

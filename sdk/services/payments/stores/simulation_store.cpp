@@ -13,8 +13,12 @@ namespace {
 
 Task<StoreProductsResult> productsIn(Task<PaymentsAnswer> asking) {
   const PaymentsAnswer answer = co_await asking;
-  if (!answer.Good || !answer.Body["products"].isList())
-    co_return StoreProductsResult::Error(StoreProductsError::InvalidResponse, "There is no list of products.");
+  if (!answer.Good) co_return StoreProductsResult::Error(StoreProductsError::InvalidResponse);
+  if (!answer.Body["products"].isList()) {
+    co_return StoreProductsResult::Error(
+        StoreProductsError::InvalidResponse,
+        "invalid response from Facebook Store Fetch Products (no products): " + jsonText(answer.Body));
+  }
   StoreProducts found;
   for (const Value& one : answer.Body["products"].asList()) {
     StoreProduct product{.ProductId = Util::GetString(one, "product_id"),
@@ -24,9 +28,11 @@ Task<StoreProductsResult> productsIn(Task<PaymentsAnswer> asking) {
                          .Currency = Util::GetString(one, "currency"),
                          .PriceAmount = Util::GetDecimal(one, "price_amount")};
     if (product.Currency.empty()) product.Currency = "XXX";
-    if (!product.IsValid())
-      Log<StoreLog>::Warn("The product {0} lacks: {1}. code=simulation_get_products_failure", product.ProductId,
-                          product.Missing());
+    if (!product.IsValid()) {
+      Log<StoreLog>::Warn(
+          "StoreProducts is not valid. ProductId={0} code={1} category=store_product_not_valid validationMessage={2}",
+          product.ProductId, "simulation_get_products_failure", product.ValidationErrorInfo());
+    }
     (product.IsValid() ? found.Products : found.Invalid).push_back(std::move(product));
   }
   co_return StoreProductsResult::Success(std::move(found));
@@ -91,7 +97,7 @@ void SimulationStore::OnResume() { LogExceptions(tellOfUnfinished()); }
 Task<> SimulationStore::tellOfUnfinished() {
   using Open = Result<std::vector<UnconsumedTransaction>, FetchUnconsumedError>;
   const Retry<Open> asking(
-      "ask for unfinished purchases",
+      {Log<StoreLog>::Instance(), "FetchUnconsumed"},
       [this, life = life_.ref()] { return life ? needs_.Service->FetchUnconsumed() : base::cancelled<Open>(); },
       needs_.Settings->FetchUnconsumed, needs_.Settings->ThreadDispatcher);
   const Task<Open> running = asking.Run();

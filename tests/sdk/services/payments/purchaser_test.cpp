@@ -12,7 +12,9 @@
 #include "sdk/services/payments/stores/simulation_store.h"
 #include "sdk/services/payments/validation/receipt_lookup.h"
 #include "tests/kit/connection/connection.h"
+#include "tests/kit/web_server.h"
 #include "tests/sdk/services/payments/shop.h"
+#include "tests/sdk/tasks/logging/log_recorder.h"
 
 namespace sdk::payments {
 namespace {
@@ -293,6 +295,49 @@ TEST_F(Purchases, ThatTheServiceScreensOutNeverReachTheStore) {
   game.Play([&] { return !game.Failures.empty(); });
   EXPECT_EQ(game.Failures, (std::vector{PurchaseError::RiskScreenFailed}));
   EXPECT_TRUE(shop_->Paid.empty());
+}
+
+// Only a clear no keeps a purchase from the store.
+TEST_F(Purchases, AreRefusedByWhatTheServiceSaysOfThem) {
+  struct Screening {
+    backend::Reply answer;
+    std::optional<PurchaseError> refused;
+    const char* logged;
+  };
+  const Screening screenings[] = {
+      {{200, R"({"screen_result":{"error":"stolen"}})"},
+       PurchaseError::RiskScreenFailed,
+       "ERROR Risk rejected transactions. code=risk_rejected_transaction method=purchase message=stolen"},
+      {{200, R"({"screen_result":{"success":true},"auth_result":{}})"},
+       PurchaseError::PrePurchaseAuthFailed,
+       "ERROR Unauthorized transaction. code=unauthorized_transaction method=purchase message=auth error message not"},
+      {{200, R"({"location_result":{"success":false,"error":"far"},"screen_result":{"success":true}})"},
+       std::nullopt,
+       "WARN Initialize Purchase Location - Failed msg=far"},
+      {{409, "{}"}, std::nullopt, "INFO Risk Check - Initialize purchase task was unsuccessful."}};
+  kit::WebServer services;
+  kit::Connection line(services.url());
+  line.login("anna", anna_);
+  Settings.StoreOverride = Store::Simulator;
+  for (const auto& [answer, refused, logged] : screenings) {
+    services.on("iap/v3/transactions/initialize", answer);
+    LogRecorder log;
+    const base::TempFolder folder;
+    Settings.Folder = folder.path();
+    bool sold = false;
+    std::optional<PurchaseError> failed;
+    InAppPurchaser purchaser(
+        {.Client = line.client, .Web = line.web, .Settings = Settings.Build(), .Count = [&](const PurchaseCount& one) {
+           sold |= one.phylum == "store_purchase_started";
+         }});
+    const auto failing =
+        purchaser.PurchaseFailed.on([&](const PurchaseEventArgs& one) { failed = one.Transaction.Failed->Error; });
+    LogExceptions(purchaser.Purchase(PurchaseRequest(kGems)));
+    kit::waitUntil([&] { return sold || failed; }, [&] { line.step(); });
+    EXPECT_EQ(failed, refused) << logged;
+    const auto lines = log.take();
+    EXPECT_TRUE(std::ranges::any_of(lines, [&](const std::string& one) { return one.starts_with(logged); })) << logged;
+  }
 }
 
 TEST_F(Purchases, GoToTheStoreThatStandsInForAllOthers) {

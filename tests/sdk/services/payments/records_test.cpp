@@ -79,6 +79,7 @@ TEST(Transactions, ShowNoSecretsInTheLog) {
 }
 
 TEST(Retries, WaitLongerEachTimeAndCanBeHurried) {
+  const Retried trying{Log<RequestRepository>::Instance(), "Try"};
   const auto clock = std::make_shared<base::ManualClock>();
   const auto uses = base::useClock(clock);
   const auto queue = base::LoopQueue::make();
@@ -91,7 +92,7 @@ TEST(Retries, WaitLongerEachTimeAndCanBeHurried) {
     queue->run();
     return tries;
   };
-  const Retry<Result<>> retry("try", attempt, {10, base::TimeSpan::exact(1), base::TimeSpan::exact(5)});
+  const Retry<Result<>> retry(trying, attempt, {10, base::TimeSpan::exact(1), base::TimeSpan::exact(5)});
   const auto run = retry.Run();
   queue->run();
   EXPECT_EQ(tries, 1);
@@ -105,7 +106,7 @@ TEST(Retries, WaitLongerEachTimeAndCanBeHurried) {
   EXPECT_TRUE(run.value().IsSuccessful());
 
   tries = 0, good = 100;
-  const Retry<Result<>> stopped("try", attempt, {10, base::TimeSpan::exact(1), base::TimeSpan::exact(5)});
+  const Retry<Result<>> stopped(trying, attempt, {10, base::TimeSpan::exact(1), base::TimeSpan::exact(5)});
   const auto ended = stopped.Run();
   queue->run();
   stopped.Stop();
@@ -114,7 +115,7 @@ TEST(Retries, WaitLongerEachTimeAndCanBeHurried) {
 
   tries = 0, good = 2;
   const auto frames = std::make_shared<ManualThreadDispatcher>(false);
-  const Retry<Result<>> paced("try", attempt, {10, base::TimeSpan::exact(1), base::TimeSpan::exact(5)}, frames);
+  const Retry<Result<>> paced(trying, attempt, {10, base::TimeSpan::exact(1), base::TimeSpan::exact(5)}, frames);
   const auto last = paced.Run();
   queue->run();
   EXPECT_EQ(after(100), 1) << "its dispatcher has not run";

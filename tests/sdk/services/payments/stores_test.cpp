@@ -7,6 +7,7 @@
 #include "sdk/services/payments/stores/google_play_store.h"
 #include "tests/kit/connection/connection.h"
 #include "tests/kit/web_server.h"
+#include "tests/sdk/tasks/logging/log_recorder.h"
 
 namespace sdk::payments {
 namespace {
@@ -50,8 +51,13 @@ class Stores : public testing::Test, protected IPurchaseOutcomes, protected Nati
   const std::string& SessionId() const override { return session; }
   PurchasableItemPtr ItemByProductId(const std::string&) const override { return nullptr; }
   void GetSubscriptionIntroductoryPricingEligibility() override {}
-  void OnPurchaseWarning(const TransactionData&, const Passthrough&, const std::string&) override {}
-  void OnPurchaseCompleted(const TransactionData&, const Passthrough&) override {}
+  void OnPurchaseWarning(const TransactionData&, const Passthrough&, const std::string& what) override {
+    warned = what;
+  }
+  void OnPurchaseCompleted(const TransactionData& one, const Passthrough&) override {
+    last = one;
+    if (fails) throw base::Error("the disk is full");
+  }
   void OnPurchaseCancelled(const TransactionData& one, const Passthrough&) override { last = one; }
   void OnPurchaseFailed(const TransactionData& one, const Passthrough&) override { last = one; }
   void OnPurchasePendingApproval(const TransactionData& one, const Passthrough&) override { last = one; }
@@ -66,6 +72,8 @@ class Stores : public testing::Test, protected IPurchaseOutcomes, protected Nati
       std::make_shared<RequestRepository>(std::make_shared<FileStorage>(folder.path()), "kept");
   std::shared_ptr<Plugin> plugin = std::make_shared<Plugin>();
   std::optional<TransactionData> last;
+  std::string warned;
+  bool fails = false;  // whoever hears of a purchase
   std::vector<bool> restores;
   std::vector<std::string> counted;  // steps of purchases: product and step
 };
@@ -139,12 +147,13 @@ TEST_F(Stores, ListWhatHasAllItsParts) {
 
 // The disk may be full in the moment in which the purchase is to be remembered.
 TEST_F(Stores, LeaveNobodyWaitingWhenAnAnswerCannotBeUsed) {
+  static constexpr StoreWords words{.Name = "broken_store", .Brand = "Broken"};
   struct Broken final : NativeStore {
-    explicit Broken(StoreNeeds needs) : NativeStore("broken_store", std::move(needs)) { callbackIds(); }
+    explicit Broken(StoreNeeds needs) : NativeStore(words, std::move(needs)) { callbackIds(); }
     Task<Result<>> Initialize() override { return base::finished(Result<>::Success()); }
     Task<Result<>> FinishPurchase(const TransactionData&) override { return base::finished(Result<>::Success()); }
     void askProducts(const std::vector<std::string>&) override {}
-    StoreProductsResult readProducts(const Answer&) override { return StoreProductsResult::Success({}); }
+    StoreProduct readProduct(const Value&) const override { return {}; }
     void askPurchase(const PurchaseRequest&, const AdditionalPurchaseParams&) override {}
     bool readPurchase(const Answer&, Sold& sold) override {
       sold.Transaction.ProductId = "gems";
@@ -155,6 +164,82 @@ TEST_F(Stores, LeaveNobodyWaitingWhenAnAnswerCannotBeUsed) {
   answer(3, "{}");
   ASSERT_TRUE(buying.ended());
   EXPECT_EQ(buying.value().ErrorInfo()->Message, "no room");
+}
+
+// What nobody can answer for is tried again, and told when the patience has ended.
+TEST_F(Stores, SaveWhatTheServiceHasJudged) {
+  kit::WebServer services;
+  kit::Connection connection(services.url());
+  connection.login("mine", Pid(int64_t{20000000001}));
+  InAppPurchaseSettings settings;
+  settings.Transaction.MaxRetries = 0;
+  const auto built = settings.Build();
+  const auto service = std::make_shared<InAppPurchaseService>(connection.client, built);
+  const std::string tried = "Validate Transaction Retry Task was unsuccessful. errorInfo=Error=, Message=";
+  struct Verdict {
+    int status;
+    bool fails;
+    const char* warned;
+    std::string told;
+  };
+  const Verdict verdicts[] = {
+      {200, false, "", ""},
+      {428, false, "", "Server receipt validation failed"},
+      {202, false, "", tried + "Validate Transaction Pending."},
+      {409, false, "Validation failed.", tried + "Validation failed."},
+      {200, true, "Exception during saving transaction.", tried + "Exception during saving transaction."}};
+  for (const Verdict& verdict : verdicts) {
+    SCOPED_TRACE(verdict.status);
+    services.on("iap/v3/transactions", {verdict.status, "{}"});
+    fails = verdict.fails;
+    warned.clear();
+    TransactionSaver saver(*this, service, built, [](const PurchaseCount&) {});
+    TransactionData sold{.ProductId = "gems", .State = TransactionState::Pending};
+    sold.Purchase.emplace(TransactionData::PurchaseData{"t", "receipt", ""});
+    saver.Save(sold, std::nullopt);
+    kit::waitUntil([&] { return saver.Saving() == 0; }, [&] { connection.step(); });
+    EXPECT_EQ(warned, verdict.warned);
+    EXPECT_EQ(last->State, verdict.told.empty() ? TransactionState::Completed : TransactionState::Failed);
+    const std::string told = last->Failed ? last->Failed->ErrorMessage : "";
+    EXPECT_EQ(told.substr(0, verdict.told.size()), verdict.told);
+  }
+}
+
+// Support finds a player's purchase by these lines. Nobody finds a receipt in them.
+TEST_F(Stores, TellTheLogWhatWentWrong) {
+  struct Line {
+    int callback;
+    const char *answer, *logged;
+  };
+  const auto check = [&](const Line& line) {
+    LogRecorder log;
+    answer(line.callback, line.answer);
+    std::string all;
+    for (const std::string& one : log.take()) all += one + "\n";
+    EXPECT_NE(all.find(line.logged), std::string::npos) << line.logged << " is not among:\n" << all;
+    EXPECT_EQ(all.find("secret"), std::string::npos) << all;
+  };
+  {
+    GooglePlayStore google(needs());
+    const Line lines[] = {
+        {3, "damaged", "ERROR Purchase callback response is null. response_string=damaged code=google_play_purchase"},
+        {3, R"({"status":true,"INAPP_PURCHASE_DATA":"{\"orderId\":\"o\",\"purchaseToken\":\"secret\"}"})",
+         "INFO Unable to find PurchaseRequest for productId=, transactionId=o, response={"},
+        {5, R"({"status":true,"token":"other"})", "WARN CheckAndSetFinishTaskResult: completion source was null"},
+        {6, R"({"logCode":7,"logLevel":2})",
+         "INFO OnNativeLogCallback:: UndefinedTag: Item already owned ResponseCode=7"},
+        {6, R"({"logCode":7,"logLevel":9})", "WARN OnNativeLogCallback:: invalid log level 9"}};
+    for (const Line& line : lines) check(line);
+    const auto listing = google.FetchProducts({"gems"});
+    answer(2, R"({"status":true,"products":7})");
+    EXPECT_EQ(listing.value().ErrorInfo()->Message,
+              "FetchProducts: missing list of products, response_string=7 code=google_play_get_products_failure "
+              "category=products_list_missing");
+  }
+  IOSStore apple(needs(), std::make_shared<IAppleStoreAdapter>());
+  apple.Initialize();
+  check({6 + 3, R"({"product_identifier":"gems","transaction_state":9,"transaction_receipt":"12345678secret"})",
+         "WARN Unrecognized iOS transactionState=9 response={"});
 }
 
 // A date that nobody set is the first of all dates: the subscription runs.

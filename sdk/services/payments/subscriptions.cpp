@@ -1,0 +1,168 @@
+// What the payments service knows of subscriptions.
+#include "base/text/format.h"
+#include "sdk/core/collections_util.h"
+#include "sdk/services/payments/payments_client.h"
+
+namespace sdk::payments {
+
+using base::Value;
+using Util = CollectionsUtil;
+using ServiceLog = Log<InAppPurchaseService>;
+
+// ---- found again on this device ----
+
+static Task<Result<>> reclaimed(Task<PaymentsAnswer> asking) {
+  const PaymentsAnswer answer = co_await asking;
+  const std::string step = "InAppPurchaseService.HandleSubscriptionReclaimTask:: ";
+  const auto failed = [&](const std::string& why, base::OptText told = {}) {
+    ServiceLog::Error(answer.Fault, "{0}", step + why);
+    return Result<>::Error(base::Any(answer.Status), told.value_or(step + why), nullptr, answer.Fault);
+  };
+  if (answer.End == base::End::Faulted) co_return failed("Task is faulted.");
+  if (answer.End == base::End::Cancelled) co_return failed("Task is cancelled.");
+  if (answer.Status == 0) co_return failed("Task Result Response is null.", "Task result response is null");
+  ServiceLog::Debug("{0}Task Result Response = {1}", step, answer.Status);
+  switch (answer.Status) {
+    case 200:
+      ServiceLog::Info("{0}Succeeded.", step);
+      co_return Result<>::Success();
+    case 403:
+    case 404:
+    case 422:
+    case 500:
+      co_return failed(base::format("Something went wrong with code = {0} ", answer.Status));
+    default:
+      co_return failed(base::format("Not handled case for code = {0}", answer.Status), "Unhandled Status code.");
+  }
+}
+
+Task<Result<>> InAppPurchaseService::reclaim(const char* store, const char* key, const Value& receipts) const {
+  const auto refused = [](const char* error, const char* message) {
+    return base::finished(Result<>::Error(base::Any(error), message));
+  };
+  if (!hasPlayer()) return refused("Not Authorized", "Client does not have user authentication.");
+  if (receipts.isText() && !Preconditions::NotNullOrEmpty(receipts.asText(), "Receipt cannot be Null or Empty"))
+    return refused("Invalid Receipt", "Receipt is invalid. Receipt = ");
+  Call call = this->call(WebMethod::Post, "subscriptions/{}/reclaim", store);
+  ServiceLog::Debug("SubscriptionReclaim:: Calling Reclaim endpoint = {0}", call.path());
+  call.with("gameSku", settings_->GameSku())
+      .with(key, receipts)
+      .with("device", device())
+      .with("clientId", static_cast<int32_t>(DeviceInfo::ClientId()));
+  return reclaimed(askText(call));
+}
+Task<Result<>> InAppPurchaseService::SubscriptionReclaim(const std::string& appReceipt) const {
+  ServiceLog::Trace("SubscriptionReclaim:: Entered InAppPurchaseService.SubscriptionReclaim() receipt = {0}", "hidden");
+  return reclaim("ios", "receipt", appReceipt);
+}
+Task<Result<>> InAppPurchaseService::SubscriptionReclaim(const Value& receipts) const {
+  ServiceLog::Trace("SubscriptionReclaim:: Entered InAppPurchaseService.SubscriptionReclaim() receiptsData = {0}",
+                    "hidden");
+  return reclaim("google_play", "receipts", receipts);
+}
+
+// ---- what a first one would cost ----
+
+static Task<PaymentsAnswer> introPricesIn(Task<PaymentsAnswer> asking) {
+  PaymentsAnswer answer = co_await asking;
+  const std::string step = "GetSubscriptionIntroductoryPricingStatus:: ";
+  answer.Good = answer.Status == 200;
+  if (answer.Good) {
+    ServiceLog::Trace("{0}Intro price dictionary = {1}", step, answer.Body);
+    co_return answer;
+  }
+  answer.Error = step + (answer.End != base::End::Done ? "Task is either cancelled or faulted."
+                         : answer.Status == 0          ? "Task response was null."
+                                              : base::format("Default case with response status = {0}", answer.Status));
+  ServiceLog::Error("{0}", answer.Error);
+  co_return answer;
+}
+
+Task<PaymentsAnswer> InAppPurchaseService::GetSubscriptionIntroductoryPricingStatus() const {
+  ServiceLog::Trace(
+      "GetSubscriptionIntroductoryPricingStatus:: Entered "
+      "InAppPurchaseService.GetSubscriptionIntroductoryPricingStatus()");
+  return introPricesIn(
+      askJson(call(WebMethod::Get, "subscriptions/{}/getSubscriptionIntroPriceEligible", settings_->GameSku())));
+}
+
+// ---- those of the player ----
+
+namespace {
+
+// Throws where it cannot be known whether it still runs.
+SubscriptionInfo subscriptionIn(const Value& json) {
+  if (!json["cancelled_at"].isNull() && !dateIn(json, "cancelled_at"))
+    throw base::BadFormat("\"cancelled_at\" is no date.");
+  const auto date = [&](std::string_view key) { return dateIn(json, key).value_or(base::Date()); };
+  return {.GameSkuId = Util::GetLong(json, "appId", -1),
+          .CancelledAt = date("cancelled_at"),
+          .CreatedAt = date("created_at"),
+          .ExpiresAt = date("expires_at"),
+          .RenewedAt = date("renewed_at"),
+          .StartedAt = date("started_at"),
+          .UpdatedAt = date("updatedAt"),
+          .OriginalTransactionIdentifier = Util::GetString(json, "original_transaction_id"),
+          .PlayerId = Util::GetString(json, "playerId"),
+          .Qid = Util::GetString(json, "qid"),
+          .ProductId = Util::GetString(json, "product_id"),
+          .VendorId = Util::GetString(json, "vendor_id")};
+}
+
+using Subscribed = Result<InAppPurchaseService::Subscriptions, std::string>;
+
+Task<Subscribed> subscriptionsIn(Task<PaymentsAnswer> asking) {
+  const PaymentsAnswer answer = co_await asking;
+  if (answer.End != base::End::Done) {
+    ServiceLog::Info("GetUserSubscriptionsInformation:: Either Faulted or cancelled");
+    co_return Subscribed::Error("Task faulted or cancelled.");
+  }
+  ServiceLog::Trace("GetUserSubscriptionsInformation:: Result ResponseValue is {0}", answer.Body);
+  if (!answer.Good) {
+    ServiceLog::Info("GetUserSubscriptionsInformation:: Result is not successful. Message = {0}.", answer.Error);
+    co_return Subscribed::Error("status " + std::to_string(answer.Status), answer.Error);
+  }
+  if (answer.Status != 200) {
+    const std::string why =
+        base::format("GetUserSubscriptionsInformation:: Default case with response status = {0}", answer.Status);
+    ServiceLog::Error("{0}", why);
+    co_return Subscribed::Error(why);
+  }
+  ServiceLog::Info("GetUserSubscriptionsInformation:: Result is successful. Response dictionary = {0}, count = {1}",
+                   answer.Body, answer.Body.size());
+  InAppPurchaseService::Subscriptions all;
+  const Value& list = answer.Body["subscriptions"];
+  if (!list.isNull() && !list.isList()) {
+    constexpr const char* why = "Could not parse subscription array. Array is null.";
+    ServiceLog::Error(why);
+    co_return Subscribed::Error(why);
+  }
+  for (const Value& one : Util::GetListOrDefault<Value>(answer.Body, "subscriptions")) {
+    ServiceLog::Trace("GetUserSubscriptionsInformation:: Item = {0}", one);
+    if (!one.isMap()) co_return Subscribed::Error("A subscription is no object.");
+    SubscriptionInfo subscription;
+    try {
+      subscription = subscriptionIn(one);
+    } catch (const base::Error& error) {
+      ServiceLog::Warn(error, "A subscription is left out.");
+      continue;
+    }
+    // A renewed subscription leaves a second record.
+    if (!all.add(std::string(subscription.ProductId), subscription))
+      ServiceLog::Warn("There are several subscriptions of {0}; the first counts.", subscription.ProductId);
+  }
+  co_return Subscribed::Success(std::move(all));
+}
+
+}  // namespace
+
+Task<Subscribed> InAppPurchaseService::GetUserSubscriptionsInformation(bool active) const {
+  ServiceLog::Trace(
+      "GetUserSubscriptionsInformation:: Entered InAppPurchaseService.GetUserSubscriptionsInformation(active = {0})",
+      active);
+  Call call = this->call(WebMethod::Get, "subscriptions/getUserSubscriptions");
+  call.query("active", std::string(active ? "True" : "False"));
+  return subscriptionsIn(askJson(call));
+}
+
+}  // namespace sdk::payments

@@ -1,0 +1,88 @@
+// What shops in a browser ask of the payments service, which itself takes the money there.
+#include "sdk/core/collections_util.h"
+#include "sdk/services/payments/payments_client.h"
+
+namespace sdk::payments {
+
+using base::Value;
+using Util = CollectionsUtil;
+using ServiceLog = Log<InAppPurchaseService>;
+
+WebStoreCardInfo WebStoreCardInfo::FromDictionary(const Value& card, const Keys& keys) {
+  return {Util::GetString(card, keys.IdKey), Util::GetString(card, keys.BrandKey),
+          Util::GetString(card, keys.CardNumber)};
+}
+Value WebStoreCardInfo::ToDictionary(const Keys& keys) const {
+  return Value::map({{keys.IdKey, Id}, {keys.BrandKey, Brand}, {keys.CardNumber, CardNumber}});
+}
+
+static std::vector<WebStoreCardInfo> cardsIn(const Value& json, std::string_view key) {
+  std::vector<WebStoreCardInfo> cards;
+  for (const Value& card : Util::GetListOrDefault<Value>(json, key)) {
+    if (card.isMap()) cards.push_back(WebStoreCardInfo::FromDictionary(card, WebStoreCardInfo::ServerKeySchema));
+  }
+  return cards;
+}
+
+StripeDisplayParameters readDisplayParameters(const Value& screened) {
+  if (!Preconditions::True(screened.isMap(), "StripeDisplayParameters.FromDictionary: Input dictionary cannot be null"))
+    return {};
+  const Value player = Util::GetDictionaryOrDefault(screened, "player_data");
+  const Value proof = Util::GetDictionaryOrDefault(screened, "auth_result");
+  const Value price = Util::GetDictionaryOrDefault(screened, "product_pricing");
+  return {.SavedCards = cardsIn(player, "saved_cards"),
+          .Email = Util::GetString(player, "receipt_email"),
+          .DisplayPrice = Util::GetString(price, "total"),
+          .TaxDescription = Util::GetString(price, "description"),
+          .IsZipRequired = Util::GetBool(proof, "zip_required"),
+          .IsEmailRequired = Util::GetBool(proof, "email_required")};
+}
+
+Task<PaymentsAnswer> InAppPurchaseService::MakeWebPurchase(const WebPurchase& purchase) const {
+  Call call = this->call(WebMethod::Post, "purchases");
+  call.with("device", device())
+      .with("product_id", purchase.ProductId)
+      .with("request_id", purchase.RequestId)
+      .with("client_id", static_cast<int32_t>(DeviceInfo::ClientId()))
+      .with("save_card", purchase.ShouldSaveCard && !purchase.IsUsingSavedCard)
+      .with(purchase.IsUsingSavedCard ? "card_to_charge" : "payment_source_id", purchase.Id)
+      .withAny("receipt_email", purchase.Email);
+  if (!purchase.Metadata.isNull()) call.with("metadata", purchase.Metadata);
+  return orElse(askJson(call), "MakeWebPurchase Web Request task was cancelled or faulted.");
+}
+
+static Task<Result<base::OptText, std::string>> publicKeyIn(Task<PaymentsAnswer> asking) {
+  using R = Result<base::OptText, std::string>;
+  const PaymentsAnswer answer = co_await asking;
+  if (!answer.Good) co_return R::Error(answer.Error);
+  const std::string key = Util::GetString(answer.Body["stripe"], "pub_key");
+  co_return R::Success(key.empty() ? std::nullopt : base::OptText(key));
+}
+
+Task<Result<base::OptText, std::string>> InAppPurchaseService::GetWebConfig() const {
+  Call call = this->call(WebMethod::Get, "config");
+  if (!hasPlayer()) return publicKeyIn(refused("No session is available to request the IAP SDK web config info."));
+  call.query("store", settings_->ActiveStoreName());
+  return publicKeyIn(orElse(askJson(call), "GetWebConfig Web Request task was cancelled or faulted."));
+}
+
+static Task<std::optional<std::vector<WebStoreCardInfo>>> cardsLeft(Task<PaymentsAnswer> asking) {
+  const PaymentsAnswer answer = co_await asking;
+  if (answer.Good) co_return cardsIn(answer.Body, "active_cards");
+  if (answer.End != base::End::Done)
+    ServiceLog::Error("Could not delete the saved card. Task was cancelled or faulted. code=delete_card_exception");
+  else
+    ServiceLog::Error("Could not delete the saved card. Task was unsuccessful. code=delete_card_failed error={0}",
+                      answer.Error);
+  co_return std::nullopt;
+}
+
+Task<std::optional<std::vector<WebStoreCardInfo>>> InAppPurchaseService::DeleteSavedCard(
+    const std::vector<std::string>& cards) const {
+  Call call = this->call(WebMethod::Post, "cards");
+  call.with("cards_to_delete", cards);
+  ServiceLog::Debug("Calling 'Delete saved card' endpoint {0}", call.path());
+  return cardsLeft(askJson(call));
+}
+
+}  // namespace sdk::payments
