@@ -3,6 +3,7 @@
 #include "app/product.h"
 #include "base/error/error.h"
 #include "base/io/folder_lock.h"
+#include "base/tasks/clock.h"
 #include "base/tasks/task.h"
 #include "engine/app/replay.h"
 #include "engine/device/console.h"
@@ -16,11 +17,20 @@ static void tellUnseen(std::exception_ptr fault) {
   tell();
 }
 
-static std::unique_ptr<base::FolderLock> lockCity(const std::string& folder) try {
-  return std::make_unique<base::FolderLock>(folder);
-} catch (const base::IoError& error) {
-  if (error.kind() != base::IoKind::Exists) throw;
-  throw base::BadOperation("City is open already: look for its window. (It plays with the files in " + folder + ".)");
+// Whoever has just closed the game and starts it again waits until the last one has ended.
+static std::unique_ptr<base::FolderLock> lockCity(const std::string& folder) {
+  constexpr double kPatience = 3, kLook = 0.1;  // seconds
+  for (double waited = 0;; waited += kLook) {
+    try {
+      return std::make_unique<base::FolderLock>(folder);
+    } catch (const base::IoError& error) {
+      if (error.kind() != base::IoKind::Exists) throw;
+      if (waited >= kPatience)
+        throw base::BadOperation("City is open already: look for its window. (It plays with the files in " + folder +
+                                 ".)");
+    }
+    base::rest(kLook);
+  }
 }
 
 int main(int count, char** words) {

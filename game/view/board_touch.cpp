@@ -70,6 +70,24 @@ std::optional<float> meetsLandscape(const engine::Ray& ray) {
   return nearest;
 }
 
+static std::optional<float> meetsFaces(const engine::Ray& ray, const engine::SceneObject& object) {
+  std::optional<float> nearest;
+  object.each<engine::MeshFilter>([&](const engine::MeshFilter& shown) {
+    if (shown.mesh()) meetFaces(ray, shown, nearest);
+  });
+  return nearest;
+}
+
+std::optional<TileCoordinates> touchedOffer(const engine::Ray& ray, const ShownBoard& board) {
+  std::optional<TileCoordinates> found;
+  float nearest = std::numeric_limits<float>::max();
+  board.ghosts.each([&](TileCoordinates tile, const engine::SceneObject& house) {
+    const auto face = house.active() ? meetsFaces(ray, house) : std::nullopt;
+    if (face && *face < nearest) nearest = *face, found = tile;
+  });
+  return found;
+}
+
 std::optional<TileCoordinates> touched(const engine::Ray& ray, const ShownBoard& board, const BoardModels& models) {
   // What one sees there comes first; a finger beside it still finds the nearest box.
   std::optional<TileCoordinates> found;
@@ -77,10 +95,7 @@ std::optional<TileCoordinates> touched(const engine::Ray& ray, const ShownBoard&
   const auto lookAt = [&](TileCoordinates tile, const engine::SceneObject& object) {
     const auto box = meets(ray, object);
     if (!box) return;
-    std::optional<float> face;
-    object.each<engine::MeshFilter>([&](const engine::MeshFilter& shown) {
-      if (shown.mesh()) meetFaces(ray, shown, face);
-    });
+    const std::optional<float> face = meetsFaces(ray, object);
     const std::pair now{!face, face.value_or(*box)};
     if (now >= nearest) return;
     nearest = now;

@@ -14,6 +14,9 @@ std::optional<float> meets(const engine::Ray& ray, const engine::SceneObject& ob
 // How far along the ray it meets the hills, the shore or the water around the city, face by face.
 std::optional<float> meetsLandscape(const engine::Ray& ray);
 
+// The tile of the house that is offered there. None: one sees something else.
+std::optional<TileCoordinates> touchedOffer(const engine::Ray& ray, const ShownBoard& board);
+
 // The tile of the nearest building, site or sign. None: the ray meets nothing but ground.
 std::optional<TileCoordinates> touched(const engine::Ray& ray, const ShownBoard& board, const BoardModels& models);
 

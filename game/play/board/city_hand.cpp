@@ -40,16 +40,25 @@ void CityHand::Begin(GameboardInputSystem& input, GameboardCameraController& eye
   });
 }
 
-// A building or a sign that one sees there, also where the ground behind it belongs to others. Plans mean the ground.
+// A building or a sign that one sees there, also where the ground behind it belongs to others. Plans mean the ground,
+// but for a house that is offered: its roof lies before the next plot.
 std::optional<TileCoordinates> CityHand::thingAt(const glm::vec2& point) const {
   const auto* camera = eye_->object().below<engine::Camera>();
-  if (!camera || models_->plan.IsBuildPanel.Value()) return std::nullopt;
+  if (!camera) return std::nullopt;
+  if (models_->plan.IsBuildPanel.Value()) {
+    const bool builds = models_->plan.BuildMode.Value() == BuildModeType::ZONE;
+    return builds ? touchedOffer(camera->ray(point), *board_) : std::nullopt;
+  }
   return touched(camera->ray(point), *board_, *models_);
 }
 
 std::optional<TileCoordinates> CityHand::tileAt(const glm::vec2& point) const {
   if (!eye_ || !board_) return std::nullopt;
-  if (const auto thing = thingAt(point)) return thing;
+  const auto thing = thingAt(point);
+  return thing ? thing : plotAt(point);
+}
+
+std::optional<TileCoordinates> CityHand::plotAt(const glm::vec2& point) const {
   const auto ground = eye_->groundAt(point);
   return ground ? std::optional(game::tileAt(board_->root.transform(), *ground)) : std::nullopt;
 }
@@ -121,7 +130,9 @@ void CityHand::OnDragStarted(PointerEvent& event) {
 }
 
 void CityHand::OnDragMoved(PointerEvent& event) {
-  const auto tile = tileAt(event.position);
+  if (!eye_ || !board_) return;
+  const bool draws = models_->plan.IsBuildPanel.Value();  // a line on the ground
+  const auto tile = draws ? plotAt(event.position) : tileAt(event.position);
   if (swiped_ && tile && !(*tile == *swiped_)) {
     board_->ghosts.Take(*tile);
     board_->ghosts.Take(*swiped_);

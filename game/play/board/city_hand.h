@@ -49,6 +49,7 @@ class CityHand final : public engine::Component,
  private:
   std::optional<TileCoordinates> thingAt(const glm::vec2& point) const;
   std::optional<TileCoordinates> tileAt(const glm::vec2& point) const;
+  std::optional<TileCoordinates> plotAt(const glm::vec2& point) const;
   void answer(TileCoordinates tile, const engine::Camera& eye, const glm::vec2& point);
   void inspect(TileCoordinates origin, const TileData& standing);
   void endSwipe();

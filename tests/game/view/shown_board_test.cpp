@@ -116,6 +116,20 @@ TEST_F(ShownCity, IsTouchedWhereOneSeesIt) {
   EXPECT_EQ(touches({(low + high) * 0.5f + glm::vec3(0, 5, 0), {0, -1, 0}}), TileCoordinates(4, 3));
 }
 
+// Its roof lies before the next plot, which a finger on the ground would mean.
+TEST_F(ShownCity, AHouseThatIsOfferedIsTouchedWhereOneSeesIt) {
+  show({"..........", "..........", "....##....", "..........", ".........."});
+  city->device.Blob().Flags.Set("MaxCaps", 3);  // room for some
+  board->ghosts.Offer({4, 3}, ProtoBuilding::Find(city->db, "BuildingHome"), 0, {}, true);
+  city->stage.frames(10, 0.1);
+  std::optional<glm::vec3> middle;
+  board->ghosts.each([&](TileCoordinates, const engine::SceneObject& house) { middle = house.transform().position(); });
+  ASSERT_TRUE(middle);
+  const glm::vec3 roof = *middle + glm::vec3(0, 0.3f, 0), way = glm::normalize(glm::vec3(0, -0.4f, 1));
+  EXPECT_EQ(touchedOffer({roof - way * 5.0f, way}, *board), TileCoordinates(4, 3));
+  EXPECT_EQ(touchedOffer({roof + glm::vec3(1, 0, 0) - way * 5.0f, way}, *board), std::nullopt);
+}
+
 TEST_F(ShownCity, FollowsEveryTile) {
   show({"..........", "..........", "....##....", "....BB..FF", "....BB...."});
   EXPECT_EQ(at(4, 2), "Model");
