@@ -96,7 +96,13 @@ Reply Backend::spoiled(const std::string& name, Reply reply) {
 // Nobody sends much before it is known who he is.
 BodyLimits Backend::admit(const Request& head) const {
   const std::string* player = playerOf(head);
-  if (!player) return {256u << 10, 1u << 20, {}};
+  if (!player) {
+    BodyLimits limits{256u << 10, 1u << 20, {}, {}};
+    for (const auto& service : services_) {
+      if (!limits.sender) limits.sender = service->senderOf(head);
+    }
+    return limits;
+  }
   const bool large = std::ranges::any_of(services_, [&](const auto& service) { return service->takesLarge(head); });
   return large ? BodyLimits{.who = *player} : BodyLimits{1u << 20, 4u << 20, *player};
 }

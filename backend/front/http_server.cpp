@@ -9,6 +9,7 @@
 #include <boost/beast/core/flat_buffer.hpp>
 #include <boost/beast/http.hpp>
 #include <boost/beast/websocket/rfc6455.hpp>
+#include <deque>
 #include <limits>
 #include <map>
 #include <set>
@@ -33,6 +34,7 @@ namespace {
 constexpr double kAnswerSeconds = 120;  // for who asks and then does not listen
 constexpr double kFarewellSeconds = 5;
 constexpr size_t kLarge = 1u << 20;
+constexpr size_t kLargestProof = 16u << 10;                      // of who asks
 constexpr size_t kMostAsked = 30, kMostAskedByStrangers = 1000;  // at once
 
 std::string text(boost::beast::string_view view) { return {view.data(), view.size()}; }
@@ -47,6 +49,11 @@ bool isLoopbackHost(std::string_view host) {
 bool isForeign(const Request& request) {
   const std::string_view host = request.header("Host"), origin = request.header("Origin");
   return !isLoopbackHost(host) || (!origin.empty() && origin != "http://" + std::string(host));
+}
+
+void unpackBody(Request& request, size_t limit) {
+  if (base::equalIgnoringCase(request.header("Content-Encoding"), "gzip"))
+    request.body = base::unpack(request.body, base::Packing::Gzip, limit);
 }
 
 std::string headOf(const Reply& reply, bool keep) {
@@ -88,6 +95,9 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
   size_t openBodies = 0;  // bytes of requests that were not answered yet
   FairShare shares;
   std::map<std::string, size_t> asking;  // by who asks: requests that wait for their answers
+  // And those of them whose turn has not come, the oldest first. While somebody has a line, one call of `serveNext` is
+  // on its way to it.
+  std::map<std::string, std::deque<std::weak_ptr<Session>>> lines;
 
   void listen() {
     const tcp::endpoint place(asio::ip::address_v4::loopback(), static_cast<unsigned short>(port));
@@ -103,6 +113,8 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
   void close();
   bool makeRoom(int descriptor);
   void makeRoomFor(Session& growing);
+  void queue(const std::shared_ptr<Session>& session);
+  void serveNext(const std::string& who);
   Reply answerTo(Request request, size_t unpacked);
   static std::optional<Reply> guarded(const std::function<std::optional<Reply>()>& make);
 };
@@ -138,6 +150,21 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
   }
 
   void refuse() { send({503, "", "text/plain"}, false, false); }  // while nothing is read
+  void serve() {
+    auto message = parser_->release();
+    const bool keep = message.keep_alive(), head = message.method() == http::verb::head;
+    Request request = requestOf(message);
+    request.body = std::move(message.body());
+    Reply reply = working([&] { return server_->answerTo(std::move(request), admitted_.unpacked); });
+    hold(0);
+    if (!reply.talk) return deliver(std::move(reply), keep, head);
+    if (!boost::beast::websocket::is_upgrade(message)) return send({426, "", "text/plain"}, false, false);
+    ask(false);
+    server_->sessions.erase(shared_from_this());
+    talkOverWebSocket(std::move(socket_), std::move(message), std::move(reply.talk));
+  }
+
+  bool isOpen() const { return socket_.is_open(); }
   size_t holds() const { return held_; }
   const std::string& who() const { return admitted_.who; }
 
@@ -200,7 +227,7 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
 
   // Only what has come takes up room: anybody can announce much.
   void readMore() {
-    if (parser_->is_done()) return serve();
+    if (parser_->is_done()) return awaitTurn();
     http::async_read_some(socket_, buffer_, *parser_, [self = shared_from_this()](Code code, size_t) {
       if (code == http::error::body_limit) return self->send({413, "", "text/plain"}, false, false);
       if (self->isOver(code)) return self->end();
@@ -231,7 +258,7 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
   }
 
   template <class Work>
-  auto working(Work&& work) {
+  std::invoke_result_t<Work> working(Work&& work) {
     const base::TimeSpan begun = base::steadyNow();
     auto result = work();
     const base::TimeSpan now = base::steadyNow();
@@ -239,26 +266,25 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
     return result;
   }
 
-  void serve() {
+  void awaitTurn() {
     enter(Phase::Answer, 0);
+    if (admitted_.sender) admitted_.who = working([this] { return sender(); });
     ask(true);
     if (server_->asking[who()] > (who().empty() ? kMostAskedByStrangers : kMostAsked)) return refuse();
-    const double wait = server_->shares.wait(who(), base::steadyNow()).totalSeconds();
-    if (wait > 0)
-      return server_->loop.after(wait, [self = shared_from_this()] {
-        if (self->socket_.is_open()) self->serve();
-      });
-    auto message = parser_->release();
-    const bool keep = message.keep_alive(), head = message.method() == http::verb::head;
-    Request request = requestOf(message);
-    request.body = std::move(message.body());
-    Reply reply = working([&] { return server_->answerTo(std::move(request), admitted_.unpacked); });
-    hold(0);
-    if (!reply.talk) return deliver(std::move(reply), keep, head);
-    if (!boost::beast::websocket::is_upgrade(message)) return send({426, "", "text/plain"}, false, false);
-    ask(false);
-    server_->sessions.erase(shared_from_this());
-    talkOverWebSocket(std::move(socket_), std::move(message), std::move(reply.talk));
+    server_->queue(shared_from_this());
+  }
+
+  std::string sender() const {
+    const auto& message = parser_->get();
+    if (message.body().size() > kLargestProof) return {};
+    try {
+      Request request = requestOf(message);
+      request.body = message.body();
+      unpackBody(request, kLargestProof);
+      return admitted_.sender(request);
+    } catch (const base::Error&) {  // what is wrong stands in his answer
+      return {};
+    }
   }
 
   // Whether the caller is still there, as far as one can know.
@@ -371,6 +397,8 @@ bool HttpServer::State::makeRoom(int descriptor) {
   for (const auto& session : sessions) {
     if (session->waits() && (!quietest || session->since() < quietest->since())) quietest = session;
   }
+  const std::chrono::duration<double> fresh(limits.freshSeconds);
+  if (hasDescriptors && quietest && std::chrono::steady_clock::now() - quietest->since() < fresh) return true;
   if (quietest) quietest->end();
   return hasDescriptors || quietest;
 }
@@ -387,6 +415,28 @@ void HttpServer::State::makeRoomFor(Session& growing) {
   largest.get() == &growing ? growing.refuse() : largest->end();
 }
 
+void HttpServer::State::queue(const std::shared_ptr<Session>& session) {
+  const auto [line, isNew] = lines.try_emplace(session->who());
+  line->second.push_back(session);
+  if (isNew) serveNext(session->who());
+}
+
+void HttpServer::State::serveNext(const std::string& who) {
+  auto& line = lines[who];
+  std::shared_ptr<Session> next;
+  for (; !line.empty(); line.pop_front()) {
+    next = line.front().lock();
+    if (next && next->isOpen()) break;
+  }
+  if (line.empty()) return void(lines.erase(who));
+  const double wait = shares.wait(who, base::steadyNow()).totalSeconds();
+  base::Job again = [self = shared_from_this(), who] { self->serveNext(who); };
+  if (wait > 0) return loop.after(wait, std::move(again));
+  line.pop_front();
+  loop.post(std::move(again));  // others may come in between
+  next->serve();
+}
+
 Reply HttpServer::State::answerTo(Request request, size_t unpacked) {
   const auto made = guarded([&]() -> Reply {
     if (isForeign(request)) return {403, "Only this machine may ask.", "text/plain"};
@@ -397,12 +447,10 @@ Reply HttpServer::State::answerTo(Request request, size_t unpacked) {
                                    equals < pair.size() ? decodeUrl(pair.substr(equals + 1), true) : "");
       }
     }
-    if (base::equalIgnoringCase(request.header("Content-Encoding"), "gzip")) {
-      try {
-        request.body = base::unpack(request.body, base::Packing::Gzip, unpacked);
-      } catch (const base::BadFormat& error) {
-        return {400, error.message(), "text/plain"};
-      }
+    try {
+      unpackBody(request, unpacked);
+    } catch (const base::BadFormat& error) {
+      return {400, error.message(), "text/plain"};
     }
     return answer(std::move(request));
   });

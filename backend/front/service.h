@@ -57,6 +57,8 @@ class Service {
   std::optional<Reply> answer(Call& call) const;     // nothing when the call is not for this service
   bool takes(const Request& request) const;
   bool takesLarge(const Request& request) const;
+  // For calls whose body tells who asks, in place of a token: see BodyLimits::sender.
+  virtual std::function<std::string(const Request& whole)> senderOf(const Request& /*head*/) const { return {}; }
 
   // A player wants nothing to be kept of him.
   virtual void forgetPlayer(const std::string& /*player*/) {}

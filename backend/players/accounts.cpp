@@ -11,8 +11,22 @@ namespace {
 constexpr int64_t kCodeSeconds = 600;
 constexpr size_t kMostStrangers = 10000, kMostNames = 10000;
 constexpr int kGuesses = 5, kCodesAtOnce = 3;
-constexpr int kFreeTries = 10;  // a new user needs some: his name is unknown until he has an account
+constexpr size_t kShortCode = 6, kLongCode = 16;  // digits
+constexpr int kFreeTries = 10;                    // a new user needs some: his name is unknown until he has an account
+constexpr int kTriesOfPeople = 50;
 constexpr int64_t kLongestRest = 600;
+
+// The long ones are beyond guessing: ten million guesses find one in a billion.
+std::string newDigits(size_t count) {
+  uint64_t number;
+  base::randomBytes(&number, sizeof number);
+  uint64_t least = 1;
+  while (--count > 0) least *= 10;
+  return std::to_string(least + number % (9 * least));
+}
+
+std::string nameIn(const std::string& nameAndPassword) { return nameAndPassword.substr(0, nameAndPassword.find('/')); }
+
 }  // namespace
 
 std::string newSecret() {
@@ -50,10 +64,9 @@ Accounts::Install Accounts::install(std::optional<sdk::Pid> player) {
 }
 
 const StoredInstall* Accounts::check(int64_t id, const std::string& secret) const {
-  for (const auto& install : held_.Installs) {
-    if (install->Id == id) return install->SecretSum == sum(secret) ? install.get() : nullptr;
-  }
-  return nullptr;
+  const auto found = std::ranges::lower_bound(held_.Installs, id, {}, [](const auto& install) { return install->Id; });
+  const bool isKnown = found != held_.Installs.end() && (*found)->Id == id && (*found)->SecretSum == sum(secret);
+  return isKnown ? found->get() : nullptr;
 }
 
 const StoredLogin* Accounts::login(const std::string& type, const std::string& id) const {
@@ -113,12 +126,12 @@ std::string Accounts::newCode(const std::string& id, bool forStranger) {
   Codes& codes = codes_[id];
   codes.isKnown = codes.isKnown || !forStranger;
   dropOld(codes, now);
-  if (codes.made >= kCodesAtOnce && !codes.open.empty()) return codes.open.back().first;
+  const bool isLast = codes.made >= kCodesAtOnce && !codes.open.empty();
+  const bool isUsedUp = isLast && codes.guesses == 0 && codes.open.back().first.size() < kLongCode;
+  if (isLast && !isUsedUp) return codes.open.back().first;
   ++codes.made;
-  codes.guesses += kGuesses;
-  uint32_t number;
-  base::randomBytes(&number, sizeof number);
-  codes.open.emplace_back(std::to_string(100000 + number % 900000), now + kCodeSeconds);
+  if (!isUsedUp) codes.guesses += kGuesses;
+  codes.open.emplace_back(newDigits(isUsedUp ? kLongCode : kShortCode), now + kCodeSeconds);
   return codes.open.back().first;
 }
 
@@ -132,9 +145,9 @@ bool Accounts::isCode(const std::string& id, const std::string& code) {
   if (found == codes_.end()) return false;
   Codes& codes = found->second;
   dropOld(codes, base::utcNow().unixSeconds());
-  if (codes.guesses == 0) return false;
-  const bool right = std::ranges::any_of(codes.open, [&](const auto& one) { return one.first == code; });
-  if (!right) --codes.guesses;
+  const bool mayGuess = codes.guesses > 0 || code.size() == kLongCode;
+  const bool right = mayGuess && std::ranges::any_of(codes.open, [&](const auto& one) { return one.first == code; });
+  if (!right && codes.guesses > 0) --codes.guesses;
   return right;
 }
 
@@ -144,17 +157,26 @@ bool Accounts::useCode(const std::string& id, const std::string& code) {
   return true;
 }
 
-std::optional<std::string> Accounts::networkUser(const std::string& nameAndPassword) {
+bool Accounts::networkNameRests(const std::string& nameAndPassword) const {
+  const auto found = tries_.find(nameIn(nameAndPassword));
+  return found != tries_.end() && found->second.restsUntil > base::utcNow().unixSeconds();
+}
+
+std::optional<std::string> Accounts::networkUser(const std::string& nameAndPassword, bool isPerson) {
   std::string user = sum("network " + nameAndPassword);
   const int64_t now = base::utcNow().unixSeconds();
   if (tries_.size() >= kMostNames)
     std::erase_if(tries_, [now](const auto& entry) { return entry.second.restsUntil + kLongestRest < now; });
-  Tries& tries = tries_[nameAndPassword.substr(0, nameAndPassword.find('/'))];
-  if (tries.restsUntil > now) return std::nullopt;
+  Tries& tries = tries_[nameIn(nameAndPassword)];
+  const bool rests = tries.restsUntil > now;
+  if (rests && (!isPerson || tries.wrongWhileResting >= kTriesOfPeople)) return std::nullopt;
   if (login("FB", user)) {
     tries = {};
+  } else if (rests) {
+    ++tries.wrongWhileResting;
   } else if (++tries.wrong > kFreeTries) {
     tries.restsUntil = now + std::min(kLongestRest, int64_t{1} << std::min(tries.wrong - kFreeTries, 10));
+    tries.wrongWhileResting = 0;
   }
   return user;
 }

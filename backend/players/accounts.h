@@ -24,7 +24,7 @@ struct StoredLogin {
 struct StoredAccounts {
   std::string Salt;
   int64_t LastInstall = 1000, LastPlayer = 20000000000;
-  std::vector<std::shared_ptr<StoredInstall>> Installs;
+  std::vector<std::shared_ptr<StoredInstall>> Installs;  // by their numbers
   std::vector<std::shared_ptr<StoredLogin>> Logins;
 };
 
@@ -53,16 +53,18 @@ class Accounts : public Service {
   void forgetPlayer(const std::string& player) override;
 
   // A code that goes by mail; here it stands on the console. It serves once and for ten minutes, and brings five
-  // guesses with it. In this time an address gets three; whoever asks for more is sent the last one again. Of the codes
-  // for strangers, whom nobody here knows, the oldest go first: no flood of invented addresses keeps others out.
+  // guesses with it. In this time an address gets three; whoever asks for more is sent the last one again. When
+  // strangers have used up its guesses, the next one is too long to be guessed and always counts: they keep nobody out.
+  // Of the codes for those whom nobody here knows, the oldest go first, however many addresses somebody invents.
   std::string newCode(const std::string& id, bool forStranger = false);
   std::string lastCode(const std::string& id) const;  // empty when none is open
   bool useCode(const std::string& id, const std::string& code);
   bool isCode(const std::string& id, const std::string& code);  // a guess like any other, but the code stays good
 
   // The social network of this machine keeps no list: a user is whoever knows his name and password. After some wrong
-  // ones a name has to rest, each time for longer: nothing is told then.
-  std::optional<std::string> networkUser(const std::string& nameAndPassword);
+  // ones a name has to rest, each time for longer. Nothing is told then, except to people, who have some more tries.
+  std::optional<std::string> networkUser(const std::string& nameAndPassword, bool isPerson = false);
+  bool networkNameRests(const std::string& nameAndPassword) const;
   // Opens the account of a login from another app of the same maker.
   std::string signOnToken(sdk::Pid player) const {
     return player.ToString() + "." + sum("sign-on " + player.ToString());
@@ -83,7 +85,7 @@ class Accounts : public Service {
   std::map<std::string, Codes> codes_;
   std::deque<std::string> strangers_;  // who got codes, the oldest first
   struct Tries {
-    int wrong = 0;
+    int wrong = 0, wrongWhileResting = 0;
     int64_t restsUntil = 0;
   };
   std::map<std::string, Tries> tries_;  // by the name at the network

@@ -2,65 +2,70 @@
 
 #include "backend/players/accounts.h"
 #include "backend/players/records.h"
-#include "base/data/random.h"
+#include "base/data/hash.h"
+#include "base/text/number.h"
 
 namespace backend {
 
 using base::Value;
 
-static constexpr size_t kMostQuestions = 1000;
+static constexpr int64_t kMostQuestions = 1'000'000;  // open at once
 static constexpr int kMostTries = 3;
 
-static Value newQuestion(std::string& text) {
-  static constexpr const char* kWords[] = {"one", "two", "three", "four", "five", "six", "seven", "eight", "nine"};
-  uint8_t dice[2];
-  base::randomBytes(dice, sizeof dice);
-  const int a = dice[0] % 9, b = dice[1] % 9;
-  text = std::string("How much is ") + kWords[a] + " and " + kWords[b] + "?";
-  return a + b + 2;
-}
-
-Captchas::Captchas(Backend& backend) : Service("captcha"), backend_(backend) {
+Captchas::Captchas(Backend& backend) : Service("captcha"), backend_(backend), key_(newSecret()) {
   on("GET", "captcha/{id}", [this](const Call& call) { return page(call); });
   on("POST", "captcha/{id}", [this](const Call& call) { return answer(call); });
 }
 
 Value Captchas::ask() {
-  if (questions_.size() >= kMostQuestions) questions_.clear();  // nobody waits for so many
-  const std::string id = newSecret();
-  Question& question = questions_[id];
-  question.answer = std::to_string(newQuestion(question.text).asInt());
+  const std::string id = idOf(++last_);
+  tries_.erase(tries_.begin(), tries_.upper_bound(last_ - kMostQuestions));
   return Value::map({{"id", id}, {"label", backend_.url() + "captcha/" + id}});
 }
 
+std::string Captchas::idOf(int64_t number) const {
+  return base::toText(number) + "-" + base::hex(base::hmacSha256(key_, "id " + base::toText(number)));
+}
+
+std::optional<Captchas::Question> Captchas::find(const std::string& id) const {
+  static constexpr const char* kWords[] = {"one", "two", "three", "four", "five", "six", "seven", "eight", "nine"};
+  const int64_t number = numberIn(id.substr(0, id.find('-'))).value_or(0);
+  if (number <= last_ - kMostQuestions || id != idOf(number)) return std::nullopt;
+  const auto tried = tries_.find(number);
+  if (tried != tries_.end() && tried->second >= kMostTries) return std::nullopt;
+  const std::string dice = base::hmacSha256(key_, "question " + id);
+  const int a = static_cast<uint8_t>(dice[0]) % 9, b = static_cast<uint8_t>(dice[1]) % 9;
+  return Question{number, std::string("How much is ") + kWords[a] + " and " + kWords[b] + "?",
+                  std::to_string(a + b + 2), base::hex(base::hmacSha256(key_, "token " + id))};
+}
+
 bool Captchas::isSolved(const std::string& id, const std::string& token) {
-  const auto found = questions_.find(id);
-  const bool solved = found != questions_.end() && !token.empty() && found->second.token == token;
-  if (solved) questions_.erase(found);
+  const auto question = find(id);
+  const bool solved = question && question->token == token;
+  if (solved) tries_[question->number] = kMostTries;
   return solved;
 }
 
-Captchas::Question& Captchas::held(const Call& call) {
-  const auto found = questions_.find(std::string(call["id"]));
-  if (found == questions_.end()) throw Refusal({404, "", "text/plain"});
-  return found->second;
+Captchas::Question Captchas::asked(const Call& call) const {
+  auto question = find(std::string(call["id"]));
+  if (!question) throw Refusal({404, "", "text/plain"});
+  return std::move(*question);
 }
 
 // Also for people with a browser.
 Reply Captchas::page(const Call& call) {
   return {200,
-          "<!doctype html><title>A question</title><form method=\"post\"><label>" + held(call).text +
+          "<!doctype html><title>A question</title><form method=\"post\"><label>" + asked(call).text +
               " <input name=\"answer\" autofocus></label> <button>OK</button></form>",
           "text/html; charset=utf-8"};
 }
 
 Reply Captchas::answer(const Call& call) {
-  Question& question = held(call);
+  const Question question = asked(call);
   if (call.request.body != "answer=" + question.answer) {
-    if (++question.tries >= kMostTries) questions_.erase(std::string(call["id"]));
+    ++tries_[question.number];
     return plainError(403, "captcha.wrong", "That is not the answer.");
   }
-  question.token = newSecret();
   return plain(Value::map({{"token", question.token}}));
 }
 

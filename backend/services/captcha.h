@@ -1,5 +1,6 @@
 // Asks something that a program would not know, before somebody gets an account. One question is one page; whoever
-// answers it gets a token, which serves once.
+// answers it gets a token, which serves once. Everything about a question follows from its id, so nobody can ask for so
+// many that others lose theirs.
 #pragma once
 
 #include <map>
@@ -18,14 +19,18 @@ class Captchas : public Service {
 
  private:
   struct Question {
+    int64_t number;
     std::string text, answer, token;
-    int tries = 0;
   };
-  Question& held(const Call& call);
+  std::string idOf(int64_t number) const;
+  std::optional<Question> find(const std::string& id) const;
+  Question asked(const Call& call) const;
   Reply page(const Call& call);
   Reply answer(const Call& call);
   Backend& backend_;
-  std::map<std::string, Question> questions_;
+  const std::string key_;
+  int64_t last_ = 0;
+  std::map<int64_t, int> tries_;  // wrong ones, by the question's number; or kMostTries once it has served
 };
 
 }  // namespace backend

@@ -44,6 +44,15 @@ class Identity : public Service {
     on("POST", "qis/v1/token/impersonate", [this](const Call& call) { return envelope(impersonate(call)); });
   }
 
+  // Every start of the game needs a new token: its player must not wait for it among strangers.
+  std::function<std::string(const Request& whole)> senderOf(const Request& head) const override {
+    if (!head.path.ends_with("/token/refresh")) return {};
+    return [this](const Request& whole) {
+      const StoredInstall* install = findInstall(base::parseJson(whole.body));
+      return install ? sdk::Pid(install->Player).ToString() : std::string();
+    };
+  }
+
   // By the error's category; "securityChallenge" and conflicts take the detail that the client shall get.
   // "captcha": a question of our own must be answered first.
   bool setFault(const std::string& name, const Value& detail) override {
@@ -63,15 +72,17 @@ class Identity : public Service {
 
  private:
   void failIfAsked() {
-    if (std::exchange(asksCaptcha_, false)) {
-      const Value options = Value::map({{"captcha", backend_.find<Captchas>()->ask()}});
-      refuse("qis.auth.securityChallenge", "Is anybody there?", Value::map({{"security_challenge_options", options}}));
-    }
+    if (std::exchange(asksCaptcha_, false)) askWhetherPerson();
     if (const auto fault = std::exchange(fault_, std::nullopt)) refuse(fault->first, fault->first, fault->second);
   }
 
+  [[noreturn]] void askWhetherPerson() {
+    const Value options = Value::map({{"captcha", backend_.find<Captchas>()->ask()}});
+    refuse("qis.auth.securityChallenge", "Is anybody there?", Value::map({{"security_challenge_options", options}}));
+  }
+  static bool isCaptcha(const Value& proof) { return proof.isMap() && proof["type"].asText() == "CAPTCHA"; }
   void checkCaptcha(const Value& proof) {
-    if (!proof.isMap() || proof["type"].asText() != "CAPTCHA") return;
+    if (!isCaptcha(proof)) return;
     if (!backend_.find<Captchas>()->isSolved(std::string(proof["id"].asText()), std::string(proof["secret"].asText())))
       refuse("qis.auth.invalidCaptcha", "The question was not answered.");
   }
@@ -89,7 +100,9 @@ class Identity : public Service {
     read.proved = read.type == "CAPTCHA";  // it was checked before
     const size_t password = read.secret.find('/');
     if (read.type == "FB" && password != std::string::npos && read.secret.size() - password > kShortestPassword) {
-      const auto user = accounts_.networkUser(read.secret);
+      const bool isPerson = isCaptcha(body["security_challenge_login"]);  // which was checked before
+      const auto user = accounts_.networkUser(read.secret, isPerson);
+      if (!user && !isPerson) askWhetherPerson();
       if (!user) refuse("qis.request.denied", "There were too many tries. Wait a moment.");
       read = {read.type, *user, read.secret, true};
     }
@@ -142,10 +155,13 @@ class Identity : public Service {
                        Value::map({{"id", std::to_string(install.id)}, {"secret", install.secret}}));
     return answer;
   }
-  const StoredInstall& installOf(const Value& body) const {
+  const StoredInstall* findInstall(const Value& body) const {
     const Value& credentials = body["install_credentials"];
     const int64_t id = numberIn(credentials["id"].asText()).value_or(0);
-    const StoredInstall* install = accounts_.check(id, std::string(credentials["secret"].asText()));
+    return accounts_.check(id, std::string(credentials["secret"].asText()));
+  }
+  const StoredInstall& installOf(const Value& body) const {
+    const StoredInstall* install = findInstall(body);
     if (!install) refuse("qis.auth.invalidAccountCredentials", "These credentials are not known.");
     return *install;
   }
@@ -248,12 +264,13 @@ class Identity : public Service {
       return Value::map({{"user_account", Value::map({{"name", asked.id.substr(0, 1) + "…"}})}});
     return Value::map({{"game_account", account(sdk::Pid(login->Player))}, {"user_account", userAccount(*login)}});
   }
-  Value userExists(const Value& body, const Call&) {
-    return Value::map({{"user_account_exists", known(body) != nullptr}});
+  // Of a name that rests nobody learns anything here. Its player goes on and is asked whether he is a person.
+  bool mayExist(const Value& body) {
+    const Value& secret = body["login"]["secret"];
+    return (secret.isText() && accounts_.networkNameRests(std::string(secret.asText()))) || known(body);
   }
-  Value gameExists(const Value& body, const Call&) {
-    return Value::map({{"game_account_exists", known(body) != nullptr}});
-  }
+  Value userExists(const Value& body, const Call&) { return Value::map({{"user_account_exists", mayExist(body)}}); }
+  Value gameExists(const Value& body, const Call&) { return Value::map({{"game_account_exists", mayExist(body)}}); }
   Value accountsOf(const Value& body, const Call& call) {
     const sdk::Pid player(call.player());
     Value list = Value::list();

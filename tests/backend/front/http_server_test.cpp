@@ -6,9 +6,11 @@
 #include <sys/socket.h>
 #include <unistd.h>
 
+#include <atomic>
 #include <thread>
 
 #include "backend/front/fair_share.h"
+#include "base/tasks/clock.h"
 #include "tests/kit/ask.h"
 #include "tests/kit/wait.h"
 
@@ -56,13 +58,36 @@ const HttpServer::Answer kAnswer = [](const Request& request) { return Reply{200
 
 TEST(HttpServer, AnswersThoughOthersOnlyHoldTheLine) {
   Loop loop;
-  HttpServer server(loop, 0, kAnswer, {}, {.connections = 20});
+  HttpServer server(loop, 0, kAnswer, {}, {.connections = 20, .freshSeconds = 0});
   std::vector<std::unique_ptr<Stranger>> silent;
   for (int i = 0; i < 100; ++i) {
     silent.push_back(std::make_unique<Stranger>(server.port(), i % 2 ? "" : "GET / HTTP/1.1\r\nHost: "));
   }
   EXPECT_EQ(ask(server), "question");
   EXPECT_EQ(silent.front()->hear(), "") << "the oldest had to go";
+}
+
+// Whoever waits for an answer is not silent, so the one who has just come would have to go each time.
+TEST(HttpServer, HearsOutWhoHasJustComeWhenAllOthersWait) {
+  Loop loop;
+  std::atomic<int> waiting = 0;
+  HttpServer server(loop, 0,
+                    [&](const Request& request) {
+                      if (request.path == "question") return Reply{200, "answer"};
+                      ++waiting;
+                      return Reply{.delivery = {.never = true}};
+                    },
+                    {}, {.connections = 3, .freshSeconds = 600});
+  std::vector<std::unique_ptr<Stranger>> strangers;
+  const auto come = [&] {
+    strangers.push_back(std::make_unique<Stranger>(server.port(), "GET /wait HTTP/1.0\r\nHost: localhost\r\n\r\n"));
+    kit::waitUntil([&] { return waiting == static_cast<int>(strangers.size()); });
+  };
+  for (int i = 0; i < 3; ++i) come();
+  Stranger player(server.port(), "GET /question HTTP/1.0\r\n");
+  come();
+  player.say("Host: localhost\r\n\r\n");
+  EXPECT_TRUE(player.hear().ends_with("answer"));
 }
 
 TEST(HttpServer, WaitsForNobodyForEver) {
@@ -163,6 +188,44 @@ TEST(HttpServer, MayEndInTheMiddleOfALongAnswer) {
   const int last = steps;
   for (int i = 0; i < 3; ++i) loop.call([] {});
   EXPECT_EQ(steps, last);
+}
+
+// They wait as they have kept the server busy. Who tells by his body that he is none of them does not.
+TEST(HttpServer, ServesStrangersInTheOrderInWhichTheyCame) {
+  const auto clock = std::make_shared<base::ManualClock>();
+  const base::Hold usesClock = base::useClock(clock);
+  Loop loop;
+  std::string order;
+  size_t come = 0;
+  HttpServer server(
+      loop, 0,
+      [&](const Request& request) {
+        order += request.path + " ";
+        if (request.path == "long") clock->advance(0.3);
+        return Reply{200, request.path};
+      },
+      [&](const Request&) {
+        ++come;
+        return BodyLimits{.sender = [](const Request& whole) { return whole.body; }};
+      });
+  const std::string get = "GET /", end = " HTTP/1.0\r\nHost: localhost\r\n",
+                    mina = get + "mina" + end + "Content-Length: 4\r\n\r\nmina";
+  clock->advance(1.0);
+  Stranger(server.port(), mina).hear();
+  Stranger(server.port(), get + "long" + end + "\r\n").hear();
+  std::vector<std::unique_ptr<Stranger>> strangers;
+  for (const char* path : {"1", "2", "3", "4", "5", "6"}) {
+    strangers.push_back(std::make_unique<Stranger>(server.port(), get + path + end + "\r\n"));
+    kit::waitUntil([&] {
+      bool hasCome = false;
+      loop.call([&] { hasCome = come == 2 + strangers.size(); });
+      return hasCome;
+    });
+  }
+  Stranger(server.port(), mina).hear();
+  clock->advance(0.5);
+  Stranger(server.port(), get + "late" + end + "\r\n").hear();
+  loop.call([&] { EXPECT_EQ(order, "mina long mina 1 2 3 4 5 6 late "); });
 }
 
 TEST(WebSockets, HangUpOnFramesThatLie) {

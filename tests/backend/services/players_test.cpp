@@ -42,7 +42,8 @@ class PlayersServices : public testing::Test {
     testing::internal::CaptureStdout();
     identity("POST", "auth_code/request", mail(address));
     const std::string console = testing::internal::GetCapturedStdout();
-    return console.substr(console.rfind(" is ") + 4, 6);
+    const size_t begin = console.rfind(" is ") + 4;
+    return console.substr(begin, console.find('.', begin) - begin);
   }
   Value prove(const Value& created, const std::string& address) {
     const Value install = created["data"]["install_credentials"];
@@ -50,6 +51,23 @@ class PlayersServices : public testing::Test {
                     Value::map({{"install_credentials", install},
                                 {"token", token(created)},
                                 {"security_challenge_login", mail(address, codeFor(address))["login"]}}));
+  }
+
+  // The token for the right answer to a captcha's page.
+  Value solved(const std::string& path) {
+    static constexpr const char* words[] = {"one", "two", "three", "four", "five", "six", "seven", "eight", "nine"};
+    base::HttpCall call;
+    call.url = backend->url() + path;
+    const std::string page = kit::ask(call).text;
+    int sum = 0;
+    for (int i = 0; i < 9; ++i) {
+      for (const char* after : {" and", "?"}) {
+        if (page.find(std::string(" ") + words[i] + after) != std::string::npos) sum += i + 1;
+      }
+    }
+    call.method = "POST";
+    call.body = "answer=" + std::to_string(sum);
+    return base::parseJson(kit::ask(std::move(call)).text)["token"];
   }
 
   void restart() {
@@ -110,10 +128,15 @@ TEST_F(PlayersServices, GiveAnAccountOnlyToWhoHasTheCode) {
   guess(5);
   EXPECT_EQ(player(identity("POST", "account/recover", mail("a@b", newCode()))), player(first))
       << "a stranger's guesses keep nobody out";
-  newCode();
+  const std::string guessable = newCode();
   guess(20);
-  EXPECT_EQ(category(identity("POST", "account/recover", mail("a@b", newCode()))), "qis.auth.codeInvalid")
-      << "new codes are few, and so are the guesses";
+  EXPECT_EQ(category(identity("POST", "account/recover", mail("a@b", guessable))), "qis.auth.codeInvalid")
+      << "there are few guesses";
+  const std::string unguessable = newCode();
+  EXPECT_EQ(newCode(), unguessable) << "and few letters";
+  guess(20);
+  EXPECT_EQ(player(identity("POST", "account/recover", mail("a@b", unguessable))), player(first))
+      << "however many a stranger has used up";
   clock->advance(601);
   const std::string old = newCode();
   clock->advance(601);
@@ -164,6 +187,39 @@ TEST_F(PlayersServices, LetNobodyTakeAnAddressThatIsNotHis) {
   EXPECT_EQ(player(identity("POST", "account/recover", mail("mina@example.org", code))), player(mina));
 }
 
+// Time stands still: whoever waits among the strangers waits for ever.
+TEST_F(PlayersServices, OpenASessionWhileStrangersKeepThemBusy) {
+  static base::ManualClock* time;
+  time = clock.get();
+  struct Tiring : Service {
+    Tiring() : Service("tiring") {
+      on("GET", "tiring", [](const Call&) {
+        time->advance(0.9);
+        return Reply{200, "{}"};
+      });
+    }
+  };
+  auto services = allServices();
+  services.push_back([](Backend&) -> std::unique_ptr<Service> { return std::make_unique<Tiring>(); });
+  backend.reset();
+  backend = std::make_unique<Backend>(Options{.folder = folder.path()}, services);
+
+  const Value created = identity("POST", "account/create", Value::map());
+  const Value key =
+      Value::map({{"install_credentials", created["data"]["install_credentials"]}, {"token", token(created)}});
+  clock->advance(1.0);
+  identity("POST", "accounts", Value::map({{"logins", Value::list()}}), token(created));
+  send("GET", "tiring", {});
+  base::HttpCall call;
+  call.url = backend->url() + "tiring";
+  base::HttpRequest stranger(std::move(call));
+  stranger.send();
+  EXPECT_EQ(player(identity("POST", "token/refresh", key)), player(created));
+  EXPECT_FALSE(stranger.isDone());
+  clock->advance(10.0);
+  kit::waitUntil([&] { return stranger.isDone(); });
+}
+
 TEST_F(PlayersServices, MakeWhoGuessesPasswordsRest) {
   const auto login = [](const std::string& secret) {
     return Value::map({{"login", Value::map({{"type", "FB"}, {"id", ""}, {"secret", secret}})}});
@@ -173,11 +229,24 @@ TEST_F(PlayersServices, MakeWhoGuessesPasswordsRest) {
   for (int i = 0; i < 1000; ++i) {
     clock->advance(1.0);
     refused += category(identity("POST", "account/recover", login("alice/summer" + std::to_string(i)))) ==
-               "qis.request.denied";
+               "qis.auth.securityChallenge";
   }
   EXPECT_GT(refused, 970);
-  clock->advance(601);
-  EXPECT_EQ(player(identity("POST", "account/recover", login("alice/summer2026"))), player(alice));
+
+  const auto asPerson = [&](const std::string& secret) {
+    Value wanted = login(secret);
+    const Value asked = identity("POST", "account/recover", wanted);
+    const Value& captcha = asked["error_data"]["detail"]["security_challenge_options"]["captcha"];
+    const std::string page = "captcha/" + std::string(captcha["id"].asText());
+    wanted.asMap().set("security_challenge_login",
+                       Value::map({{"type", "CAPTCHA"}, {"id", captcha["id"]}, {"secret", solved(page)}}));
+    return identity("POST", "account/recover", wanted);
+  };
+  EXPECT_TRUE(
+      identity("PUT", "account/game_account/exists", login("alice/any guess"))["data"]["game_account_exists"].asBool())
+      << "which tells nothing, and leads her on to the question";
+  EXPECT_EQ(category(asPerson("alice/summer1999")), "qis.account.accountNotFound");
+  EXPECT_EQ(player(asPerson("alice/summer2026")), player(alice)) << "though her name rests";
 }
 
 TEST_F(PlayersServices, KeepTextsByPlayerAndName) {
