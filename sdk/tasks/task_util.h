@@ -4,7 +4,7 @@
 #include <optional>
 
 #include "base/tasks/cancel.h"
-#include "sdk/tasks/task_lock.h"
+#include "sdk/tasks/work_line.h"
 #include "sdk/tasks/thread_dispatcher.h"
 
 namespace sdk {
