@@ -56,7 +56,7 @@ static void fillPurse() {
   accept();
 }
 
-// As somebody who has won hearts in the last contest.
+// As somebody who has done good deeds in the last contest.
 static void endContest() {
   const ModelRoot& root = ModelRoot::Instance();
   root.LocalPlayerInfo->Blob.Rep.Set(root.PlayerNameCache->CurrentContestNum.Value() - 1, 40);

@@ -61,9 +61,9 @@ class GameRun::Parts {
     return paused;
   }
 
-  void wake() {
-    pause(true);
-    pause(false);
+  void wake() {  // the reminders stay: nobody closes the game here, and the desktop may still be slow
+    steps_.pause(true);
+    steps_.pause(false);
   }
 
   void frame(double seconds, bool drawn) {

@@ -82,7 +82,7 @@ struct Window::Inner {
   std::unordered_map<SDL_FingerID, int> fingers;
   std::optional<glm::vec4> typing;
   glm::vec4 insets{0};
-  glm::ivec2 chosen{0}, given{0};  // by the player; what the screen had room for
+  glm::ivec2 chosen{0}, given{0};  // by the player; what the screen had room for, until he chooses another
   std::vector<Room> rooms;
   glm::ivec2 cornerThen{0};
   int displayThen = 0;
@@ -159,7 +159,7 @@ struct Window::Inner {
   // What the player chose, as far as there is room for it now.
   glm::ivec2 wantedSize() {
     const glm::ivec2 size = sizeNow();
-    if (size != given) chosen = size;
+    if (size != given && !fillsScreen()) chosen = size, given = {};
     return fitting(chosen, Room::on(display()).within());
   }
 
@@ -195,12 +195,14 @@ struct Window::Inner {
     if (changed || (elsewhere && wantedSize() != sizeNow())) keepInSight();
   }
 
-  void keepSize() const {
+  void keepSize() {
     if (offscreen || !window || fillsScreen()) return;
     const glm::ivec2 size = sizeNow();
     if (size == given || fitting(size, Room::on(display()).within()) != size)
       return;  // it has just left the full screen
-    if (size != sizeLeft()) preferences().set(kSizeKey, std::to_string(size.x) + "x" + std::to_string(size.y));
+    if (size == sizeLeft()) return;
+    preferences().set(kSizeKey, std::to_string(size.x) + "x" + std::to_string(size.y));
+    given = {};
   }
 
   void turnFullScreen() const {

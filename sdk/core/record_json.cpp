@@ -1,13 +1,13 @@
 #include "sdk/core/record_json.h"
 
-#include <array>
 #include <cmath>
 
 #include "base/error/error.h"
 #include "sdk/core/json.h"
 #include "sdk/core/json_reader.h"
 #include "sdk/core/time_util.h"
-#include "sdk/tasks/logging/log.h"
+#include "sdk/core/unknown_keys.h"
+#include "sdk/tasks/logging/secrets.h"
 
 namespace sdk {
 
@@ -18,10 +18,6 @@ namespace {
 struct RecordJson {
   static constexpr std::string_view FullName = "Qorvane.Core.JsonUtil.RecordJson";
 };
-
-// Everything that opens an account: a secret may be a password, a code or another network's token.
-constexpr std::array<std::string_view, 8> kSecrets{"secret",    "token",        "password",  "sso_token",
-                                                   "auth_code", "access_token", "qis_token", "refresh_token"};
 
 // Who can be written to can be found.
 bool isMailAddress(const Value& json) {
@@ -39,10 +35,8 @@ Value masked(const Value& json) {
   if (!json.isMap()) return isMailAddress(json) ? Value("***") : json;
   base::ValueMap items;
   for (const auto& [key, value] : json.asMap()) {
-    const std::string_view name(key);
-    const bool secret = std::find(kSecrets.begin(), kSecrets.end(), name) != kSecrets.end();
     const bool plain = !value.isMap() && !value.isList() && !value.isNull();
-    items.set(key, secret && plain ? Value("***") : masked(value));
+    items.set(key, plain && isSecretName(std::string_view(key)) ? Value("***") : masked(value));
   }
   return items;
 }
@@ -77,7 +71,7 @@ void detail::readRecord(const JsonRecord& record, const Value& json, void* objec
       if (record.confidential) {
         Log<RecordJson>::Info("Unknown key '{0}' in parsing {1}", name, record.name);
       } else {
-        Log<RecordJson>::Info("Unknown key '{0}' in parsing {1} with value '{2}'", name, record.name, logText(value));
+        tellUnknownKey<RecordJson>(name, record.name, value);
       }
       continue;
     }

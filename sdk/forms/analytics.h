@@ -174,7 +174,7 @@ class AnalyticsHooks : public analytics::Hooks {
   ANALYTICS_RAISE(GameEconomyAction, const analytics::EconomyAction&)
 #undef ANALYTICS_RAISE
   void RaiseCountPerformed(Text counter, int32_t value, analytics::Parameters parameters) {
-    raise(__func__, Count, analytics::Counted{std::move(counter), value, std::move(parameters)});
+    if (alive(__func__)) Tell("Count", Count, analytics::Counted{std::move(counter), value, std::move(parameters)});
   }
   void RaiseGameAction(Text action, int32_t value, analytics::Parameters parameters) {
     raise(__func__, GameAction, analytics::Counted{std::move(action), value, std::move(parameters)});
@@ -217,8 +217,10 @@ class AnalyticsHooks : public analytics::Hooks {
  private:
   template <class... A, class... V>
   void raise(const char* operation, const base::Event<A...>& event, const V&... what) {
-    if (Preconditions::False(disposed_, "AnalyticsHooks was already disposed when calling {0}()", operation))
-      Tell(operation + std::string_view("Raise").size(), event, what...);
+    if (alive(operation)) Tell(operation + std::string_view("Raise").size(), event, what...);
+  }
+  bool alive(const char* operation) const {
+    return Preconditions::False(disposed_, "AnalyticsHooks was already disposed when calling {0}()", operation);
   }
   bool disposed_ = false;
 };

@@ -104,19 +104,16 @@ bool Tracker::OnRegistration(RegistrationMethod method) {
   return told;
 }
 
-template <class E>
-std::optional<E> Tracker::networkIn(const std::string& name, const char* kind) {
-  const std::optional<E> named = base::parseName<E>(name);
-  if (name.empty())
-    TrackerLog::Error("Conversion to {0} failed: SnId is null or empty.", kind);
-  else if (!named)
-    TrackerLog::Error("Conversion to {0} failed: {1} is an invalid registration method.", kind, name);
-  return named;
-}
 bool Tracker::OnRegistration(const std::string& network) {
   TrackerLog::Trace("Attempting to track registration for {0} (string).", network);
-  if (const auto named = networkIn<Snid>(network, "Snid")) return OnRegistration(*named);
-  if (const auto named = networkIn<RegistrationMethod>(network, "RegistrationMethod")) return OnRegistration(*named);
+  if (const auto named = base::parseName<Snid>(network)) return OnRegistration(*named);
+  if (const auto named = base::parseName<RegistrationMethod>(network)) return OnRegistration(*named);
+  for (const char* kind : {"Snid", "RegistrationMethod"}) {
+    if (network.empty())
+      TrackerLog::Error("Conversion to {0} failed: SnId is null or empty.", kind);
+    else
+      TrackerLog::Error("Conversion to {0} failed: {1} is an invalid registration method.", kind, network);
+  }
   TrackerLog::Error("{0} is not a valid social network ID. Registration will not be tracked.", network);
   return false;
 }

@@ -81,8 +81,6 @@ class Tracker {
  private:
   static std::shared_ptr<UATracker>& held();
   static bool start(const InitializationOptions& options, std::shared_ptr<UATracker> tracker);
-  template <class E>
-  static std::optional<E> networkIn(const std::string& name, const char* kind);
   template <class F>
   static bool with(const char* operation, F&& ask);
 };

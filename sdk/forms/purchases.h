@@ -89,6 +89,10 @@ struct PurchaseRestoredEventArgs {
   PurchaseRestoredEventArgs(bool restored) : Restored(restored) {}
   bool Restored;
 };
+struct TransactionHistory : payments::TransactionHistory {
+  const base::OffsetDate& TransactionDateTimeOffset() const { return Date; }
+  base::Date TransactionDate() const { return {Date.ticks}; }  // as the clock showed it there
+};
 struct CatalogEventArgs {
   payments::Items OldPurchasableItems, NewPurchasableItems;
 };
@@ -226,7 +230,10 @@ using CatalogSerializerError = payments::CacheError;
 using JsonCatalogSerializerCommon = payments::CatalogCache;
 using CatalogSerializerBase = payments::CatalogCache;
 using FileCatalogSerializer = payments::CatalogCache;
-using PrefsCatalogSerializer = payments::CatalogCache;
+struct PrefsCatalogSerializer : payments::CatalogCache {
+  PrefsCatalogSerializer(std::shared_ptr<PreferencesBase> prefs, std::string prefsKey)
+      : CatalogCache(std::make_shared<payments::PreferencesStorage>(std::move(prefs)), std::move(prefsKey)) {}
+};
 
 struct PassthroughData : payments::PassthroughData {
   static constexpr PassthroughDataKeySchema DefaultKeySchema = payments::kRequestKeys;

@@ -1,6 +1,6 @@
 #include "sdk/net/log_text.h"
 
-#include "sdk/tasks/remote_log/secrets.h"
+#include "sdk/tasks/logging/secrets.h"
 
 namespace sdk {
 

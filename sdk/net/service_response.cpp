@@ -1,7 +1,6 @@
 #include "sdk/net/service_response.h"
 
-#include "sdk/net/log_text.h"
-#include "sdk/tasks/remote_log/secrets.h"
+#include "sdk/core/unknown_keys.h"
 
 namespace sdk {
 
@@ -24,8 +23,7 @@ std::optional<ServiceEnvelope> ServiceEnvelope::Read(JsonReader& reader) {
     } else {
       const std::string name = key->ToString();
       const base::Value value = reader.ReadObject();
-      Log<ServiceUtilsLog>::Info("Unknown key '{0}' in parsing QorvaneServiceResponse with value '{1}'", name,
-                                 [&] { return isSecretName(name) ? "***" : ForLog(value)(); });
+      tellUnknownKey<ServiceUtilsLog>(name, "QorvaneServiceResponse", value);
     }
   }
   return envelope;

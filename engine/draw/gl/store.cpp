@@ -85,6 +85,7 @@ void Surface::fit(int newWidth, int newHeight) {
 }
 
 void Surface::settle() {
+  if (samplesGone) return;  // nobody has drawn since
   glBindFramebuffer(GL_READ_FRAMEBUFFER, drawn);
   // A phone would write each sample back to its memory, where nobody reads it.
   const auto forget = [](GLenum what) { glInvalidateFramebuffer(GL_READ_FRAMEBUFFER, 1, &what); };

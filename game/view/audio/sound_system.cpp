@@ -2,7 +2,6 @@
 
 #include "base/data/random.h"
 #include "engine/scene/assets.h"
-
 #include "engine/scene/safely.h"
 #include "engine/scene/world.h"
 #include "game/data/records/setting.h"

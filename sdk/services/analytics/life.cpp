@@ -182,12 +182,18 @@ bool Service::OnAppShutdown() try {
   return failed("OnAppShutdown");
 }
 
+// A device that slept with the game open tells of it only afterwards: he played until the last sign of life.
+base::Date Service::playedUntil() const {
+  const base::Date at = now(), seen = std::max({dateAt(keys_.end), session_.start, session_.active, loadSince_});
+  return at - seen < settings_->NewSessionAfterInactivity ? at : seen;
+}
+
 bool Service::OnAppPaused() try {
   if (!started_) return false;
   if (paused_) return Log<Service>::Debug("OnAppPaused() has been called twice."), false;
-  const base::Date at = now();
+  const base::Date at = playedUntil();
   if (load_ != Load::None) loaded_ += (at - loadSince_).totalSeconds();
-  telemetry_.OnAppPaused();
+  telemetry_.OnAppPaused(now() - at);
   paused_ = true;
   state_ = GameState::PausedApp;
   recordPossibleEnd(true);

@@ -96,6 +96,7 @@ class Service {
   Session current(base::Date end) const { return {session_.start, session_.active, end, SessionId()}; }
   void recordPossibleEnd(bool save);
   void forgetPossibleEnd();
+  base::Date playedUntil() const;
   void beat();
   void measureLoad(Load kind, double before);
 

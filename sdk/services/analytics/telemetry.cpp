@@ -134,7 +134,7 @@ void Telemetry::OnHeartBeat() {
   }
 }
 
-void Telemetry::OnAppPaused() { paused_ = base::steadyNow(); }
+void Telemetry::OnAppPaused(base::TimeSpan ago) { paused_ = base::steadyNow() - ago; }
 void Telemetry::OnAppResumed() {
   const auto paused = std::exchange(paused_, std::nullopt);
   if (!paused) return;

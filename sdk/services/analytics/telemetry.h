@@ -43,8 +43,8 @@ class Telemetry {
   void MeasureSends(LogServiceBase& log);  // every send of the remote log, these figures included
 
   void BeginProcessing();
-  void OnHeartBeat();  // gives up what has been open for minutes
-  void OnAppPaused();  // time in the background is no time
+  void OnHeartBeat();                         // gives up what has been open for minutes
+  void OnAppPaused(base::TimeSpan ago = {});  // time in the background is no time
   void OnAppResumed();
 
  private:

@@ -44,6 +44,8 @@ class CsReportService final : public CsReportServiceBase {
 };
 
 using CsReportPackage = ServicePackage<CsReportServiceBase, CsReportService>;
+template <>
+std::shared_ptr<CsReportServiceBase> CsReportPackage::Service() const;  // after the end it names itself
 
 }  // namespace sdk
 

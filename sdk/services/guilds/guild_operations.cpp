@@ -1,5 +1,7 @@
 #include "sdk/services/guilds/guild_operations.h"
 
+#include "sdk/core/unknown_keys.h"
+
 namespace sdk::guilds {
 
 PlainPart orAll(const MaybeNames& names) { return {names ? "/" + joinedPart(*names).text : ""}; }
@@ -28,11 +30,7 @@ GuildResponse GuildResponse::Good(const base::OptText& reply) {
 }
 
 void tellUnknown(const Value& json, const char* record, std::initializer_list<std::string_view> known) {
-  for (const auto& [key, value] : json.asMap()) {
-    const std::string_view name(key);
-    if (std::ranges::find(known, name) != known.end()) continue;
-    Log<GuildsService>::Info("Unknown key '{0}' in parsing {1} with value '{2}'", name, record, logText(value));
-  }
+  tellUnknownKeys<GuildsService>(json, record, known);
 }
 
 Value firstCreated(const Value& data) {

@@ -1,6 +1,7 @@
 #include "sdk/services/identity/identity_client.h"
 
 #include "sdk/core/time_util.h"
+#include "sdk/core/unknown_keys.h"
 #include "sdk/services/envelope.h"
 #include "sdk/services/identity/private_address.h"
 
@@ -92,14 +93,8 @@ T whole(const Value& data) {
   if (!read) throw base::BadFormat("The answer has no data.");
   return std::move(*read);
 }
-// The services may tell more than we know.
 void tellUnknown(const Value& data, std::string_view known, const char* what) {
-  if (!data.isMap()) return;
-  for (const auto& [key, value] : data.asMap()) {
-    if (std::string_view(key) != known)
-      IdentityLog::Info("Unknown key '{0}' in parsing {1} with value '{2}'", std::string_view(key), what,
-                        logText(value));
-  }
+  if (data.isMap()) tellUnknownKeys<IdentityService>(data, what, {known});
 }
 auto flag(const char* name, const char* what) {
   return [name, what](const Value& data) {

@@ -275,4 +275,9 @@ Task<Result<OptInStatusResult, OptInStatusError>> MessagingService::GetOptInStat
   });
 }
 
+template <>
+std::shared_ptr<MessagingServiceBase> MessagingPackage::Service() const {
+  return Preconditions::False(disposed_, "Messaging Package is disposed") ? service_ : nullptr;
+}
+
 }  // namespace sdk

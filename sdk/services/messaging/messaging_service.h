@@ -167,6 +167,8 @@ class MessagingService final : public MessagingServiceBase {
 };
 
 using MessagingPackage = ServicePackage<MessagingServiceBase, MessagingService>;
+template <>
+std::shared_ptr<MessagingServiceBase> MessagingPackage::Service() const;  // after the end it names itself
 
 }  // namespace sdk
 

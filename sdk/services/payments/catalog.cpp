@@ -1,6 +1,7 @@
 #include "sdk/services/payments/catalog.h"
 
 #include "base/data/hash.h"
+#include "base/io/files.h"
 #include "base/text/format.h"
 #include "sdk/core/collections_util.h"
 #include "sdk/core/json.h"
@@ -123,6 +124,10 @@ Task<CatalogResult> CatalogService::FetchProducts() const {
       settings_->Catalog, settings_->ThreadDispatcher);
   return parsedWhenThere(loading.Run(), settings_);
 }
+
+CatalogCache::CatalogCache(const std::string& path)
+    : CatalogCache(std::make_shared<FileStorage>(std::string(base::folderOf(path))),
+                   std::string(base::fileName(path))) {}
 
 Result<CachedCatalog, CacheError> CatalogCache::Load() const {
   using Loaded = Result<CachedCatalog, CacheError>;

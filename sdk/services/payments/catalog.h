@@ -49,6 +49,7 @@ enum class CacheError : int32_t { Unknown = -1, NoCacheFound = -2 };
 class CatalogCache {
  public:
   static constexpr std::string_view FullName = "Qorvane.Payments.IAP.Impl.JsonCatalogSerializerCommon";
+  explicit CatalogCache(const std::string& path);  // a file
   CatalogCache(std::shared_ptr<TextStorage> storage, std::string id)
       : storage_(std::move(storage)), id_(std::move(id)) {}
   Result<CachedCatalog, CacheError> Load() const;

@@ -9,7 +9,11 @@ struct Told {
 using ToldLog = Log<Told>;
 
 auto capital(std::string_view word) {  // made only when somebody reads it
-  return [word] { return static_cast<char>(std::toupper(word.front())) + std::string(word.substr(1)); };
+  return [word] {
+    std::string name(word);
+    if (!name.empty()) name[0] = static_cast<char>(std::toupper(static_cast<unsigned char>(name[0])));
+    return name;
+  };
 }
 
 // Calls that the log says more of, with the members that it names.

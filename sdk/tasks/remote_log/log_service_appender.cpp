@@ -3,8 +3,8 @@
 #include "base/text/format.h"
 #include "sdk/core/device_info.h"
 #include "sdk/tasks/logging/config.h"
+#include "sdk/tasks/logging/secrets.h"
 #include "sdk/tasks/remote_log/package_info.h"
-#include "sdk/tasks/remote_log/secrets.h"
 
 namespace sdk {
 namespace {

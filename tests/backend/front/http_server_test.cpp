@@ -146,6 +146,25 @@ TEST(HttpServer, ServesOthersWhileALongAnswerIsMade) {
   EXPECT_TRUE(patient.hear().ends_with("long"));
 }
 
+TEST(HttpServer, MayEndInTheMiddleOfALongAnswer) {
+  Loop loop;
+  std::atomic<int> steps = 0;
+  std::optional<HttpServer> server;
+  server.emplace(loop, 0, [&](const Request&) {
+    return Reply{.more = [&](bool) {
+      ++steps;
+      return std::optional<Reply>();
+    }};
+  });
+  Stranger patient(server->port(), "GET /long HTTP/1.1\r\nHost: localhost\r\n\r\n");
+  kit::waitUntil([&] { return steps > 2; });
+  server.reset();
+  EXPECT_EQ(patient.hear(), "");
+  const int last = steps;
+  for (int i = 0; i < 3; ++i) loop.call([] {});
+  EXPECT_EQ(steps, last);
+}
+
 TEST(WebSockets, HangUpOnFramesThatLie) {
   Loop loop;
   std::string heard;

@@ -65,8 +65,9 @@ TEST(OlderPurchases, ReadAndWriteTheCatalogue) {
 }
 
 TEST(OlderPurchases, ReadWhatIsKept) {
-  const auto storage = std::make_shared<PreferencesIOService>("", std::make_shared<InMemoryPreferences>());
-  const JsonCatalogSerializerCommon catalogue(storage, "catalogue");
+  const auto kept = std::make_shared<InMemoryPreferences>();
+  const auto storage = std::make_shared<PreferencesIOService>("", kept);
+  const PrefsCatalogSerializer catalogue(kept, "catalogue");
   const std::pair<const char*, CatalogSerializerError> bad[] = {{"", CatalogSerializerError::NoCacheFound},
                                                                 {"{}", CatalogSerializerError::Unknown}};
   for (const auto& [text, error] : bad) {

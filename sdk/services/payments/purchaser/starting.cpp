@@ -16,10 +16,6 @@ using PurchaserLog = Log<InAppPurchaser>;
 
 constexpr const char* kVersion = "2.6.1";
 
-static CatalogCache cacheAt(const std::string& path) {
-  return {std::make_shared<FileStorage>(std::string(base::folderOf(path))), std::string(base::fileName(path))};
-}
-
 InAppPurchaser::InAppPurchaser(Needs needs)
     : needs_(std::move(needs)),
       settings_(needs_.Settings),
@@ -27,7 +23,7 @@ InAppPurchaser::InAppPurchaser(Needs needs)
       service_(std::make_shared<InAppPurchaseService>(needs_.Client, settings_)),
       catalog_(needs_.Web, settings_),
       storage_(std::make_shared<FileStorage>(settings_->Folder)),
-      cache_(cacheAt(settings_->CatalogCachePath())),
+      cache_(settings_->CatalogCachePath()),
       requests_(std::make_shared<RequestRepository>(storage_, settings_->PassthroughDataRepositoryFileKey,
                                                     settings_->PurchaseRequestsFileName)),
       webCurrency_(settings_->InitialWebCurrency),

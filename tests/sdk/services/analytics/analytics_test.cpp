@@ -120,6 +120,14 @@ TEST_F(Analytics, SessionsOutliveShortPausesAndCrashes) {
   service->OnAppResumed();
   EXPECT_EQ(told->Counts("session"),
             (Counts{"foregrounded/warm_start=1200", "ended/background=0", "started/warm_start=1"}));
+
+  for (int i = 0; i < 2; ++i) Wait(30), service->OnHeartBeat();
+  Wait(30000);  // the laptop slept with the game open, and tells of it when it wakes
+  told->events.clear();
+  service->OnAppPaused();
+  service->OnAppResumed();
+  EXPECT_EQ(told->Counts("session"), (Counts{"backgrounded/background=60", "foregrounded/warm_start=30000",
+                                             "ended/background=60", "started/warm_start=1"}));
   Wait(5);
   service->OnAppShutdown();
   EXPECT_EQ(told->Counts("session"), Counts{"ended/cold_close=5"});

@@ -297,6 +297,17 @@ TEST_F(Purchases, ThatTheServiceScreensOutNeverReachTheStore) {
   EXPECT_TRUE(shop_->Paid.empty());
 }
 
+// Nobody answers then, but the store itself can begin.
+TEST_F(Purchases, CanBeShownWithoutTheServices) {
+  const base::TempFolder folder;
+  Settings.Folder = folder.path();
+  Settings.StoreOverride = Store::Simulator;
+  const kit::Connection line("http://127.0.0.1:1");
+  InAppPurchaser purchaser({.Web = line.web, .Settings = Settings.Build(), .Count = [](const PurchaseCount&) {}});
+  kit::waitUntil([&] { return purchaser.GetDiagnosticInfo().IsStoreInitialized; }, [&] { line.step(); });
+  EXPECT_FALSE(line.wait(purchaser.FetchTransactionHistory({})).IsSuccessful());
+}
+
 // Only a clear no keeps a purchase from the store.
 TEST_F(Purchases, AreRefusedByWhatTheServiceSaysOfThem) {
   struct Screening {

@@ -102,6 +102,7 @@ TEST(TrackedCalls, AreNamedInTheLog) {
       {makeEvent(Level{.Reached = 4}), "LogLevel called with level: 4"},
       {makeEvent(Uninstall{}), "LogUninstall called."},
       {makeEvent(PreinstallSendkey{.SendKey = "k"}), "LogPreInstallSendkey called."},
+      {std::make_shared<Event>(), "Log called."},
       {makeEvent(TermsOfServiceAction{"accept"}),
        "LogEvent called with eventName: count.terms_of_service, eventVersion: 1.0.0"}};
   for (const auto& [call, wanted] : calls) {

@@ -4,7 +4,6 @@
 #include "sdk/tasks/remote_log/log_package.h"
 #include "sdk/tasks/remote_log/log_service_appender.h"
 #include "sdk/tasks/remote_log/package_info.h"
-#include "sdk/tasks/remote_log/secrets.h"
 #include "tests/sdk/tasks/logging/log_recorder.h"
 
 using namespace sdk;
@@ -268,24 +267,6 @@ TEST_F(RemoteLog, AppenderSendsLinesOfAllThreadsWithoutSecrets) {
   std::thread([] { Log<Shop>::Error("too late"); }).join();
   beat();
   EXPECT_TRUE(client_->take().empty());
-}
-
-TEST(Secrets, AreLeftOut) {
-  const struct {
-    const char* text;
-    const char* shown;
-  } cases[] = {
-      {"GET /a?access_token=abc.def&x=1", "GET /a?access_token=***&x=1"},
-      {R"({"refreshToken": "a\"b", "id": 5})", R"({"refreshToken": ***, "id": 5})"},
-      {R"("{\"password\":\"pw\",\"id\":5}")", R"("{\"password\":***,\"id\":5}")"},
-      {"Authorization: Bearer abcdefgh1234", "Authorization: ***"},
-      {"with bearer abcdefgh1234 sent; basic rules", "with bearer *** sent; basic rules"},
-      {"confirmationCode = 123456 wrong", "confirmationCode = *** wrong"},
-      {"sent to Mina.Mayor+city@mail.example.com. Meet @ noon", "sent to ***. Meet @ noon"},
-      {"PUT /email/id/a%40b.example?x=1", "PUT /email/id/***?x=1"},
-      {"Unexpected token 'Number' at 5, error code: 7", "Unexpected token 'Number' at 5, error code: 7"},
-  };
-  for (const auto& c : cases) EXPECT_EQ(withoutSecrets(c.text), c.shown);
 }
 
 TEST(PerformanceMetric, WritesItsFieldsInOrder) {

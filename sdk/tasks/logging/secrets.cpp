@@ -1,4 +1,4 @@
-#include "sdk/tasks/remote_log/secrets.h"
+#include "sdk/tasks/logging/secrets.h"
 
 #include <algorithm>
 

@@ -1,0 +1,27 @@
+#include "sdk/tasks/logging/secrets.h"
+
+#include <gtest/gtest.h>
+
+namespace sdk {
+namespace {
+
+TEST(Secrets, AreLeftOut) {
+  const struct {
+    const char* text;
+    const char* shown;
+  } cases[] = {
+      {"GET /a?access_token=abc.def&x=1", "GET /a?access_token=***&x=1"},
+      {R"({"refreshToken": "a\"b", "id": 5})", R"({"refreshToken": ***, "id": 5})"},
+      {R"("{\"password\":\"pw\",\"id\":5}")", R"("{\"password\":***,\"id\":5}")"},
+      {"Authorization: Bearer abcdefgh1234", "Authorization: ***"},
+      {"with bearer abcdefgh1234 sent; basic rules", "with bearer *** sent; basic rules"},
+      {"confirmationCode = 123456 wrong", "confirmationCode = *** wrong"},
+      {"sent to Mina.Mayor+city@mail.example.com. Meet @ noon", "sent to ***. Meet @ noon"},
+      {"PUT /email/id/a%40b.example?x=1", "PUT /email/id/***?x=1"},
+      {"Unexpected token 'Number' at 5, error code: 7", "Unexpected token 'Number' at 5, error code: 7"},
+  };
+  for (const auto& c : cases) EXPECT_EQ(withoutSecrets(c.text), c.shown);
+}
+
+}  // namespace
+}  // namespace sdk
