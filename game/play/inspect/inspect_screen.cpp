@@ -142,7 +142,7 @@ void InspectScreen::keepInView() {
 static std::optional<glm::vec3> groundAt(const engine::Camera& eye, float height) {
   const engine::Ray ray = eye.ray(glm::vec2(engine::screenSize()) * glm::vec2(0.5f, height));
   if (ray.direction.y > -0.001f) return std::nullopt;
-  return ray.origin - ray.direction * (ray.origin.y / ray.direction.y);
+  return ray.from - ray.direction * (ray.from.y / ray.direction.y);
 }
 
 // The eye moves over the ground, and a high roof comes nearer to it than the street: so it sinks by less.

@@ -44,7 +44,7 @@ static void lookAt(const ProtoSubdivision& land, bool begins) {
   for (const char* piece : {"BuildButton", "StoreButton", "TeamButton"})
     begins ? HUDTween::Hide(piece) : HUDTween::Show(piece);
   if (begins) {
-    HUDPanels::Show("");  // the books would stick out below
+    HUDPanels::Show("_");  // the books would stick out below
   } else if (UIRootViewModel* hud = UIRootViewModel::Instance()) {
     hud->ShowCityPanel();
   }
