@@ -4,6 +4,7 @@
 #include "base/io/zip.h"
 #include "benchmarks/bench.h"
 #include "engine/sound/decoder.h"
+#include "sdk/content/manifest_json.h"
 #include "tests/kit/line/line.h"
 
 namespace {
@@ -28,10 +29,14 @@ struct Download {
 
   Download() {
     const std::string folder = base::joinPath(base::folderOf(base::folderOf(kit::shippedDefinitions())), "packaged");
-    for (const std::string& name : base::listFiles(folder)) {
-      const std::string path = base::joinPath(folder, name);
+    const std::string list = base::joinPath(folder, sdk::content::Manifest::kDefaultOutputFilename);
+    now = static_cast<double>(base::fileSize(list)) / 1e6;
+    // What the release before needs lies there, too.
+    const auto release = sdk::content::ManifestUtil::LoadFromDiskZipped(list);
+    for (const sdk::content::ManifestFile* file : release->AllFiles()) {
+      const std::string path = base::joinPath(folder, file->HashedPath());
       now += static_cast<double>(base::fileSize(path)) / 1e6;
-      if (name.find(".bundle") == std::string::npos) continue;
+      if (base::extension(file->Path) != ".bundle") continue;
       const base::ZipReader bundle(std::make_shared<base::FileStream>(path, base::FileOpen::Read));
       for (const base::ZipEntry& entry : bundle.entries()) {
         if (base::extension(entry.name) != ".ogg") continue;

@@ -1,6 +1,8 @@
 #include "benchmarks/phone_line.h"
 
+#include <atomic>
 #include <boost/asio.hpp>
+#include <chrono>
 #include <string>
 #include <thread>
 
@@ -21,6 +23,7 @@ struct PhoneLine::State {
   tcp::endpoint services;
   Habits habits;
   bool hasLoggedIn = false;
+  std::atomic<double> contentWaited = 0;
   std::thread thread;
 
   asio::awaitable<void> rest(double seconds) {
@@ -46,7 +49,14 @@ struct PhoneLine::State {
       const std::string_view request(bytes.data(), std::min(count, bytes.find('\r')));
       line->asksToLogIn = request.find("/token/") != std::string_view::npos;
       const bool later = habits.inTurn && request.find("/content/") != std::string_view::npos;
-      if (habits.silent) continue;
+      if (habits.silent) {
+        const auto since = std::chrono::steady_clock::now();
+        co_await line->phone.async_wait(tcp::socket::wait_read, asio::use_awaitable);  // until it hangs up
+        const std::chrono::duration<double> waited = std::chrono::steady_clock::now() - since;
+        if (request.find("/content/") != std::string_view::npos)
+          contentWaited = std::max(contentWaited.load(), waited.count());
+        continue;
+      }
       while (later && !hasLoggedIn) co_await rest(0.001);
       co_await rest(habits.answerSeconds + (isNew || later ? habits.connectSeconds : 0));
       co_await write(line->services, std::string_view(bytes.data(), count));
@@ -82,6 +92,8 @@ PhoneLine::~PhoneLine() {
   state_->context.stop();
   state_->thread.join();
 }
+
+double PhoneLine::contentWaited() const { return state_->contentWaited; }
 
 int PhoneLine::port() const { return state_->acceptor.local_endpoint().port(); }
 

@@ -17,6 +17,7 @@ class PhoneLine {
   PhoneLine(int servicesPort, Habits habits);
   ~PhoneLine();
   int port() const;
+  double contentWaited() const;  // how long the phone has waited for content that never came, in seconds
 
  private:
   struct State;

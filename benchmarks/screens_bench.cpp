@@ -1,4 +1,6 @@
 // Screens and motions: what a dialog costs to open, and a thousand things on their way.
+#include <GLES3/gl3.h>
+
 #include <chrono>
 #include <cstdlib>
 
@@ -88,12 +90,13 @@ struct DrawnDialog {
     game::ShowSettings();
     city.stage.frames(60);
     engine::gather(frame);
-    if (draw(true) != draw(false)) throw base::BadOperation("forms drawn apart give another picture");
+    const auto picture = [this](bool apart) { return draw(apart), device.picture().rgba; };
+    if (picture(true) != picture(false)) throw base::BadOperation("forms drawn apart give another picture");
   }
-  std::vector<uint8_t> draw(bool apart) {
+  void draw(bool apart) {
     device.drawFormsApart(apart);
     device.draw(frame, 1080, 1920);
-    return device.picture().rgba;
+    glFinish();
   }
   ~DrawnDialog() { engine::graphicsQuality() = {}; }
   static DrawnDialog& get() {
@@ -107,8 +110,8 @@ struct DrawnDialog {
 };
 
 const bench::Comparison drawnDialog(
-    "processor: a dialog is drawn without a graphics chip", "one program for all forms", 0.7,
-    [] { bench::keep(DrawnDialog::get().draw(true)); }, [] { bench::keep(DrawnDialog::get().draw(false)); });
+    "processor: a dialog is drawn without a graphics chip", "one program for all forms", 0.6,
+    [] { DrawnDialog::get().draw(true); }, [] { DrawnDialog::get().draw(false); });
 
 // A piece of road is planned and a tile of the city changes while the tools are open: all that counts is on the screen.
 const bench::Figure tiles(

@@ -50,9 +50,10 @@ class Phone {
       const double now = std::chrono::duration<double>(std::chrono::steady_clock::now() - began).count();
       game_.stage.frame(now - std::exchange(last, now));
       const auto* game = game::GameComponent::Instance();
-      if (game && game->DLCStartupComplete.Value()) return now;
+      if (game && game->DLCStartupComplete.Value()) return contentWaited = line.contentWaited(), now;
     }
   }
+  double contentWaited = 0;  // in the last start
 
  private:
   const std::string content_{base::folderOf(base::folderOf(kit::shippedDefinitions()))};
@@ -71,7 +72,11 @@ const bench::Comparison onTheWay("start: on a phone's line", "all asked in turn"
   }
   return best;
 });
-const bench::Figure silence(
-    "start: behind services that are silent", [] { return Phone().start({.silent = true}); }, 11, "s");
+// Each request gives up after ten seconds.
+const bench::Comparison silence("start: behind services that are silent", "all asked in turn", 0.55, [] {
+  Phone phone;
+  const double ours = phone.start({.silent = true});
+  return bench::Comparison::Seconds{ours, ours + phone.contentWaited};
+});
 
 }  // namespace

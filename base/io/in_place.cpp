@@ -42,7 +42,8 @@ void overwriteFile(const std::string& path, std::string_view bytes, Flush flush,
     check(count >= 0);
     bytes.remove_prefix(static_cast<size_t>(count));
   }
-  check(::ftruncate(file.id, size) == 0);
+  // To cut it to the length that it has would be written down by the disk all the same.
+  if (::lseek(file.id, 0, SEEK_END) != size) check(::ftruncate(file.id, size) == 0);
   if (flush == Flush::Data) check(::fdatasync(file.id) == 0);
   if (isNew) flushName(path);
 }

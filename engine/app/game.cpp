@@ -61,6 +61,11 @@ class GameRun::Parts {
     return paused;
   }
 
+  void wake() {
+    pause(true);
+    pause(false);
+  }
+
   void frame(double seconds, bool drawn) {
     drawn_ = drawn;
     setScreenSize(screen().size());  // the same for a whole frame
@@ -142,6 +147,7 @@ GameRun::~GameRun() {
 App& GameRun::app() { return parts_->app(); }
 void GameRun::frame(double seconds, bool drawn) { parts_->frame(seconds, drawn); }
 bool GameRun::poll() { return parts_->poll(); }
+void GameRun::wake() { parts_->wake(); }
 bool GameRun::leaving() const { return parts_->leaving(); }
 void GameRun::keepPicture(const std::string& file) { parts_->keepPicture(file); }
 
@@ -154,8 +160,9 @@ void runGame(const GameOptions& options, const std::function<void(App&)>& begin)
     const bool paused = run.poll();
     const base::TimeSpan now = base::steadyNow();
     double passed = (now - last).totalSeconds();
-    if (passed > kAsleep) base::syncUtc();       // a laptop slept with the game open: timers are due
-    if (paused || passed > kAsleep) passed = 0;  // what was to be read for some seconds is still there
+    const bool slept = passed > kAsleep;
+    if (slept && !paused) run.wake();
+    if (slept || paused) passed = 0;  // what was to be read for some seconds is still there
     run.frame(options.step > 0 ? options.step : passed);
     last = now;
     if (options.step > 0) continue;

@@ -32,6 +32,7 @@ class GameRun {
   App& app();
   void frame(double seconds, bool drawn = true);
   bool poll();           // what the window has to say; waits while the game is paused, and tells whether it was
+  void wake();           // the device has slept with the game open: a pause like any other
   bool leaving() const;  // the player closes the window, or the game has quit
   void keepPicture(const std::string& file);  // the last frame that was drawn, as a PNG
 

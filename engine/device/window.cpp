@@ -7,6 +7,7 @@
 #include <cstdlib>
 #include <string_view>
 #include <unordered_map>
+#include <vector>
 
 #include "base/error/error.h"
 #include "engine/device/facts.h"
@@ -20,7 +21,7 @@ namespace engine {
 
 static constexpr std::string_view kSizeKey = "window";
 static constexpr glm::ivec2 kUsual{540, 960}, kSmallest{240, 320};  // the interface is whole down to that
-static constexpr int kTitle = 48;
+static constexpr int kTitle = 48, kTaskBar = 48;
 
 glm::ivec2 fitting(glm::ivec2 size, glm::ivec2 room) {
   const float share = std::min({1.0f, static_cast<float>(room.x) / static_cast<float>(size.x),
@@ -36,7 +37,14 @@ struct Room {
   static Room on(int display) {
     SDL_Rect usable;
     if (SDL_GetDisplayUsableBounds(display, &usable) != 0) return {{0, 0}, kUsual + glm::ivec2(0, kTitle)};
-    return {{usable.x, usable.y}, {usable.w, usable.h}};
+    // Wayland tells nobody what its bars leave free.
+    const int hidden = std::string_view(SDL_GetCurrentVideoDriver()) == "wayland" ? kTaskBar : 0;
+    return {{usable.x, usable.y}, {usable.w, usable.h - hidden}};
+  }
+  static std::vector<Room> onEach() {
+    std::vector<Room> rooms;
+    for (int display = 0; display < SDL_GetNumVideoDisplays(); ++display) rooms.push_back(on(display));
+    return rooms;
   }
   glm::ivec2 within() const { return {size.x, std::max(1, size.y - kTitle)}; }
   // Of the title, so that the whole stands in the middle.
@@ -74,9 +82,11 @@ struct Window::Inner {
   std::unordered_map<SDL_FingerID, int> fingers;
   std::optional<glm::vec4> typing;
   glm::vec4 insets{0};
-  glm::ivec2 given{0};  // the last size that was not the player's choice
-  Room room;
-  int roomOf = -1, polls = 0;
+  glm::ivec2 chosen{0}, given{0};  // by the player; what the screen had room for
+  std::vector<Room> rooms;
+  glm::ivec2 cornerThen{0};
+  int displayThen = 0;
+  uint64_t looked = 0;
 
   void pause(bool now) {
     if (std::exchange(paused, now) == now) return;
@@ -111,6 +121,16 @@ struct Window::Inner {
   }
 
   int display() const { return std::max(0, SDL_GetWindowDisplayIndex(window)); }
+  glm::ivec2 sizeNow() const {
+    glm::ivec2 size;
+    SDL_GetWindowSize(window, &size.x, &size.y);
+    return size;
+  }
+  glm::ivec2 cornerNow() const {
+    glm::ivec2 corner;
+    SDL_GetWindowPosition(window, &corner.x, &corner.y);
+    return corner;
+  }
 
   void measure() {
     int width = 0, height = 0;
@@ -136,38 +156,48 @@ struct Window::Inner {
     return SDL_GetWindowFlags(window) & (SDL_WINDOW_MAXIMIZED | SDL_WINDOW_FULLSCREEN | SDL_WINDOW_MINIMIZED);
   }
 
-  // A screen was taken away, has come, or has another size: the window stays whole and can be grasped.
+  // What the player chose, as far as there is room for it now.
+  glm::ivec2 wantedSize() {
+    const glm::ivec2 size = sizeNow();
+    if (size != given) chosen = size;
+    return fitting(chosen, Room::on(display()).within());
+  }
+
+  // A screen was taken away, has come, or has another size: the window stays whole and can be grasped, and is as large
+  // as before once there is room again.
   void keepInSight() {
     measure();
     if (offscreen || fillsScreen()) return;
-    glm::ivec2 corner, size;
-    SDL_GetWindowPosition(window, &corner.x, &corner.y);
-    SDL_GetWindowSize(window, &size.x, &size.y);
     const Room free = Room::on(display());
-    const glm::ivec2 wanted = fitting(size, free.within()), end = corner + size, edge = free.corner + free.size;
+    const glm::ivec2 size = sizeNow(), wanted = wantedSize(), corner = cornerNow();
+    const glm::ivec2 end = corner + size, edge = free.corner + free.size;
     if (wanted == size && corner.x >= free.corner.x && corner.y >= free.corner.y && end.x <= edge.x && end.y <= edge.y)
       return;
     if (wanted != size) SDL_SetWindowSize(window, wanted.x, wanted.y);
-    given = wanted != size ? wanted : given;
+    given = wanted != chosen ? wanted : given;
     int title = 0;  // from here on places are those of the picture below it
     SDL_GetWindowBordersSize(window, &title, nullptr, nullptr, nullptr);
     const glm::ivec2 place = free.cornerOf(wanted) + glm::ivec2(0, title);
     SDL_SetWindowPosition(window, place.x, place.y);
   }
 
-  // Not every system tells when a screen gets another size.
+  // Not every system tells when a screen goes or gets another size; some only move the window to the next one.
   void watchRoom() {
-    constexpr int kPolls = 60;
-    if (offscreen || ++polls % kPolls) return;
-    const Room now = Room::on(display());
-    const bool moved = std::exchange(roomOf, display()) != display();  // by the player
-    if (std::exchange(room, now) != now && !moved) keepInSight();
+    constexpr uint64_t kLook = 1000;  // milliseconds
+    if (offscreen || SDL_GetTicks64() - looked < kLook) return;
+    looked = SDL_GetTicks64();
+    const glm::ivec2 corner = cornerNow();
+    if (std::exchange(cornerThen, corner) != corner) return;  // it may still be on its way
+    std::vector<Room> now = Room::onEach();
+    const bool elsewhere = std::exchange(displayThen, display()) != display();
+    const bool changed = now != rooms;
+    rooms = std::move(now);
+    if (changed || (elsewhere && wantedSize() != sizeNow())) keepInSight();
   }
 
   void keepSize() const {
     if (offscreen || !window || fillsScreen()) return;
-    glm::ivec2 size;
-    SDL_GetWindowSize(window, &size.x, &size.y);
+    const glm::ivec2 size = sizeNow();
     if (size == given || fitting(size, Room::on(display()).within()) != size)
       return;  // it has just left the full screen
     if (size != sizeLeft()) preferences().set(kSizeKey, std::to_string(size.x) + "x" + std::to_string(size.y));
@@ -178,9 +208,10 @@ struct Window::Inner {
     SDL_SetWindowFullscreen(window, full ? 0 : SDL_WINDOW_FULLSCREEN_DESKTOP);
   }
 
-  // Where a part of it is being chosen, the cursor stands behind that.
+  // Where a part of it is being chosen, the cursor stands behind that. Some never tell where it stands: at the end.
   static void compose(const char* text, int part, int length) {
-    input().post({.kind = InputEvent::Kind::Compose, .number = part + std::max(length, 0), .text = text});
+    const int cursor = part < 0 ? static_cast<int>(SDL_utf8strlen(text)) : part + std::max(length, 0);
+    input().post({.kind = InputEvent::Kind::Compose, .number = cursor, .text = text});
   }
 
   void take(const SDL_Event& event);
@@ -299,6 +330,8 @@ Window::Window(const Options& options, Notices notices) : inner_(std::make_uniqu
   glm::ivec2 size = options.size.x > 0 ? options.size : options.offscreen ? kUsual : sizeLeft();
   if (size.x <= 0) size = kUsual;
   const Room room = Room::on(0);
+  inner_->rooms = Room::onEach();
+  inner_->chosen = size;
   if (!options.offscreen) inner_->given = size = fitting(size, room.within());
   const glm::ivec2 corner = room.cornerOf(size);
   inner_->window = SDL_CreateWindow(options.title.c_str(), corner.x, corner.y, size.x, size.y,

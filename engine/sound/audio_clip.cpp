@@ -15,20 +15,20 @@ static std::vector<int16_t> unpacked(const std::shared_ptr<const std::string>& b
   return samples;
 }
 
-const std::vector<int16_t>& AudioClip::samples() const {
-  if (samples_.empty()) samples_ = unpacked(bytes_, format_);
-  return samples_;
-}
-
-base::Task<> AudioClip::prepare() {
-  if (loaded() || isLong()) co_return;
-  const Ref<AudioClip> self(this);
+base::Task<> AudioClip::unpack() const {
+  const Ref<const AudioClip> self(this);
   // By hand: a task keeps its result for whoever else may ask, so taking it would copy megabytes between two frames.
   const auto samples = std::make_shared<std::vector<int16_t>>();
   const auto unpacking =
       base::Pool::run([samples, bytes = bytes_, format = format_] { *samples = unpacked(bytes, format); });
   co_await unpacking;
-  if (self && !self->loaded()) self->samples_ = std::move(*samples);
+  if (self) self->samples_ = std::move(*samples);
+}
+
+base::Task<> AudioClip::prepare() const {
+  if (loaded() || isLong()) return base::finished();
+  if (!unpacking_) unpacking_ = unpack();
+  return unpacking_;
 }
 
 }  // namespace engine

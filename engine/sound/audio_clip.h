@@ -18,15 +18,18 @@ class AudioClip final : public Asset {
   bool isLong() const { return length() > 8; }
   std::unique_ptr<SoundDecoder> open() const { return decodeSound(bytes_); }
 
-  const std::vector<int16_t>& samples() const;  // unpacked when needed
-  base::Task<> prepare();                       // the same on a worker, so that the first play costs no frame
+  // Unpacks a short sound on a worker, so that its first play holds up no frame.
+  base::Task<> prepare() const;
   bool loaded() const { return !samples_.empty(); }
-  void unload() { samples_ = {}; }
+  const std::vector<int16_t>& samples() const { return samples_; }  // once loaded
+  void unload() { samples_ = {}, unpacking_ = {}; }
 
  private:
   std::shared_ptr<const std::string> bytes_;
   SoundFormat format_;
   mutable std::vector<int16_t> samples_;
+  mutable base::Task<> unpacking_;
+  base::Task<> unpack() const;
 };
 
 }  // namespace engine

@@ -13,24 +13,23 @@
 namespace game {
 
 base::OptText IncentiveChest::id() const {
-  const ProtoSetting* chest = ModelRoot::Instance().ProtoDB->GetSetting(setting_);
+  const ProtoSetting* chest = root_.ProtoDB->GetSetting(setting_);
   return chest ? base::OptText(chest->stringValue) : std::nullopt;
 }
 
 bool IncentiveChest::Waits() const {
   const base::OptText chest = id();
-  return chest && ModelRoot::Instance().LocalPlayerInfo->Blob.GrantedChests.Contains(*chest);
+  return chest && root_.LocalPlayerInfo->Blob.GrantedChests.Contains(*chest);
 }
 
 int32_t IncentiveChest::Gold() const {
-  const ModelRoot& root = ModelRoot::Instance();
-  const PlayerBlob& blob = root.LocalPlayerInfo->Blob;
-  const base::OptText gold = PlayerBlob::GetHardCostCurrencyName(*root.ProtoDB);
-  const auto* chest = root.ProtoDB->GetDataByTypeAndId<ProtoChestLootTable>(id().value_or(""));
+  const PlayerBlob& blob = root_.LocalPlayerInfo->Blob;
+  const base::OptText gold = PlayerBlob::GetHardCostCurrencyName(*root_.ProtoDB);
+  const auto* chest = root_.ProtoDB->GetDataByTypeAndId<ProtoChestLootTable>(id().value_or(""));
   if (!chest) return 0;
   for (const auto& [item, amount] : ChestLootTableHelper::PeekChestLootTable(
            chest, blob.ChestSeed.Value(), blob.ChestTypeOpenCounts.Items().valueOr(base::nameOf(chest->ChestType), 0),
-           *root.ExpressionEvalContext)) {
+           *root_.ExpressionEvalContext)) {
     if (item && item->id == gold) return amount;
   }
   return 0;
@@ -38,7 +37,7 @@ int32_t IncentiveChest::Gold() const {
 
 void IncentiveChest::Claim() const {
   if (Waits())
-    CommitDetached(ModelRoot::Instance().TransactionProcessor,
+    CommitDetached(root_.TransactionProcessor,
                    std::make_shared<ChestClaim>(*id(), base::OffsetDate::utc(base::utcNow())));
 }
 

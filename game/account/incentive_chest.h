@@ -1,6 +1,6 @@
 // A chest that every new player has waiting: thanks for something that he may do later. The definitions name it.
 //
-//   const IncentiveChest thanks("fb_connect_chest_id");
+//   const IncentiveChest thanks(root, "fb_connect_chest_id");
 //   if (thanks.Waits()) thanks.Claim();
 #pragma once
 
@@ -8,15 +8,18 @@
 
 namespace game {
 
+struct ModelRoot;
+
 class IncentiveChest {
  public:
-  explicit IncentiveChest(const char* setting) : setting_(setting) {}
-  bool Waits() const;    // for the player of this session
+  IncentiveChest(const ModelRoot& root, const char* setting) : root_(root), setting_(setting) {}
+  bool Waits() const;
   int32_t Gold() const;  // what it will hold; looking changes nothing. 0: none
   void Claim() const;
 
  private:
   base::OptText id() const;  // none: this game has no such thanks
+  const ModelRoot& root_;
   const char* const setting_;
 };
 

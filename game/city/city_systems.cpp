@@ -1,5 +1,6 @@
 #include "game/city/city_systems.h"
 
+#include "base/tasks/clock.h"
 #include "game/city/agents/car_tap_reminder.h"
 #include "game/city/agents/city_sim.h"
 #include "game/city/complaints/complaint_system.h"
@@ -91,8 +92,14 @@ void CitySystems::buildingReplaced(TileCoordinates tile, const TileData* before,
 }
 
 void CitySystems::Update(float seconds) {
+  lastFrame_ = base::utcNow();
   CitySim->Update(seconds);
   CitySimFast->Update();
+}
+
+// A laptop tells of its sleep only when it wakes up. The hours since the last frame are still to be paid.
+void CitySystems::OnPaused() {
+  if (GameboardModel->City()) CitySim->Earnings.CollectAccumulatedGold(lastFrame_.value_or(base::utcNow()));
 }
 
 void CitySystems::OnResumed() {

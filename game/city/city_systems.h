@@ -7,8 +7,10 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 
 #include "base/data/event.h"
+#include "base/text/date.h"
 #include "game/city/board/city_session.h"
 #include "game/data/records/tile_coordinates.h"
 
@@ -34,6 +36,7 @@ class CitySystems {
   ~CitySystems();
 
   void Update(float seconds);  // each frame
+  void OnPaused();             // what it has earned so far is banked: the player has seen these coins
   void OnResumed();            // the game comes back to the front: the city has earned meanwhile
 
   const CitySession Session;
@@ -53,6 +56,7 @@ class CitySystems {
  private:
   void bound();
   void buildingReplaced(TileCoordinates tile, const TileData* before, const TileData* now);
+  std::optional<base::Date> lastFrame_;
   base::Subscriptions following_;
 };
 

@@ -336,7 +336,7 @@ void Session::OnPaused(bool paused) {
   else
     parts_->notifications->OnApplicationPause(paused);
   if (paused) {
-    if (stands) parts_->city.GameboardModel->Banking.raise();  // the player has seen these coins already
+    parts_->city.OnPaused();
     parts_->processor.SaveWhatIsLeft();
     JXAssetManager::UnloadAllSoundAssets();
     return parts_->flushed->Flush();

@@ -20,7 +20,9 @@ void ComplianceHelper::UpdateComplianceState(ComplianceCategoryKeys category, in
   if (GetComplianceState(category) != value) keyOf(category).Set(value);
 }
 
-bool SocialLoginViewModel::HasFacebookChestToClaim() { return IncentiveChest("fb_connect_chest_id").Waits(); }
+bool SocialLoginViewModel::HasFacebookChestToClaim() {
+  return IncentiveChest(ModelRoot::Instance(), "fb_connect_chest_id").Waits();
+}
 bool SocialLoginViewModel::IsConnectedToEmailOrFacebook() {
   const ModelRoot* root = ModelRoot::Current();
   return root && root->SocialManager && root->SocialManager->IsLoggedIn();
@@ -82,6 +84,9 @@ void QorvanePushNotification::RegisterDeviceToken(const std::string& deviceToken
 void NotificationManager::RegisterDeviceForPushNotification(const std::function<void(bool)>& callback) {
   QorvanePushNotification::RegisterForRemoteNotifications(
       [callback](const base::Value&, const base::OptText& error) {
+        using Log = sdk::Log<NotificationManager>;
+        Log::Info("*****PN: In ProcessPushNotificationRegistration method of PN singleton , {0}",
+                  callback ? "will attempt callback" : "callback null");
         if (callback) callback(!error);
       },
       false);
@@ -91,10 +96,15 @@ const ProtoPushNotification* NotificationManager::GetPushNotificationOfType(Push
 }
 void NotificationManager::PushNotificationSend(const ProtoPushNotification* message, const std::string& player,
                                                const std::string& locale, const base::Value& words) {
-  if (message && PushMessages::Current()) PushMessages::Current()->Send(*message, player, locale, words);
+  if (!message) {
+    return sdk::Log<NotificationManager>::Error("*****PN: PushNotificationSend - Error !!! pushNotification == null");
+  }
+  if (PushMessages::Current()) PushMessages::Current()->Send(*message, player, locale, words);
 }
 void NotificationManager::SendPushNotificationToFriend(const std::string& player, PushNotificationType type,
                                                        const std::string& level) {
+  if (player.empty())
+    return sdk::Log<NotificationManager>::Error("*****PN: Error!!! SendPushNotificationToFriend, PID is null");
   if (PushMessages::Current()) PushMessages::Current()->SendToFriend(player, type, level);
 }
 

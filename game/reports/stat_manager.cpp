@@ -9,12 +9,21 @@
 #include "game/shell/model_root.h"
 #include "game/shell/statistics.h"
 #include "game/transactions/actions/add_milestone_stat_flag.h"
-#include "game/transactions/processor/detached.h"
-#include "sdk/tasks/logging/log.h"
+#include "game/transactions/processor/client_transaction_processor.h"
+#include "sdk/tasks/task.h"
 
 namespace game {
 
 using Log = sdk::Log<StatManager>;
+
+static base::Task<> remember(ClientTransactionProcessor& processor, std::string milestone) {
+  const auto committing = processor.CommitAsync(std::make_shared<AddMilestoneStatFlag>(std::move(milestone)));
+  const TransactionResultPtr kept = co_await committing;
+  if (!kept->IsSuccess()) {
+    Log::Error(
+        "AddMilestoneStatFlag transaction result was not successful.  There may be a duplicate Milestone stat fired.");
+  }
+}
 
 void StatManager::TrackMilestone(const ModelRoot* root, const std::string& milestone, const std::string& value,
                                  bool isRepeatingMilestone) {
@@ -27,8 +36,7 @@ void StatManager::TrackMilestone(const ModelRoot* root, const std::string& miles
   if (!Track(sdk::track::Milestone{base::lowerInvariant(milestone), base::lowerInvariant(value)})) {
     return Log::Error("Unsuccessful result from BatchedService.LogMilestone.  Returning early.");
   }
-  if (!isRepeatingMilestone)
-    CommitDetached(root->TransactionProcessor, std::make_shared<AddMilestoneStatFlag>(milestone));
+  if (!isRepeatingMilestone) sdk::LogExceptions(remember(*root->TransactionProcessor, milestone));
 }
 
 StatManager::StatManager(const IProtoDatabase& db, const PlayerBlob& blob) : db_(db), blob_(blob) {

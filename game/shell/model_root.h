@@ -3,7 +3,7 @@
 //
 //   void Shop::onStarted() { board_ = ModelRoot::Instance().GameboardModel; }
 //
-// Only components that templates make ask here. Everything else gets what it needs in its constructor.
+// Only components that templates make ask here, and functions that open a screen. All others are handed their needs.
 // game/entry/session.cpp builds the systems and fills the list.
 #pragma once
 

@@ -85,16 +85,17 @@ namespace {
 
 class ContestResultsDialogController final : public Screen<ContestResultsViewModel> {
  public:
-  explicit ContestResultsDialogController(int32_t contest)
+  ContestResultsDialogController(const ModelRoot& root, int32_t contest)
       : Screen({"ContestResultsDialog", MID},
-               [contest](ContestResultsViewModel& model) { model.Show(rankIn(contest)); }),
+               [&root, contest](ContestResultsViewModel& model) { model.Show(rankIn(root, contest)); }),
+        root_(root),
         contest_(contest) {
-    ModelRoot::Instance().PlayerNameCache->ReloadAllPlayers();  // the last scores count
+    root.PlayerNameCache->ReloadAllPlayers();  // the last scores count
   }
 
   State CheckState() override {
-    const ModelRoot& root = ModelRoot::Instance();
-    return root.PlayerNameCache->AreContestsReady() && !root.GameboardModel->visiting() ? State::READY : State::PENDING;
+    return root_.PlayerNameCache->AreContestsReady() && !root_.GameboardModel->visiting() ? State::READY
+                                                                                          : State::PENDING;
   }
   void Exit() override {
     Screen::Exit();
@@ -102,10 +103,10 @@ class ContestResultsDialogController final : public Screen<ContestResultsViewMod
   }
 
  private:
-  static int32_t rankIn(int32_t contest) {
-    const ModelRoot& root = ModelRoot::Instance();
+  static int32_t rankIn(const ModelRoot& root, int32_t contest) {
     return root.PlayerNameCache->GetContest(contest).GetRank(root.LocalPlayerInfo->Pid.Value().Value());
   }
+  const ModelRoot& root_;
   const int32_t contest_;
 };
 
@@ -122,8 +123,9 @@ void ShowContestResults() {
   static std::weak_ptr<GameController> waiting;  // one answer for each contest
   const int32_t contest = dueContest();
   if (contest < 0) return;
-  if (!waiting.expired()) return ModelRoot::Instance().PlayerNameCache->RetryFetch();  // it waits for all scores
-  const auto dialog = std::make_shared<ContestResultsDialogController>(contest);
+  const ModelRoot& root = ModelRoot::Instance();
+  if (!waiting.expired()) return root.PlayerNameCache->RetryFetch();  // it waits for all scores
+  const auto dialog = std::make_shared<ContestResultsDialogController>(root, contest);
   waiting = dialog;
   ToDoList::Instance().Add(dialog);
 }

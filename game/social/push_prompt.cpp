@@ -2,6 +2,7 @@
 // He is asked after a joy, in other words each time, and not again for a week.
 #include "base/tasks/clock.h"
 #include "game/account/incentive_chest.h"
+#include "game/shell/model_root.h"
 #include "game/shell/player_prefs.h"
 #include "game/shell/words.h"
 #include "game/social/notifications/push_messages.h"
@@ -42,13 +43,13 @@ class PushNotifEnablePromptViewModel final : public ScreenModel {
   std::string PushNotifSoftPromptIncentiveAmount() const { return std::to_string(GoldIncentiveAmount); }
   int32_t IncentiveChest() const { return static_cast<int32_t>(CurrentChestState); }
   sdk::localization::TokenPtr IncentiveGold() const { return TK("Items", "gold", GoldIncentiveAmount); }
-  bool IsIncentiveChestAvailable() const { return thanks_.Waits(); }
+  bool IsIncentiveChestAvailable() const { return thanks().Waits(); }
   void Initialize(ViewModelBase* parent = nullptr, std::span<const base::Any> models = {}) override {
     if (IsIncentiveChestAvailable()) GoldIncentiveAmount = GetGoldAmountFromIncentiveChest();
     ScreenModel::Initialize(parent, models);
   }
   int32_t GetGoldAmountFromIncentiveChest() const {
-    const int32_t gold = thanks_.Gold();
+    const int32_t gold = thanks().Gold();
     if (gold == 0)
       sdk::Log<PushNotifEnablePromptViewModel>::Error("No gold found inside of push notif incentivize chest!");
     return gold;
@@ -56,13 +57,13 @@ class PushNotifEnablePromptViewModel final : public ScreenModel {
 
   void OnTap_Submit() {
     PushMessages::SetWanted();
-    thanks_.Claim();
+    thanks().Claim();
     CurrentChestState = IncentiveChestState::Claimed;
     Close();
   }
 
  private:
-  const game::IncentiveChest thanks_{"pn_soft_prompt_incentive_chest_id"};
+  static game::IncentiveChest thanks() { return {ModelRoot::Instance(), "pn_soft_prompt_incentive_chest_id"}; }
 };
 
 bool TryPromptForMessages() {

@@ -76,7 +76,7 @@ SocialSystems::SocialSystems(ModelRoot& root, ClientPackages& packages, engine::
                       const auto& package = packages.Sdk().Authentication();
                       return package ? package->Flow()->Account() : nullptr;
                     },
-                .ChestWaits = [] { return IncentiveChest("fb_connect_chest_id").Waits(); }}) {
+                .ChestWaits = [&root] { return IncentiveChest(root, "fb_connect_chest_id").Waits(); }}) {
   root_.ChatManager = &chats_;
   root_.PlayerNameCache = &players_;
   root_.GameFacebookWrapper = &network_;

@@ -64,15 +64,15 @@ class VisitMinigameController final : public engine::Component, public engine::I
 };
 
 void ShowVisit(int64_t host, const std::string& cityId, const std::string& minigame) {
-  ToDoList::Instance().Add(std::make_shared<VisitController>(host, cityId, minigame));
+  ToDoList::Instance().Add(std::make_shared<VisitController>(ModelRoot::Instance(), host, cityId, minigame));
 }
 
-VisitController::VisitController(int64_t host, std::string cityId, std::string minigameId)
-    : host_(host),
+VisitController::VisitController(const ModelRoot& root, int64_t host, std::string cityId, std::string minigameId)
+    : root_(root),
+      host_(host),
       cityId_(std::move(cityId)),
       minigameId_(std::move(minigameId)),
-      hostName_(ModelRoot::Instance().PlayerNameCache->GetPlayerName(host)) {
-  const ModelRoot& root = ModelRoot::Instance();
+      hostName_(root.PlayerNameCache->GetPlayerName(host)) {
   const auto& hosts = root.GameboardModel->City()->MinigameHosts;
   const int64_t pending = minigameId_.empty() ? 0 : hosts.valueOr(minigameId_, 0);
   forcePlay_ = pending == host && pending > 0;
@@ -86,21 +86,20 @@ VisitController::~VisitController() {
 }
 
 int32_t VisitController::GetTeamGameCooldown() const {
-  const MinigameSystem* games = ModelRoot::Instance().MinigameSystem;
+  const MinigameSystem* games = root_.MinigameSystem;
   return games ? static_cast<int32_t>(games->GetCooldownSeconds(minigameId_)) : 0;
 }
 
 // ---- on the way ----------------------------------------------------------------------------------------------------
 
 base::Task<> VisitController::fetch() {
-  const ModelRoot& root = ModelRoot::Instance();
   failed_ = true;
   try {
     const auto reading =
-        root.ClientPackages->Storage().GetBlob({host_, PlayerBlob::kBlobName}, sdk::BlobType::Regular, {});
+        root_.ClientPackages->Storage().GetBlob({host_, PlayerBlob::kBlobName}, sdk::BlobType::Regular, {});
     const sdk::BlobDataResult read = co_await base::within(life_, reading);
     if (read.IsSuccessful()) {
-      hostBlob_ = std::make_shared<PlayerBlob>(host_, root.ProtoDB, nullptr);
+      hostBlob_ = std::make_shared<PlayerBlob>(host_, root_.ProtoDB, nullptr);
       hostBlob_->Deserialize(read.SuccessValue().Blob, false);
       failed_ = !hostBlob_->Cities.ContainsKey(cityId_);
     }
@@ -111,12 +110,11 @@ base::Task<> VisitController::fetch() {
 }
 
 void VisitController::Enter() {
-  const ModelRoot& root = ModelRoot::Instance();
   entered_ = true;
   if (UIRootViewModel* hud = UIRootViewModel::Instance()) {
     leaves_ = hud->VisitExit.on(engine::safely([this] { goHome(); }));
   }
-  root.GameboardModel->SendLike = [this](TileCoordinates tile, std::string data) { SendLike(tile, std::move(data)); };
+  root_.GameboardModel->SendLike = [this](TileCoordinates tile, std::string data) { SendLike(tile, std::move(data)); };
   HideHud(kPieces, "Nothing");
   UIContext& context = UIContext::Instance();
   HUDTween::Show("VisitBar");
@@ -132,8 +130,8 @@ void VisitController::Enter() {
       shown->Initialize(hostName_, progress_);
   }
   if (context.DialogRoot) loop_ = context.DialogRoot->start(load());
-  CommitDetached(root.TransactionProcessor,
-                 std::make_shared<VisitCity>(Host(), root.GameboardModel->CityId.Value(), now()));
+  CommitDetached(root_.TransactionProcessor,
+                 std::make_shared<VisitCity>(Host(), root_.GameboardModel->CityId.Value(), now()));
 }
 
 engine::Routine VisitController::load() {
@@ -142,7 +140,7 @@ engine::Routine VisitController::load() {
   for (int left = kSlices; elapsed < kLeastSeconds || left >= 1;) {
     elapsed = std::min(elapsed + static_cast<float>(engine::frameTime().delta), kLeastSeconds);
     progress_.SetValue(std::min(elapsed / kLeastSeconds, static_cast<float>(kSlices - left) / kSlices));
-    GameSounds* sounds = ModelRoot::Instance().GameSounds;
+    GameSounds* sounds = root_.GameSounds;
     if (loading_ && !waiting_ && sounds && elapsed > kPatience) waiting_ = sounds->WhileWaiting();
     if (!loading_) {
       // A city that this game cannot show is left again: nobody may be stuck on the way there.
@@ -173,7 +171,7 @@ engine::Routine VisitController::load() {
 
 void VisitController::arrive() {
   const std::shared_ptr<CityData> city = hostBlob_->Cities[cityId_];
-  ModelRoot::Instance().GameboardModel->Visit(host_, hostBlob_, cityId_, city);
+  root_.GameboardModel->Visit(host_, hostBlob_, cityId_, city);
   RaiseAudio("VisitTheme");
 }
 
@@ -189,20 +187,19 @@ void VisitController::SendLike(TileCoordinates tile, std::string data) {
   likes_.push_back({tile.x, tile.y, std::move(data)});
 }
 
-std::optional<TileCoordinates> VisitController::PickMinigameBuilding() {
-  const TileSet* stadiums = ModelRoot::Instance().GameboardModel->GetTilesById(PlayerNameCache::kMinigameBuilding);
+std::optional<TileCoordinates> VisitController::PickMinigameBuilding() const {
+  const TileSet* stadiums = root_.GameboardModel->GetTilesById(PlayerNameCache::kMinigameBuilding);
   return stadiums && !stadiums->empty() ? std::optional<TileCoordinates>(*stadiums->begin()) : std::nullopt;
 }
 
 void VisitController::showMinigamePick() {
-  const ModelRoot& root = ModelRoot::Instance();
   const auto stadium = PickMinigameBuilding();
   const auto* view = engine::World::current().first<GameboardViewCity>();
   if (!stadium || !view || !view->object().parent()) return;
   const TileCoordinates tile = *stadium;
-  const TilePtr standing = root.GameboardModel->Get(tile.index);
+  const TilePtr standing = root_.GameboardModel->Get(tile.index);
   const auto* building =
-      standing ? root.ProtoDB->GetDataByTypeAndId<ProtoBuilding>(standing->Id.value_or("")) : nullptr;
+      standing ? root_.ProtoDB->GetDataByTypeAndId<ProtoBuilding>(standing->Id.value_or("")) : nullptr;
   const Footprint ground = building ? Footprint(*building, standing->Rotation) : Footprint();
   const float x = static_cast<float>(tile.x) + ground.centreX(), z = static_cast<float>(tile.y) + ground.centreZ();
   SceneObject& handle = engine::makeObject("VisitPickHandle", view->object().parent());
@@ -215,7 +212,7 @@ void VisitController::showMinigamePick() {
   handle.add<VisitMinigameController>().Visit = std::static_pointer_cast<VisitController>(shared_from_this());
   pick_ = &handle;
   SpawnMinigamePick(minigameId_, handle, handle).SetLayer(*this);
-  root.GameboardCameraSystem->LookAtMe({x, z}, 0.01f);
+  root_.GameboardCameraSystem->LookAtMe({x, z}, 0.01f);
 }
 
 void VisitController::removePick() {
@@ -251,8 +248,8 @@ void VisitController::Exit() {
     if (const auto tile = emoji_->GetEmojiCoord()) SendLike(*tile, "like");
   }
   commitLikes();
-  ModelRoot::Instance().GameboardModel->SendLike = nullptr;
-  ModelRoot::Instance().GameboardModel->EndVisit();
+  root_.GameboardModel->SendLike = nullptr;
+  root_.GameboardModel->EndVisit();
   waiting_ = {};
   HUDTween::Hide("VisitBar");
   ShowHud(kPieces);
@@ -261,13 +258,12 @@ void VisitController::Exit() {
 
 void VisitController::commitLikes() {
   if (likes_.empty()) return;
-  const ModelRoot& root = ModelRoot::Instance();
   if (PushMessages* messages = PushMessages::Current())
     messages->SendToFriend(std::to_string(Host()), PushMessages::CityLiked);
   CommitDetached(
-      root.TransactionProcessor,
-      std::make_shared<VisitCity>(Host(), root.GameboardModel->CityId.Value(), root.GameboardModel->City()->Salt,
-                                  std::exchange(likes_, {}), root.LocalPlayerInfo->Blob.VisitNum, now()));
+      root_.TransactionProcessor,
+      std::make_shared<VisitCity>(Host(), root_.GameboardModel->CityId.Value(), root_.GameboardModel->City()->Salt,
+                                  std::exchange(likes_, {}), root_.LocalPlayerInfo->Blob.VisitNum, now()));
 }
 
 void registerVisit() { engine::registerComponent<VisitMinigameController>(); }

@@ -11,10 +11,11 @@
 namespace game {
 
 class EmojiHandleViewModel;
+struct ModelRoot;
 
 class VisitController final : public GameController {
  public:
-  VisitController(int64_t host, std::string cityId, std::string minigameId);
+  VisitController(const ModelRoot& root, int64_t host, std::string cityId, std::string minigameId);
   ~VisitController() override;
 
   std::string Name() const override { return "Visit"; }
@@ -30,9 +31,9 @@ class VisitController final : public GameController {
   bool IsTeamGameCooldown() const { return GetTeamGameCooldown() > 0; }
   void SendLike(TileCoordinates tile, std::string data);
   void PlayMinigame();
-  static std::optional<TileCoordinates> PickMinigameBuilding();  // on the board; over it one is asked to play
 
  private:
+  std::optional<TileCoordinates> PickMinigameBuilding() const;  // on the board; over it one is asked to play
   base::Task<> fetch();
   engine::Routine load();
   void arrive();
@@ -41,6 +42,7 @@ class VisitController final : public GameController {
   void removePick();
   void commitLikes();
 
+  const ModelRoot& root_;
   const sdk::Pid host_;
   const std::string cityId_, minigameId_;
   const Observable<std::string>& hostName_;

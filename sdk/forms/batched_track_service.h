@@ -3,6 +3,7 @@
 #pragma once
 
 #include "sdk/forms/track_calls.h"
+#include "sdk/services/track/call_words.h"
 #include "sdk/services/track/package.h"
 
 namespace sdk::forms {
@@ -44,7 +45,6 @@ class BatchedTrackService : public NamedTrackCalls<BatchedTrackService> {
   template <track::Trackable T>
   Task<Result<>> Log(T what, std::optional<base::Date> at = {}) {
     if (service_->IsDisposed()) return base::finished(disposed());
-    track::trace(what);
     if constexpr (requires { what.Own(); }) {
       const TaskSource<Result<>> answer;
       service_->WhenLoggedIn([service = service_, what = std::move(what), at, answer](Pid player) mutable {

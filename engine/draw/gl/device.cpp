@@ -119,6 +119,8 @@ struct Device::Inner {
   uint64_t sumOfShadows(const Planned& plan) const;
   void drawView(const Frame& frame, const Planned& plan, Surface& surface);
   void drawSky(const Frame& frame, const ValueBlock& viewValues, const Material& sky);
+  void drawLastFrame(const Surface& surface);
+  void drawEverywhere();
   void bind(int unit, PropertyId id, const Texture* texture);
   void drawTriangles(const Batch& batch, uint32_t from, uint32_t size);
   void forget();
@@ -289,9 +291,26 @@ void Device::Inner::drawSky(const Frame& frame, const ValueBlock& viewValues, co
   const ValueBlock* blocks[] = {&sky.values, &viewValues, &frame.globals};
   program->apply(blocks, [this](int unit, PropertyId id, const Texture* texture) { bind(unit, id, texture); });
   setState(sky.shader(), false, false);
+  drawEverywhere();
+}
+
+void Device::Inner::drawEverywhere() {
   store.bindMesh(*quadMesh(), buffers[turn].buffer, 0);
   glDrawElementsInstanced(GL_TRIANGLES, 6, GL_UNSIGNED_INT, nullptr, 1);
   ++cost.calls;
+}
+
+void Device::Inner::drawLastFrame(const Surface& surface) {
+  Program* program = programs.get("Backdrop", 0, false);
+  if (!program) return;
+  program->use();
+  program->apply({}, [&](int unit, PropertyId, const Texture*) {
+    glActiveTexture(GL_TEXTURE0 + unit);
+    glBindTexture(GL_TEXTURE_2D, surface.texture);
+  });
+  glViewport(0, 0, surface.width, surface.height);
+  for (const GLenum what : {GL_SCISSOR_TEST, GL_DEPTH_TEST, GL_CULL_FACE, GL_BLEND}) glDisable(what);
+  drawEverywhere();
 }
 
 void Device::Inner::drawView(const Frame& frame, const Planned& plan, Surface& surface) {
@@ -316,6 +335,8 @@ void Device::Inner::drawView(const Frame& frame, const Planned& plan, Surface& s
   const int width = static_cast<int>(view.part.z * surface.width),
             height = static_cast<int>(view.part.w * surface.height);
   glBindFramebuffer(GL_FRAMEBUFFER, surface.drawn);
+  const bool covers = (view.clear == View::Clear::Color || view.sky) && view.part == glm::vec4(0, 0, 1, 1);
+  if (std::exchange(surface.samplesGone, false) && !covers) drawLastFrame(surface);
   glViewport(left, bottom, width, height);
   glEnable(GL_SCISSOR_TEST);
   glScissor(left, bottom, width, height);

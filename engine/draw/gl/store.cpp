@@ -58,6 +58,7 @@ void Surface::fit(int newWidth, int newHeight) {
   if (drawn && width == newWidth && height == newHeight && samples == wanted) return;
   free();
   samples = wanted;
+  samplesGone = false;
   const int stored = samples > 1 ? samples : 0;
   width = newWidth;
   height = newHeight;
@@ -85,12 +86,13 @@ void Surface::fit(int newWidth, int newHeight) {
 
 void Surface::settle() {
   glBindFramebuffer(GL_READ_FRAMEBUFFER, drawn);
-  // A phone would write the depth of each sample back to its memory, where nobody reads it. The colours stay: where no
-  // camera clears them, the next frame is drawn over them.
-  const GLenum depth = GL_DEPTH_ATTACHMENT;
-  glInvalidateFramebuffer(GL_READ_FRAMEBUFFER, 1, &depth);
+  // A phone would write each sample back to its memory, where nobody reads it.
+  const auto forget = [](GLenum what) { glInvalidateFramebuffer(GL_READ_FRAMEBUFFER, 1, &what); };
+  forget(GL_DEPTH_ATTACHMENT);
   glBindFramebuffer(GL_DRAW_FRAMEBUFFER, plain);
   glBlitFramebuffer(0, 0, width, height, 0, 0, width, height, GL_COLOR_BUFFER_BIT, GL_NEAREST);
+  forget(GL_COLOR_ATTACHMENT0);
+  samplesGone = true;
 }
 
 void Surface::free() {

@@ -18,6 +18,7 @@ struct Surface {
   int width = 0, height = 0, samples = 0;
   GLuint drawn = 0, colour = 0, depth = 0;  // several samples a pixel
   GLuint plain = 0, texture = 0;
+  bool samplesGone = false;  // only the plain copy still shows the last frame
   uint64_t lastFrame = 0;
   void fit(int newWidth, int newHeight);
   void settle();  // from the samples to the plain copy

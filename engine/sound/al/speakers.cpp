@@ -54,7 +54,8 @@ class Playing {
     if (buffer) {
       alSourcei(source_, AL_BUFFER, static_cast<ALint>(buffer));
       alSourcei(source_, AL_LOOPING, voice.loop);
-      if (voice.time > 0) alSourcef(source_, AL_SEC_OFFSET, std::min(voice.time, voice.clip->length() - 0.001f));
+      // One that had to be unpacked first comes a breath late, but with its whole beginning.
+      if (voice.time > 0.15f) alSourcef(source_, AL_SEC_OFFSET, std::min(voice.time, voice.clip->length() - 0.001f));
     } else {
       decoder_ = voice.clip->open();
       decoder_->seek(static_cast<int64_t>(voice.time * static_cast<float>(voice.clip->format().rate)));
@@ -175,6 +176,12 @@ struct Speakers::Inner {
   std::unordered_map<uint64_t, Samples> samples;                   // by clip
   std::vector<std::unique_ptr<Playing>> ringing;
 
+  bool canPlay(const AudioClip& clip) const {
+    if (clip.isLong() || clip.loaded() || samples.contains(clip.id())) return true;
+    clip.prepare();
+    return false;
+  }
+
   ALuint bufferOf(const AudioClip& clip) {
     if (clip.isLong()) return 0;
     Samples& held = samples[clip.id()];
@@ -247,6 +254,7 @@ void Speakers::play(std::span<const VoiceState> voices) {
   std::erase_if(inner_->ringing, [](const auto& voice) { return !voice->staysYet(); });
   for (auto& [id, voice] : inner_->playing) voice->left = true;
   for (const VoiceState& state : voices) {
+    if (!inner_->canPlay(*state.clip)) continue;
     auto& voice = inner_->playing[state.id];
     if (!voice || voice->take() != state.take) {
       if (voice) inner_->leave(std::move(voice));

@@ -114,11 +114,11 @@ void CityEarnings::Reset() {
 }
 
 // The time goes on until something is banked: after a quiet while the first earning gets there at once.
-void CityEarnings::CollectAccumulatedGold() {
+void CityEarnings::CollectAccumulatedGold(base::Date time) {
   const auto earned = std::exchange(acc_, {});
   if (suspended_.held() || board_.OfflineEarningsWait() || (earned.empty() && tapToCollect_.empty())) return;
   collectTime_ = std::fmod(collectTime_, kCollectFrequency);
-  const base::OffsetDate now = base::OffsetDate::utc(base::utcNow());
+  const base::OffsetDate now = base::OffsetDate::utc(time);
   const std::string city = board_.CityId.Value();
   for (const auto& [reason, payload] : earned)
     bank(std::make_shared<CollectCityCurrency>(city, reason, pairs(payload), now));

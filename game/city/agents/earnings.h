@@ -4,6 +4,7 @@
 
 #include "base/data/hold.h"
 #include "base/data/ordered.h"
+#include "base/tasks/clock.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/data/records/loot.h"
 #include "game/transactions/actions/collect_city_currency.h"
@@ -37,7 +38,7 @@ class CityEarnings {
   void Collect(TileCoordinates tile);
   base::Event<TileCoordinates> Collecting;
   void CheckAutoCollect();  // by itself now and then, and when there is a new gift
-  void CollectAccumulatedGold();
+  void CollectAccumulatedGold(base::Date time = base::utcNow());
   void Update(float seconds);
   void Reset();  // another city: what was not banked is none of its business
 

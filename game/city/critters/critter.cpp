@@ -2,6 +2,7 @@
 
 #include "base/data/random.h"
 #include "engine/scene/transform.h"
+#include "game/city/critters/critter_system.h"
 #include "game/data/records/agents.h"
 
 namespace game {
@@ -9,6 +10,7 @@ namespace game {
 const DoNothingAction DoNothingAction::Default;
 
 bool CritterState::CanFly() const { return Data.HasAbility(CritterAbility::CanFly); }
+ICritterView* CritterState::View() const { return System ? System->View() : nullptr; }
 
 void CritterAction::OnInit(CritterState& state, engine::Transform& transform) const {
   state.Elapsed = 0;
@@ -33,8 +35,7 @@ const ICritterAction& CritterBrain::ChooseAction(CritterState& state) const {
 }
 
 void Critter::Init(const ProtoCritter& protoData, CritterSystem* system) {
-  system_ = system;
-  state_ = std::make_unique<CritterState>(protoData);
+  state_ = std::make_unique<CritterState>(protoData, system);
   state_->Start = transform().position();
   currentAction_ = &DoNothingAction::Default;
 }

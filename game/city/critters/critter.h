@@ -18,6 +18,7 @@ class Transform;
 namespace game {
 
 class CritterSystem;
+class ICritterView;
 class ParkOffset;
 struct ProtoCritter;
 struct CritterState;
@@ -33,9 +34,11 @@ class ICritterAction {
 };
 
 struct CritterState {
-  explicit CritterState(const ProtoCritter& data) : Data(data) {}
+  CritterState(const ProtoCritter& data, CritterSystem* system) : Data(data), System(system) {}
 
   const ProtoCritter& Data;
+  CritterSystem* const System;    // of its city; none: it lives in no city
+  ICritterView* View() const;     // whoever shows that city's critters
   glm::vec3 Start{0}, Target{0};  // of the action
   glm::quat Rotation{1, 0, 0, 0};
   float Elapsed = 0, Duration = 0;  // seconds
@@ -97,8 +100,6 @@ class Critter : public engine::Component {
  protected:
   void begin(const ICritterAction& action);  // leaves the present one where it is
   const ICritterAction& current() const { return *currentAction_; }
-
-  CritterSystem* system_ = nullptr;
 
  private:
   std::unique_ptr<CritterState> state_;

@@ -22,7 +22,9 @@ class ICritterView {
   virtual void OnEmptyTileFilled(TileCoordinates tile) = 0;
   virtual void OnParkTileChanged(TileCoordinates tile) = 0;  // whoever lives there leaves
   virtual void OnInspect(std::optional<TileCoordinates> tile) = 0;
-  virtual void OnZoopComplete(Critter& critter) = 0;  // it has reached its park
+  virtual void OnZoopStart(const glm::vec3& park, float seconds) = 0;  // so long one flies there
+  virtual void OnZoopComplete(Critter& critter) = 0;                   // it has reached its park
+  virtual bool HoldsBalloon() const = 0;                               // it stays where it is meanwhile
   virtual void OnBalloonExit(Critter& balloon) = 0;
   virtual void ClearAllCritters() = 0;
 };
@@ -46,6 +48,7 @@ class CritterSystem {
   std::optional<glm::vec3> FindPark(const glm::vec3& from, bool skipFullyUpgraded) const;
   bool HasEmptyPark() const { return !emptyParks_.empty(); }
   bool IsEmptyTile(TileCoordinates tile) const { return board_.empty.contains(tile.index); }
+  const CityDimensions& Land() const { return board_.CityDimensions; }
 
   // ---- what happens on the board ----
   void UpdateFilledParks(TileCoordinates tile, bool isPark, bool isFilled);

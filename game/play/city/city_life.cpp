@@ -214,13 +214,14 @@ void CityLife::answer(Agent& agent, SceneObject& shown) {
   DooberWorker::Winnings won;
   for (const auto& [item, amount] : result.collected) {
     won.set(item->id, won.valueOr(item->id, 0) + amount);
-    const auto tell = [car = engine::Ref<SceneObject>(&shown), key = WordsForEarned(item->id), amount = amount] {
+    const auto tell = [car = engine::Ref<SceneObject>(&shown), key = WordsForEarned(*root_, item->id),
+                       amount = amount] {
       if (car) SpawnFlyoff<FlyoffTextSimple>("ui/flyoff", *car).Initialize(key, amount);
     };
     BlipQueue::Of(shown).AddBlip(*item, amount, tell);  // one after the other
   }
   if (won.empty()) return;
-  std::make_shared<DooberWorker>(std::move(won))->OnlyFly([&](const std::string&) { return &shown; });
+  std::make_shared<DooberWorker>(*root_, std::move(won))->OnlyFly([&](const std::string&) { return &shown; });
 }
 
 }  // namespace game

@@ -56,6 +56,24 @@ void tellName(SceneObject& anchor, const ProtoBuilding& building, const IProtoDa
                   TK("Dialogs", building.id + "_name"), building.Level(db) + 1);
 }
 
+// Of houses that are ready together the sums would lie on each other: they join.
+void tellScore(const ShownBoard& board, SceneObject& building, int32_t score) {
+  constexpr glm::vec2 kBeside{0.3f, 0.08f};  // of the screen
+  static Ref<FlyoffTextSimple> last;
+  static glm::vec3 lastPlace;
+  SceneObject& anchor = anchorOver(board, building);
+  const glm::vec3 place = anchor.transform().position();
+  const engine::Camera* eye = UIContext::Instance().CityCamera.get();
+  const glm::vec2 apart =
+      eye ? glm::abs(glm::vec2(eye->worldToViewport(place) - eye->worldToViewport(lastPlace))) : glm::vec2(1);
+  const bool joins = last && last->object().active() && apart.x < kBeside.x && apart.y < kBeside.y;
+  auto& words = SpawnFlyoff<FlyoffTextSimple>("ui/flyoff", anchor);
+  words.Initialize("CityScoreFlyoff", score + (joins ? last->GetAmount() : 0));
+  if (joins) engine::destroy(Ref<SceneObject>(last->object().parent()));
+  last = Ref<FlyoffTextSimple>(&words);
+  lastPlace = place;
+}
+
 void tellUnwrapped(ModelRoot& root, ShownBoard& board, const GameboardViewCity::Unwrapping& news) {
   const ProtoBuilding& building = news.building;
   const bool celebrates = news.isFirst && building.ConstructionData.Celebrate;
@@ -63,10 +81,10 @@ void tellUnwrapped(ModelRoot& root, ShownBoard& board, const GameboardViewCity::
     ShowAnnouncement(AnnouncementType::BuildingDiscovered, building.id);
   else if (news.isFirst)
     tellName(anchorOver(board, news.object), building, *root.ProtoDB);
-  const auto tellScore = [&board, over = Ref<SceneObject>(&news.object), score = building.CityScore] {
-    if (over) SpawnFlyoff<FlyoffTextSimple>("ui/flyoff", anchorOver(board, *over)).Initialize("CityScoreFlyoff", score);
+  const auto tell = [&board, over = Ref<SceneObject>(&news.object), score = building.CityScore] {
+    if (over) tellScore(board, *over, score);
   };
-  if (building.CityScore > 0) root.BogTimeline->Insert(news.isFirst && !celebrates ? kNameFirst : 0, tellScore);
+  if (building.CityScore > 0) root.BogTimeline->Insert(news.isFirst && !celebrates ? kNameFirst : 0, tell);
   if (!news.byHand) return;
   const auto& blob = root.GameboardModel->Blob();
   TrackCount({.counter = "game_action",
@@ -161,10 +179,12 @@ base::Subscriptions tellCityNews(ModelRoot& root, ShownBoard& board, CityLife& l
         tellName(anchor, building, *root.ProtoDB);
       }));
   // Banked without a question: one sees what has come.
-  following += root.GameboardModel->OfflineEarningsBanked.on(engine::safely([](const DooberWorker::Winnings& earned) {
-    SceneObject* middle = UIContext::Instance().FlyoffRoot.get();
-    if (middle) std::make_shared<DooberWorker>(earned)->OnlyFly([middle](const std::string&) { return middle; });
-  }));
+  following +=
+      root.GameboardModel->OfflineEarningsBanked.on(engine::safely([&root](const DooberWorker::Winnings& earned) {
+        SceneObject* middle = UIContext::Instance().FlyoffRoot.get();
+        if (middle)
+          std::make_shared<DooberWorker>(root, earned)->OnlyFly([middle](const std::string&) { return middle; });
+      }));
   const auto open = std::make_shared<OpenLand>(root);
   following += root.GameboardModel->CityScore.Changed.on(engine::safely([open] { open->look(true); }));
   following += root.GameboardModel->OnGameboardInitialized.on(engine::safely([open] { open->look(false); }));

@@ -5,13 +5,11 @@
 #include <glm/geometric.hpp>
 
 #include "base/data/random.h"
+#include "engine/scene/object.h"
 #include "engine/scene/transform.h"
-#include "game/city/city_systems.h"
 #include "game/city/critters/critter_system.h"
 #include "game/play/critters/park_offset.h"
-#include "game/shell/model_root.h"
 #include "game/shell/sound.h"
-#include "game/view/camera/gameboard_camera_system.h"
 
 namespace game {
 
@@ -20,11 +18,6 @@ namespace {
 constexpr float kHalfGravity = 2.5f, kTurn = 6.2831855f;
 constexpr int kTries = 4;
 
-CritterSystem* critters() {
-  const ModelRoot* root = ModelRoot::Current();
-  return root && root->City ? root->City->CritterSystem.get() : nullptr;
-}
-
 glm::vec3 anyDirection(float height) {
   const float angle = base::chance().between(0.0f, kTurn);
   return {std::cos(angle), height, std::sin(angle)};
@@ -32,11 +25,10 @@ glm::vec3 anyDirection(float height) {
 
 // In the open: some steps away, where nothing has been built.
 bool findOpenLand(CritterState& state, float distance) {
-  const CritterSystem* system = critters();
-  for (int i = 0; system && i < kTries; ++i) {
+  for (int i = 0; state.System && i < kTries; ++i) {
     const glm::vec3 to = state.Start + anyDirection(state.Start.y) * distance;
     const TileCoordinates tile(static_cast<int32_t>(std::floor(to.x)), static_cast<int32_t>(std::floor(to.z)));
-    if (!system->IsEmptyTile(tile)) continue;
+    if (!state.System->IsEmptyTile(tile)) continue;
     state.Target = to;
     return true;
   }
@@ -142,9 +134,7 @@ void IdleAction::OnInit(CritterState& state, engine::Transform& transform) const
 
 void ZoopAction::OnInit(CritterState& state, engine::Transform& transform) const {
   CritterAction::OnInit(state, transform);
-  const ModelRoot* root = ModelRoot::Current();
-  if (root && root->GameboardCameraSystem)
-    root->GameboardCameraSystem->LookAtMe({state.Target.x, state.Target.z}, duration);
+  if (ICritterView* view = state.View()) view->OnZoopStart(state.Target, duration);
   state.Duration = duration;
   if (!soundId.empty()) RaiseAudio(soundId);
 }
@@ -160,9 +150,9 @@ void ZoopAction::OnUpdate(CritterState& state, engine::Transform& transform, flo
 void ZoopAction::OnComplete(CritterState& state, engine::Transform& transform) const {
   transform.setPosition(state.Target);
   state.ActionQueue.push_back(&DoNothingAction::Default);  // until the park has taken it in
-  CritterSystem* system = critters();
+  ICritterView* view = state.View();
   auto* critter = transform.object().get<Critter>();
-  if (system && system->View() && critter) system->View()->OnZoopComplete(*critter);
+  if (view && critter) view->OnZoopComplete(*critter);
 }
 
 }  // namespace game

@@ -52,7 +52,8 @@ void Animal::OnPointerClicked() {
 }
 
 bool Animal::leave() {
-  const auto park = system_ ? system_->FindPark(transform().position(), true) : std::nullopt;
+  const CritterSystem* system = State().System;
+  const auto park = system ? system->FindPark(transform().position(), true) : std::nullopt;
   if (!park || !Brain || !Brain->Zoop) return false;
   State().Target = *park;
   begin(*Brain->Zoop);

@@ -10,9 +10,7 @@
 #include "engine/scene/frame_time.h"
 #include "engine/scene/world.h"
 #include "game/city/agents/city_sim.h"
-#include "game/city/city_systems.h"
 #include "game/city/critters/critter_system.h"
-#include "game/city/planning/build_mode_model.h"
 #include "game/data/records/agents.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
@@ -34,8 +32,7 @@ class Exit : public ICritterAction {
  public:
   bool CanPerform(const CritterState&) const override { return true; }
   void OnComplete(CritterState& state, engine::Transform& transform) const override {
-    const ModelRoot* root = ModelRoot::Current();
-    ICritterView* view = root && root->City ? root->City->CritterSystem->View() : nullptr;
+    ICritterView* view = state.View();
     auto* critter = transform.object().get<Critter>();
     if (view && critter) view->OnBalloonExit(*critter);
     state.Elapsed = 0;
@@ -177,7 +174,7 @@ void HotAirBalloon::pay(int32_t gold) {
               .genus = std::to_string(root.GameboardModel->CityScore.Value()),
               .value = gold});
   root.CitySim->Earnings.Grant(CityEarnings::CollectReason::BALLOON_TAP, "Coin", gold);
-  SpawnFlyoff<FlyoffTextSimple>("ui/flyoff", object()).Initialize(WordsForEarned("Coin"), gold);
+  SpawnFlyoff<FlyoffTextSimple>("ui/flyoff", object()).Initialize(WordsForEarned(root, "Coin"), gold);
   root.CitySim->Earnings.CollectAccumulatedGold();
 }
 
@@ -243,9 +240,8 @@ void BalloonAction::OnInit(CritterState& state, engine::Transform& transform) co
   CritterAction::OnInit(state, transform);
   state.Target = state.Start;
   state.Duration = 0;
-  const ModelRoot* root = ModelRoot::Current();
-  if (!root || !root->GameboardModel) return;
-  const CityDimensions& city = root->GameboardModel->CityDimensions;
+  if (!state.System) return;
+  const CityDimensions& city = state.System->Land();
   const auto edge = [](int32_t value, float more) { return static_cast<float>(value) + more; };
   const glm::vec3& at = state.Start;
   if (at.x < edge(city.MinX, -0.1f) || at.x > edge(city.MaxX, 0.1f)) {
@@ -262,8 +258,7 @@ void BalloonAction::OnInit(CritterState& state, engine::Transform& transform) co
 }
 
 void BalloonAction::OnUpdate(CritterState& state, engine::Transform& transform, float seconds) const {
-  const ModelRoot* root = ModelRoot::Current();
-  if (root && root->BuildModeModel && root->BuildModeModel->IsBuildPanel.Value()) return;
+  if (const ICritterView* view = state.View(); view && view->HoldsBalloon()) return;
   state.Elapsed += seconds;
   glm::vec3 to = glm::mix(state.Start, state.Target, std::clamp(state.NormalizedTime(), 0.0f, 1.0f));
   to.y = state.Start.y + yBobAmount * std::sin(yFrequencyMultiplier * state.Elapsed);

@@ -25,6 +25,7 @@
 #include "game/ui/pickups/flyoff.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/building_asset.h"
+#include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/life/bounce.h"
 
 namespace game {
@@ -100,6 +101,8 @@ bool GameboardViewCritters::CanSpawnHotAirBalloon() const {
          !(top && top->GetPriority() == GameController::MINIGAME) &&
          board.GetInventoryObservable("Coin").Value() < root_->ProtoDB->SettingAsInt("balloonSpawnCoinLimit");
 }
+
+bool GameboardViewCritters::HoldsBalloon() const { return root_->BuildModeModel->IsBuildPanel.Value(); }
 
 // ---- coming and going ----
 
@@ -245,6 +248,10 @@ void GameboardViewCritters::markEmptyPark() {
 }
 
 // ---- an animal has found its park ----
+
+void GameboardViewCritters::OnZoopStart(const glm::vec3& park, float seconds) {
+  root_->GameboardCameraSystem->LookAtMe({park.x, park.z}, seconds);
+}
 
 void GameboardViewCritters::claim(Critter& critter) {
   const TileCoordinates tile = under(critter.transform().position());

@@ -41,7 +41,9 @@ class GameboardViewCritters final : public engine::Component, public ICritterVie
   void OnEmptyTileFilled(TileCoordinates tile) override;
   void OnParkTileChanged(TileCoordinates tile) override;
   void OnInspect(std::optional<TileCoordinates> tile) override;
+  void OnZoopStart(const glm::vec3& park, float seconds) override;  // the eye goes with it
   void OnZoopComplete(Critter& critter) override { toClaim_.emplace_back(&critter); }
+  bool HoldsBalloon() const override;  // while the player builds
   void OnBalloonExit(Critter& balloon) override { toDelete_.emplace_back(&balloon); }
   void ClearAllCritters() override;
 

@@ -4,6 +4,7 @@
 
 #include "game/city/agents/city_sim.h"
 #include "game/city/projects/project_monitoring_system.h"
+#include "game/data/definitions/proto_database.h"
 #include "game/play/critters/gameboard_view_critters.h"
 #include "game/play/hud/show.h"
 #include "game/play/inspect/building_bubble.h"
@@ -11,6 +12,7 @@
 #include "game/play/merge/storage_cell.h"
 #include "game/play/quests/daily_task_text.h"
 #include "game/play/quests/project_books.h"
+#include "game/shell/model_root.h"
 #include "game/ui/pickups/doober.h"
 #include "game/view/animation/reactions.h"
 #include "game/view/life/blips.h"
@@ -30,13 +32,16 @@ using StorageTrayViewModel = MergeModeViewModel;
 using StorageHandleViewModel = StorageCellViewModel;
 using MergeBarViewModel = BuildTipViewModel;
 struct DailyTaskCellViewModel {
-  static std::string TaskLocKey(const DailyTaskData* task) { return TaskText::LocKey(task); }
-  static int32_t TaskLevel(const DailyTaskData* task) { return TaskText::Level(task); }
-  static int32_t TaskTargetProgress(const DailyTaskData* task) { return TaskText::Target(task); }
-  static sdk::localization::TokenPtr TaskCritterToken(const DailyTaskData* task) { return TaskText::Critter(task); }
-  static sdk::localization::TokenPtr TaskBuildingToken(const DailyTaskData* task) { return TaskText::Building(task); }
-  static sdk::localization::TokenPtr TaskItemToken(const DailyTaskData* task) { return TaskText::Item(task); }
-  static sdk::localization::TokenPtr TaskTypeToken(const DailyTaskData* task) { return TaskText::Type(task); }
+  static TaskText of(const DailyTaskData* task) {
+    return task ? TaskText(*ModelRoot::Instance().ProtoDB, task) : TaskText();
+  }
+  static std::string TaskLocKey(const DailyTaskData* task) { return of(task).LocKey(); }
+  static int32_t TaskLevel(const DailyTaskData* task) { return of(task).Level(); }
+  static int32_t TaskTargetProgress(const DailyTaskData* task) { return of(task).Target(); }
+  static sdk::localization::TokenPtr TaskCritterToken(const DailyTaskData* task) { return of(task).Critter(); }
+  static sdk::localization::TokenPtr TaskBuildingToken(const DailyTaskData* task) { return of(task).Building(); }
+  static sdk::localization::TokenPtr TaskItemToken(const DailyTaskData* task) { return of(task).Item(); }
+  static sdk::localization::TokenPtr TaskTypeToken(const DailyTaskData* task) { return of(task).Type(); }
 };
 struct PopulationInfoDialogController {
   static void Show() { ShowPopulationInfo(); }

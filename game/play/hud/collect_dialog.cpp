@@ -42,11 +42,11 @@ class CollectViewModel final : public ScreenModel {
   bool IsTooMuch() const { return tooMuch_; }
 
   // `book` ends the dialog when it is done.
-  void InitializeFor(Mode mode, DooberWorker::Winnings winnings, std::function<void()> book) {
+  void InitializeFor(const ModelRoot& root, Mode mode, DooberWorker::Winnings winnings, std::function<void()> book) {
     mode_ = mode;
     book_ = std::move(book);
-    keepWhatFits(winnings);
-    worker_ = std::make_shared<DooberWorker>(std::move(winnings));
+    keepWhatFits(winnings, RoomInPurse(root));
+    worker_ = std::make_shared<DooberWorker>(root, std::move(winnings));
     constexpr float kNextPrize = 0.12f;  // seconds
     const auto original = engine::load<SceneObject>(scorePrefab);
     if (!original || !scoreAnchor) return;
@@ -112,10 +112,9 @@ class CollectViewModel final : public ScreenModel {
     row.object().getOrAdd<engine::LayoutWish>().ignored = true;
   }
   // No promise that the purse would break.
-  void keepWhatFits(DooberWorker::Winnings& winnings) {
+  void keepWhatFits(DooberWorker::Winnings& winnings, int32_t room) {
     int32_t* coins = winnings.find(PlayerBlob::Inventory_Gold_ID);
     if (!coins) return;
-    const int32_t room = RoomInPurse();
     SetProperty(tooMuch_, *coins > room, "IsTooMuch");
     *coins = std::clamp(room, 0, *coins);
   }
@@ -141,12 +140,13 @@ base::OffsetDate now() { return base::OffsetDate::utc(base::utcNow()); }
 // The back key takes the money, too: nobody may lose it by leaving.
 class CollectDialogController : public Screen<CollectViewModel> {
  public:
-  CollectDialogController(int32_t priority, std::string cityId)
+  CollectDialogController(ModelRoot& root, int32_t priority, std::string cityId)
       : Screen({"CollectDialog", priority},
                [this](CollectViewModel& model) {
                  model_ = engine::Ref<CollectViewModel>(&model);
                  fill(model);
                }),
+        root_(root),
         cityId_(std::move(cityId)) {}
   bool OnBackButton() override {
     if (model_) model_->OnCollect();
@@ -164,6 +164,7 @@ class CollectDialogController : public Screen<CollectViewModel> {
     Screen::Initialize(object);
   }
   virtual void fill(CollectViewModel& model) = 0;
+  ModelRoot& root_;
   const std::string cityId_;
 
  private:
@@ -178,14 +179,15 @@ class CollectDialogController : public Screen<CollectViewModel> {
 
 class CollectOfflineDialogController final : public CollectDialogController {
  public:
-  explicit CollectOfflineDialogController(std::string cityId) : CollectDialogController(HIGH, std::move(cityId)) {}
+  CollectOfflineDialogController(ModelRoot& root, std::string cityId)
+      : CollectDialogController(root, HIGH, std::move(cityId)) {}
 
   State CheckState() override { return !waits() ? State::ABORT : somebodySpeaks() ? State::PENDING : State::READY; }
   // A tutorial lets no dialog come; the money comes all the same.
   void Cleanup() override {
     CollectDialogController::Cleanup();
-    if (!booked_ && waits()) book(cityId_);
-    ModelRoot::Instance().GameboardModel->EndOfflineWait();
+    if (!booked_ && waits()) book(root_, cityId_);
+    root_.GameboardModel->EndOfflineWait();
   }
 
  private:
@@ -195,55 +197,54 @@ class CollectOfflineDialogController final : public CollectDialogController {
     return top && (top->Name() == "AdvisorScene" || top->Name() == "ProjectCompleteDialog");
   }
   // A visit may have begun, or somebody else has collected, while it waited for its turn.
-  static bool waits() {
-    const ModelRoot& root = ModelRoot::Instance();
-    const GameboardModel& board = *root.GameboardModel;
+  bool waits() const {
+    const GameboardModel& board = *root_.GameboardModel;
     return board.OfflineEarningsWait() && !board.visiting() &&
-           CollectBank::AnythingToCollect(*root.ProtoDB, root.LocalPlayerInfo->Blob, *board.City(), now());
+           CollectBank::AnythingToCollect(*root_.ProtoDB, root_.LocalPlayerInfo->Blob, *board.City(), now());
   }
-  static void book(const std::string& city) {
-    sdk::LogExceptions(ModelRoot::Instance().GameboardModel->CollectBankAction(city, now()));
+  static void book(const ModelRoot& root, const std::string& city) {
+    sdk::LogExceptions(root.GameboardModel->CollectBankAction(city, now()));
   }
   void fill(CollectViewModel& model) override {
-    const ModelRoot& root = ModelRoot::Instance();
-    const PlayerBlob& save = root.LocalPlayerInfo->Blob;
+    const PlayerBlob& save = root_.LocalPlayerInfo->Blob;
     // Points arrive as well, also those that wait for a tap by day; only what he has never seen stays a secret.
     DooberWorker::Winnings bank;
-    for (const auto& [id, amount] : CollectBank::GetEarned(*root.GameboardModel->City(), now())) {
-      if (save.DiscoveredIds.Contains(id) || CollectBank::IsAutoCollectEnabled(*root.ProtoDB, save, id))
+    for (const auto& [id, amount] : CollectBank::GetEarned(*root_.GameboardModel->City(), now())) {
+      if (save.DiscoveredIds.Contains(id) || CollectBank::IsAutoCollectEnabled(*root_.ProtoDB, save, id))
         bank.set(id, amount);
     }
-    model.InitializeFor(CollectViewModel::Mode::OFFLINE, std::move(bank), [screen = weak_from_this(), city = cityId_] {
-      book(city);
-      const auto open = std::static_pointer_cast<CollectOfflineDialogController>(screen.lock());
-      if (!open) return;
-      open->booked_ = true;
-      open->Close();
-    });
+    model.InitializeFor(root_, CollectViewModel::Mode::OFFLINE, std::move(bank),
+                        [&root = root_, screen = weak_from_this(), city = cityId_] {
+                          book(root, city);
+                          const auto open = std::static_pointer_cast<CollectOfflineDialogController>(screen.lock());
+                          if (!open) return;
+                          open->booked_ = true;
+                          open->Close();
+                        });
   }
   bool booked_ = false;
 };
 
 class CollectMinigameDialogController final : public CollectDialogController {
  public:
-  CollectMinigameDialogController(std::string cityId, std::string minigame, std::function<void()> collected)
-      : CollectDialogController(MID, std::move(cityId)),
+  CollectMinigameDialogController(ModelRoot& root, std::string cityId, std::string minigame,
+                                  std::function<void()> collected)
+      : CollectDialogController(root, MID, std::move(cityId)),
         minigame_(std::move(minigame)),
         collected_(std::move(collected)) {}
   State CheckState() override { return stored() ? State::READY : State::ABORT; }
 
  private:
   const std::shared_ptr<MinigameWinnings>* stored() const {
-    return ModelRoot::Instance().LocalPlayerInfo->Blob.Minigames.TryGetValue(minigame_);
+    return root_.LocalPlayerInfo->Blob.Minigames.TryGetValue(minigame_);
   }
   void fill(CollectViewModel& model) override {
     DooberWorker::Winnings won;
     for (const auto& [item, amount] : **stored()) won.set(item, amount.Value());
     const auto self = std::static_pointer_cast<CollectMinigameDialogController>(shared_from_this());
     model.InitializeFor(
-        CollectViewModel::Mode::MINIGAME, std::move(won),
-        [weak = std::weak_ptr(self), city = cityId_, id = minigame_, told = collected_] {
-          ModelRoot& root = ModelRoot::Instance();
+        root_, CollectViewModel::Mode::MINIGAME, std::move(won),
+        [&root = root_, weak = std::weak_ptr(self), city = cityId_, id = minigame_, told = collected_] {
           root.GameboardModel->Banking.raise();  // what has just been earned stays on the counter
           const auto paused = std::make_shared<base::Hold>(root.GameboardModel->PauseGoldAccumulation());
           CommitDetached(root.TransactionProcessor, std::make_shared<AcknowledgeMinigameResult>(city, id, now()),
@@ -261,11 +262,12 @@ class CollectMinigameDialogController final : public CollectDialogController {
 }  // namespace
 
 void ShowOfflineEarnings(const std::string& cityId) {
-  ToDoList::Instance().Add(std::make_shared<CollectOfflineDialogController>(cityId));
+  ToDoList::Instance().Add(std::make_shared<CollectOfflineDialogController>(ModelRoot::Instance(), cityId));
 }
 
 void ShowMinigameWinnings(const std::string& cityId, const std::string& minigame, std::function<void()> collected) {
-  ToDoList::Instance().Add(std::make_shared<CollectMinigameDialogController>(cityId, minigame, std::move(collected)));
+  ToDoList::Instance().Add(
+      std::make_shared<CollectMinigameDialogController>(ModelRoot::Instance(), cityId, minigame, std::move(collected)));
 }
 
 }  // namespace game

@@ -99,7 +99,7 @@ class CitizenActionDataController final : public engine::Component, public engin
     DooberWorker::Winnings loot;
     loot.set(kind_->LootItem, amounts[slot]);
     const engine::Ref<SceneObject> from(&object());
-    std::make_shared<DooberWorker>(std::move(loot))
+    std::make_shared<DooberWorker>(ModelRoot::Instance(), std::move(loot))
         ->Run([from](const std::string&) { return from.get(); }, {},
               [number = data_->ActionNumber, self = engine::Ref<CitizenActionDataController>(this)] {
                 if (ModelRoot* root = ModelRoot::Current())

@@ -101,7 +101,7 @@ void BuildingCollectDataController::letThemFly() {
   const int32_t coins = flying.valueOr(PlayerBlob::Inventory_Gold_ID, 0);
   if (tells_ && coins > 0)
     SpawnFlyoff<FlyoffTextSimple>("ui/flyoff", object())
-        .Initialize(WordsForEarned(PlayerBlob::Inventory_Gold_ID), coins);
+        .Initialize(WordsForEarned(root, PlayerBlob::Inventory_Gold_ID), coins);
 
   // What waits from now on gets a marker of its own, also while these are still on their way.
   constexpr float kLongest = 8;
@@ -118,7 +118,7 @@ void BuildingCollectDataController::letThemFly() {
     shown->Collect(isFirst);
   }
   // The counters stand still until the icons have landed; the save has everything at once.
-  std::make_shared<DooberWorker>(std::move(flying))
+  std::make_shared<DooberWorker>(root, std::move(flying))
       ->Run([from](const std::string&) { return from.get(); }, {.between = between}, {});
   earnsAgain_ =
       Rewards().CollectionModified.on(engine::safely([handle = engine::Ref<SceneObject>(&object())](const auto&) {

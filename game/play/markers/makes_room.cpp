@@ -57,6 +57,7 @@ void ShowsTheWay::onDisabled() { std::erase(hands, this); }
 
 static bool isShownByHand(const engine::Box& place) {
   return std::ranges::any_of(hands, [&](const ShowsTheWay* hand) {
+    if (hand->gone()) return false;                                      // since this frame
     const auto corners = hand->object().need<engine::Rect>().corners();  // it lies aslant
     engine::Box box{glm::vec2(corners[0]), glm::vec2(corners[0])};
     for (const glm::vec3& corner : corners) {

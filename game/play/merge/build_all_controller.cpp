@@ -75,11 +75,11 @@ void BuildAllController::Initialize(engine::SceneObject& object) {
     ++laid_;
     count("add");
   }));
-  following_ += tool_.InTrouble.on(engine::safely([](BuildTool::Trouble trouble, TileCoordinates tile) {
-    if (trouble == BuildTool::Trouble::NoRoad) SayNo(tile, "BuildZoneError");
-    if (trouble == BuildTool::Trouble::Taken) SayNo(tile, "PlaceTaken");
-    if (trouble == BuildTool::Trouble::Locked) SayNo(tile, "LandLocked");
-    if (trouble == BuildTool::Trouble::AtZoneLimit) SayNo(tile, "AtZoneLimit");
+  following_ += tool_.InTrouble.on(engine::safely([this](BuildTool::Trouble trouble, TileCoordinates tile) {
+    if (trouble == BuildTool::Trouble::NoRoad) SayNo(root_.ShownBoard, tile, "BuildZoneError");
+    if (trouble == BuildTool::Trouble::Taken) SayNo(root_.ShownBoard, tile, "PlaceTaken");
+    if (trouble == BuildTool::Trouble::Locked) SayNo(root_.ShownBoard, tile, "LandLocked");
+    if (trouble == BuildTool::Trouble::AtZoneLimit) SayNo(root_.ShownBoard, tile, "AtZoneLimit");
   }));
   following_ += plan.BuildModeTarget.Changed.on(engine::safely([this] {
     if (const auto target = root_.BuildModeModel->BuildModeTarget.Value()) TrySwitchTools(target);
@@ -159,7 +159,7 @@ void BuildAllController::click(TileCoordinates tile) {
   BuildModeModel& plan = *root_.BuildModeModel;
   const BuildModeType mode = plan.BuildMode.Value();
   if (mode == BuildModeType::NONE) return;
-  if (!root_.LandSubdivisionSystem->IsUnlocked(tile.index)) return SayNo(tile, "LandLocked");
+  if (!root_.LandSubdivisionSystem->IsUnlocked(tile.index)) return SayNo(root_.ShownBoard, tile, "LandLocked");
   const TilePtr seen = static_cast<const ITileGetter&>(plan).Get(tile);
   const bool free = !seen || seen->ZoneType(*root_.ProtoDB) == ZoneType::EMPTY;
   const int32_t before = plan.GetPlanningCount();

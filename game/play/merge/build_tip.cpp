@@ -26,16 +26,16 @@ MergeOutlook::MergeOutlook(const ModelRoot& root) {
   isMaxLevel = !building->GetUpgradeTo(db);
   noTargets = root.BuildModeModel->GetExactZoneCount(id) < 1;
   if (!isMaxLevel) cost = building->GetUpgradeCost(db, *root.GameboardModel->Blob());
-  canAfford = cost <= root.GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Value();
+  const int32_t coins = root.GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Value();
+  canAfford = cost <= coins;
+  isBeyondPurse = cost - coins > RoomInPurse(root);
 }
 
 std::string MergeOutlook::Text() const {
   if (!Hopeless()) return "";
   if (isMaxLevel) return T("Dialogs", "MaxLevel");
   if (noTargets) return T("Dialogs", "NoMergeTargets");
-  const int32_t coins =
-      ModelRoot::Instance().GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Value();
-  if (cost - coins > RoomInPurse()) return T("Dialogs", "PurseTooSmall");
+  if (isBeyondPurse) return T("Dialogs", "PurseTooSmall");
   return T("Dialogs", "CannotAffordMerge", {{"num", base::Any(base::format(playersCulture(), "{0:N0}", cost))}});
 }
 

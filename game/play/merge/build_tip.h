@@ -16,7 +16,7 @@ struct MergeOutlook {
   bool canMerge = false;  // its kind does so
   bool isMaxLevel = true;
   bool noTargets = true;
-  bool canAfford = true;
+  bool canAfford = true, isBeyondPurse = false;
   int32_t cost = 0;
 
   bool Hopeless() const { return canMerge && (noTargets || isMaxLevel || !canAfford); }

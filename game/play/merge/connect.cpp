@@ -25,7 +25,8 @@ base::Subscriptions connectMergeScreens(ModelRoot& root) {
   };
   asked += input.OnHold.on(
       engine::safely([stretch](TileCoordinates tile, float share) { stretch(tile, share < 1 ? share : 0); }));
-  asked += input.HeldTooEarly.on(engine::safely([](TileCoordinates tile) { SayNo(tile, "StillBuilt"); }));
+  asked += input.HeldTooEarly.on(
+      engine::safely([&root](TileCoordinates tile) { SayNo(root.ShownBoard, tile, "StillBuilt"); }));
   asked += input.OnSetDown.on(engine::safely([stretch](TileCoordinates tile) { stretch(tile, 0); }));
   if (auto* hud = UIRootViewModel::Instance()) {
     hud->HeldFromStore = HeldFromStore;

@@ -332,7 +332,7 @@ void MergeHandleViewModel::ConfirmButton() {
     case HeldBuilding::Drop::Nothing: {
       constexpr const char* kWords[] = {"",           "NotEnoughCoinFlyoff", "LandLocked",
                                         "PlaceTaken", "TwinUnfinished",      "PlaceNotNow"};
-      return SayNo(held_->Target(), kWords[static_cast<size_t>(held_->WhyNot())]);
+      return SayNo(root_->ShownBoard, held_->Target(), kWords[static_cast<size_t>(held_->WhyNot())]);
     }
     case HeldBuilding::Drop::Merge:
       return MergeButton();

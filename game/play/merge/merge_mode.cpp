@@ -68,7 +68,7 @@ static void carryOut(MergeController* screen, const ModelRoot& root, bool preser
   const BuildModeModel& plan = *root.BuildModeModel;
   const int32_t coins = root.GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Value();
   if (plan.GetPlanningCost() > std::max(0, coins))
-    return SayNo(TileCoordinates(plan.Planned().begin()->first), "NotEnoughCoinFlyoff");
+    return SayNo(root.ShownBoard, TileCoordinates(plan.Planned().begin()->first), "NotEnoughCoinFlyoff");
   screen->Apply(preserveConstructionTime);
   // What hangs in the hand has its place in the plan; left alone it would be put down once more.
   if (MergeHandleViewModel* held = MergeHandleViewModel::Active(); held && !held->IsMerging())

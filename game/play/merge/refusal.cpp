@@ -1,17 +1,15 @@
 #include "game/play/merge/refusal.h"
 
-#include "game/shell/model_root.h"
 #include "game/shell/sound.h"
 #include "game/ui/pickups/flyoff.h"
 #include "game/view/shown_board.h"
 
 namespace game {
 
-void SayNo(TileCoordinates tile, std::string textKey, int32_t amount) {
+void SayNo(const ShownBoard* city, TileCoordinates tile, std::string textKey, int32_t amount) {
   RaiseAudio("No");
-  const ModelRoot* session = ModelRoot::Current();
-  if (!session || !session->ShownBoard) return;
-  engine::SceneObject& root = session->ShownBoard->root;
+  if (!city) return;
+  engine::SceneObject& root = city->root;
   engine::SceneObject& place = engine::makeObject("Refusal", &root);
   place.transform().setPosition(middleOf(root.transform(), tile));
   engine::destroyLater(&place, 3);

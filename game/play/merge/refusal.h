@@ -1,4 +1,4 @@
-// Why something did not work, told where the finger is.
+// Why something did not work, told where the finger is. Without a city on show one only hears it.
 #pragma once
 
 #include <string>
@@ -7,6 +7,8 @@
 
 namespace game {
 
-void SayNo(TileCoordinates tile, std::string textKey, int32_t amount = 0);
+struct ShownBoard;
+
+void SayNo(const ShownBoard* city, TileCoordinates tile, std::string textKey, int32_t amount = 0);
 
 }  // namespace game

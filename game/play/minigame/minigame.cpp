@@ -20,8 +20,8 @@ const PlayerBlob& blob() { return ModelRoot::Instance().LocalPlayerInfo->Blob; }
 
 class MinigameController final : public DialogController {
  public:
-  MinigameController(int64_t host, std::string cityId, std::string minigame)
-      : DialogController(std::move(minigame), MINIGAME), host_(host), cityId_(std::move(cityId)) {}
+  MinigameController(const ModelRoot& root, int64_t host, std::string cityId, std::string minigame)
+      : DialogController(std::move(minigame), MINIGAME), root_(root), host_(host), cityId_(std::move(cityId)) {}
 
   void Cleanup() override {
     if (std::exchange(playing_, false))
@@ -31,21 +31,22 @@ class MinigameController final : public DialogController {
 
  protected:
   std::string TemplatePath() const override {
-    const auto* record = ModelRoot::Instance().ProtoDB->GetDataByTypeAndId<ProtoMinigame>(Name());
+    const auto* record = root_.ProtoDB->GetDataByTypeAndId<ProtoMinigame>(Name());
     return record ? record->PrefabPath : std::string();
   }
   void Initialize(engine::SceneObject& object) override {
     DialogController::Initialize(object);
     auto* game = object.get<Minigame>();
-    if (!game || !blob().Cities.ContainsKey(cityId_)) return Exit();
+    if (!game || !root_.LocalPlayerInfo->Blob.Cities.ContainsKey(cityId_)) return Exit();
     playing_ = true;
-    if (ShownBoard* city = ModelRoot::Instance().ShownBoard) city->land.FinishUnlocks();
+    if (ShownBoard* city = root_.ShownBoard) city->land.FinishUnlocks();
     RaiseAudio("MinigameMusic");
     game->Controller = std::static_pointer_cast<ModalController>(shared_from_this());
     game->Initialize(host_, cityId_, Name());
   }
 
  private:
+  const ModelRoot& root_;
   const int64_t host_;
   const std::string cityId_;
   bool playing_ = false;
@@ -54,8 +55,9 @@ class MinigameController final : public DialogController {
 }  // namespace
 
 void ShowMinigame(int64_t host, const std::string& minigame) {
-  const std::string& city = ModelRoot::Instance().GameboardModel->CityId.Value();
-  ToDoList::Instance().Add(std::make_shared<MinigameController>(host, city, minigame));
+  const ModelRoot& root = ModelRoot::Instance();
+  ToDoList::Instance().Add(
+      std::make_shared<MinigameController>(root, host, root.GameboardModel->CityId.Value(), minigame));
 }
 
 void Minigame::Initialize(int64_t host, std::string cityId, std::string minigameId) {

@@ -65,8 +65,7 @@ void AdvisorPopViewModel::onEnabled() {
 }
 
 // A larger purse from the same quest came after its coins.
-bool FilledThePurse(const ProtoQuest& quest) {
-  const ModelRoot& root = ModelRoot::Instance();
+bool FilledThePurse(const ModelRoot& root, const ProtoQuest& quest) {
   const PlayerBlob& save = root.LocalPlayerInfo->Blob;
   bool pays = false;
   int32_t larger = 0;
@@ -98,7 +97,7 @@ class AdvisorSceneViewModel final : public ScreenModel {
   std::string Text() const { return key(suffix); }
   std::string ButtonText() const { return key(suffix + "_cta"); }
   bool IsDone() const { return suffix == "outro"; }
-  bool IsTooMuch() const { return quest && IsDone() && FilledThePurse(*quest); }
+  bool IsTooMuch() const { return quest && IsDone() && FilledThePurse(ModelRoot::Instance(), *quest); }
   void OnButtonPressed() { Close(); }
   void CloseDialog() { Close(); }
 

@@ -7,11 +7,12 @@
 
 namespace game {
 
+struct ModelRoot;
 struct ProtoQuest;
 
 // Keys of the package "Dialogs": "Quest005_directive".
 std::string QuestKey(const ProtoQuest& quest, std::string_view suffix);
-bool FilledThePurse(const ProtoQuest& quest);  // so not every coin of its gift has found room
+bool FilledThePurse(const ModelRoot& root, const ProtoQuest& quest);  // so not every coin of its gift has found room
 std::string AdvisorPicture(const ProtoQuest* quest);
 std::string AdvisorDoll(const std::string& picture, bool glad);  // the same person as a model
 

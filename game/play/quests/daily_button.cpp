@@ -31,16 +31,17 @@ class DynamicQuestButtonViewModel final : public ViewModelBase {
   ToastState GetToastState() const { return ToastState::OFFSCREEN; }
   std::string GetToastLocKey() const;
   std::string GetToastText() const;
-  int32_t GetToastTaskTargetProgress() const { return TaskText::Target(toasted_.get()); }
-  int32_t GetToastTaskLevel() const { return TaskText::Level(toasted_.get()); }
-  sdk::localization::TokenPtr GetToastTaskCritterToken() const { return TaskText::Critter(toasted_.get()); }
-  sdk::localization::TokenPtr GetToastTaskBuildingToken() const { return TaskText::Building(toasted_.get()); }
-  sdk::localization::TokenPtr GetToastTaskItemToken() const { return TaskText::Item(toasted_.get()); }
-  sdk::localization::TokenPtr GetToastTaskTypeToken() const { return TaskText::Type(toasted_.get()); }
+  int32_t GetToastTaskTargetProgress() const { return words().Target(); }
+  int32_t GetToastTaskLevel() const { return words().Level(); }
+  sdk::localization::TokenPtr GetToastTaskCritterToken() const { return words().Critter(); }
+  sdk::localization::TokenPtr GetToastTaskBuildingToken() const { return words().Building(); }
+  sdk::localization::TokenPtr GetToastTaskItemToken() const { return words().Item(); }
+  sdk::localization::TokenPtr GetToastTaskTypeToken() const { return words().Type(); }
   void OpenDynamicQuestDialog();
   void onStarted() override;
 
  private:
+  TaskText words() const { return root_ ? TaskText(*root_->ProtoDB, toasted_.get()) : TaskText(); }
   const ProtoDynamicQuest* quest() const;
   bool questReady() const;
   std::vector<std::string> ready() const;  // the goals that are reached, and wait to be collected
@@ -124,7 +125,7 @@ DynamicQuestButtonViewModel::State DynamicQuestButtonViewModel::GetState() const
   if (!root_ || cooling_ || root_->GameboardModel->visiting()) return State::OFFSCREEN;
   const PlayerBlob& save = root_->LocalPlayerInfo->Blob;
   if (!flag.empty() && save.Flags.Items().valueOr(flag, 0) < 1) return State::OFFSCREEN;
-  if (!TaskText::Completed().empty()) return State::COMPLETE;
+  if (!CompletedTasks(root_->LocalPlayerInfo->Blob).empty()) return State::COMPLETE;
   if (!Deliveries::Open()) return State::ONSCREEN;
   if (root_->GameboardModel->DynamicQuestId.Value())
     return !quest() ? State::OFFSCREEN : questReady() ? State::COMPLETE : State::ONSCREEN;
@@ -139,7 +140,7 @@ void DynamicQuestButtonViewModel::checkState() {
   if (toasting_) return;
   for (const std::string& goal : ready()) {
     if (!told_.insert(goal).second) continue;
-    const std::vector<TaskPtr> tasks = TaskText::Completed();
+    const std::vector<TaskPtr> tasks = CompletedTasks(root_->LocalPlayerInfo->Blob);
     const auto task = std::ranges::find(tasks, goal, [](const TaskPtr& one) { return one->GoalId.value_or(""); });
     toasted_ = task == tasks.end() ? nullptr : *task;
     start(toast());
@@ -149,7 +150,7 @@ void DynamicQuestButtonViewModel::checkState() {
 
 std::vector<std::string> DynamicQuestButtonViewModel::ready() const {
   std::vector<std::string> goals;
-  for (const TaskPtr& task : TaskText::Completed()) goals.push_back(task->GoalId.value_or(""));
+  for (const TaskPtr& task : CompletedTasks(root_->LocalPlayerInfo->Blob)) goals.push_back(task->GoalId.value_or(""));
   if (questReady()) goals.push_back(quest()->id);
   return goals;
 }
@@ -177,10 +178,10 @@ engine::Routine DynamicQuestButtonViewModel::toast() {
 
 std::string DynamicQuestButtonViewModel::GetToastLocKey() const {
   if (root_ && questReady()) return "DynamicQuest_HUDToaster_CompleteQuest";
-  return toasted_ ? TaskText::LocKey(toasted_.get()) + "_completed" : "DynamicQuest_HUDToaster_CompleteTask";
+  return toasted_ ? words().LocKey() + "_completed" : "DynamicQuest_HUDToaster_CompleteTask";
 }
 std::string DynamicQuestButtonViewModel::GetToastText() const {
-  return toasted_ ? TaskText::Write(toasted_.get(), "_completed") : T("Dialogs", GetToastLocKey());
+  return toasted_ ? words().Write("_completed") : T("Dialogs", GetToastLocKey());
 }
 
 void DynamicQuestButtonViewModel::OpenDynamicQuestDialog() {

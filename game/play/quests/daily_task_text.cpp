@@ -1,60 +1,57 @@
 #include "game/play/quests/daily_task_text.h"
 
-#include "game/data/definitions/proto_database.h"
 #include "game/data/records/building.h"
 #include "game/data/records/daily_task.h"
-#include "game/shell/local_player_info.h"
-#include "game/shell/model_root.h"
+#include "game/data/records/i_proto_database.h"
+#include "game/data/save/player_blob.h"
 #include "game/shell/words.h"
 
 namespace game {
 
 using sdk::localization::TokenPtr;
 
-static const IProtoDatabase& db() { return *ModelRoot::Instance().ProtoDB; }
-
-const ProtoDailyTaskGoal* TaskText::Goal(const DailyTaskData* task) {
-  return task ? db().GetDataByTypeAndId<ProtoDailyTaskGoal>(task->GoalId.value_or("")) : nullptr;
+const ProtoDailyTaskGoal* TaskText::Goal() const {
+  return task_ ? db_->GetDataByTypeAndId<ProtoDailyTaskGoal>(task_->GoalId.value_or("")) : nullptr;
 }
-const ProtoDailyTaskReward* TaskText::Reward(const DailyTaskData* task) {
-  return task ? db().GetDataByTypeAndId<ProtoDailyTaskReward>(task->RewardId.value_or("")) : nullptr;
+const ProtoDailyTaskReward* TaskText::Reward() const {
+  return task_ ? db_->GetDataByTypeAndId<ProtoDailyTaskReward>(task_->RewardId.value_or("")) : nullptr;
 }
 
-std::string TaskText::LocKey(const DailyTaskData* task) {
-  const ProtoDailyTaskGoal* goal = Goal(task);
+std::string TaskText::LocKey() const {
+  const ProtoDailyTaskGoal* goal = Goal();
   if (!goal) return "";
   return "DailyTask_" + base::nameOf(goal->goalType) + (goal->item.empty() ? "" : "_item") +
          (goal->building.empty() ? "" : "_building") + (goal->critter.empty() ? "" : "_critter");
 }
 
-int32_t TaskText::Target(const DailyTaskData* task) { return task ? task->Requirement + task->StartAmount : 0; }
+int32_t TaskText::Target() const { return task_ ? task_->Requirement + task_->StartAmount : 0; }
 
-int32_t TaskText::Level(const DailyTaskData* task) {
-  const ProtoDailyTaskGoal* goal = Goal(task);
-  const auto* building = goal ? db().GetDataByTypeAndId<ProtoBuilding>(goal->building) : nullptr;
-  return building ? building->Level(db()) + 1 : 0;
+int32_t TaskText::Level() const {
+  const ProtoDailyTaskGoal* goal = Goal();
+  const auto* building = goal ? db_->GetDataByTypeAndId<ProtoBuilding>(goal->building) : nullptr;
+  return building ? building->Level(*db_) + 1 : 0;
 }
 
-static TokenPtr counted(const DailyTaskData* task, const std::string& key) {
+TokenPtr TaskText::counted(const std::string& key) const {
   LocalizationPackage* package = Localization();
-  return package ? package->Translator().TK("Dialogs", key, base::Decimal(TaskText::Target(task))) : nullptr;
+  return package ? package->Translator().TK("Dialogs", key, base::Decimal(Target())) : nullptr;
 }
-static TokenPtr named(const DailyTaskData* task, std::string ProtoDailyTaskGoal::*id) {
-  const ProtoDailyTaskGoal* goal = TaskText::Goal(task);
+TokenPtr TaskText::named(std::string ProtoDailyTaskGoal::*id) const {
+  const ProtoDailyTaskGoal* goal = Goal();
   if (!goal) return nullptr;
-  return counted(task, (goal->*id).empty() ? "" : goal->*id + "_name");
+  return counted((goal->*id).empty() ? "" : goal->*id + "_name");
 }
-TokenPtr TaskText::Critter(const DailyTaskData* task) { return named(task, &ProtoDailyTaskGoal::critter); }
-TokenPtr TaskText::Building(const DailyTaskData* task) { return named(task, &ProtoDailyTaskGoal::building); }
+TokenPtr TaskText::Critter() const { return named(&ProtoDailyTaskGoal::critter); }
+TokenPtr TaskText::Building() const { return named(&ProtoDailyTaskGoal::building); }
 
-TokenPtr TaskText::Item(const DailyTaskData* task) {
-  const ProtoDailyTaskGoal* goal = Goal(task);
+TokenPtr TaskText::Item() const {
+  const ProtoDailyTaskGoal* goal = Goal();
   if (!goal || !Localization()) return nullptr;
-  return goal->item.empty() ? counted(task, "") : Localization()->Translator().TN("<sprite name=\"coin\">");
+  return goal->item.empty() ? counted("") : Localization()->Translator().TN("<sprite name=\"coin\">");
 }
 
-TokenPtr TaskText::Type(const DailyTaskData* task) {
-  const ProtoDailyTaskGoal* goal = Goal(task);
+TokenPtr TaskText::Type() const {
+  const ProtoDailyTaskGoal* goal = Goal();
   if (!goal) return nullptr;
   const auto key = [&] {
     switch (goal->goalType) {
@@ -87,24 +84,24 @@ TokenPtr TaskText::Type(const DailyTaskData* task) {
     }
     return "";
   };
-  return counted(task, key());
+  return counted(key());
 }
 
-std::string TaskText::Write(const DailyTaskData* task, std::string_view suffix) {
-  if (!task) return "";
-  return T("Dialogs", LocKey(task) + std::string(suffix),
-           {{"num", base::Any(Target(task))},
-            {"more", base::Any(task->Requirement)},  // than there was when the task came
-            {"item", base::Any(Item(task))},
-            {"building", base::Any(Building(task))},
-            {"critter", base::Any(Critter(task))},
-            {"type", base::Any(Type(task))},
-            {"level", base::Any(Level(task))}});
+std::string TaskText::Write(std::string_view suffix) const {
+  if (!task_) return "";
+  return T("Dialogs", LocKey() + std::string(suffix),
+           {{"num", base::Any(Target())},
+            {"more", base::Any(task_->Requirement)},  // than there was when the task came
+            {"item", base::Any(Item())},
+            {"building", base::Any(Building())},
+            {"critter", base::Any(Critter())},
+            {"type", base::Any(Type())},
+            {"level", base::Any(Level())}});
 }
 
-std::vector<TaskPtr> TaskText::Completed() {
+std::vector<TaskPtr> CompletedTasks(const PlayerBlob& player) {
   std::vector<TaskPtr> all;
-  for (const TaskPtr& task : ModelRoot::Instance().LocalPlayerInfo->Blob.DailyTasks) {
+  for (const TaskPtr& task : player.DailyTasks) {
     const bool done = task && task->Requirement >= 1 && task->Progress.Value() >= task->Requirement;
     if (done && !task->Collected.Value()) all.push_back(task);
   }

@@ -1,4 +1,6 @@
-// A daily task in words. Each function accepts a missing one.
+// A daily task in words; a missing one has none.
+//
+//   title = TaskText(*root.ProtoDB, task.get()).Write("_desc");
 #pragma once
 
 #include <memory>
@@ -9,24 +11,37 @@
 
 namespace game {
 
+class IProtoDatabase;
+class PlayerBlob;
 struct ProtoDailyTaskGoal;
 struct ProtoDailyTaskReward;
 using TaskPtr = std::shared_ptr<DailyTaskData>;
 
-struct TaskText {
-  static std::string LocKey(const DailyTaskData* task);  // "DailyTask_PAINT_building"
-  static int32_t Target(const DailyTaskData* task);
-  static int32_t Level(const DailyTaskData* task);  // of the building that its goal names, from 1
-  // Words that take their form from the target: one animal, two animals.
-  static sdk::localization::TokenPtr Critter(const DailyTaskData* task);
-  static sdk::localization::TokenPtr Building(const DailyTaskData* task);
-  static sdk::localization::TokenPtr Item(const DailyTaskData* task);
-  static sdk::localization::TokenPtr Type(const DailyTaskData* task);
+class TaskText {
+ public:
+  TaskText() = default;  // of no task
+  TaskText(const IProtoDatabase& db, const DailyTaskData* task) : db_(task ? &db : nullptr), task_(task) {}
 
-  static const ProtoDailyTaskGoal* Goal(const DailyTaskData* task);
-  static const ProtoDailyTaskReward* Reward(const DailyTaskData* task);
-  static std::string Write(const DailyTaskData* task, std::string_view suffix);  // with all of these put in
-  static std::vector<TaskPtr> Completed();                                       // those that wait to be collected
+  std::string LocKey() const;  // "DailyTask_PAINT_building"
+  int32_t Target() const;
+  int32_t Level() const;  // of the building that its goal names, from 1
+  // Words that take their form from the target: one animal, two animals.
+  sdk::localization::TokenPtr Critter() const;
+  sdk::localization::TokenPtr Building() const;
+  sdk::localization::TokenPtr Item() const;
+  sdk::localization::TokenPtr Type() const;
+  std::string Write(std::string_view suffix) const;  // with all of these put in
+
+  const ProtoDailyTaskGoal* Goal() const;
+  const ProtoDailyTaskReward* Reward() const;
+
+ private:
+  sdk::localization::TokenPtr counted(const std::string& key) const;
+  sdk::localization::TokenPtr named(std::string ProtoDailyTaskGoal::*id) const;
+  const IProtoDatabase* db_ = nullptr;  // as long as there is a task
+  const DailyTaskData* task_ = nullptr;
 };
+
+std::vector<TaskPtr> CompletedTasks(const PlayerBlob& player);  // those that wait to be collected
 
 }  // namespace game

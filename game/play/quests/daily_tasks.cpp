@@ -46,7 +46,7 @@ void tell(const char* phylum, const base::OptText& kind = {}, const base::OptTex
 
 int32_t coinsFor(const DailyTaskData* task) {
   int32_t coins = 0;
-  const ProtoDailyTaskReward* reward = TaskText::Reward(task);
+  const ProtoDailyTaskReward* reward = TaskText(*root().ProtoDB, task).Reward();
   for (const ProtoDailyTaskRewardPair& grant : reward ? reward->grant : std::vector<ProtoDailyTaskRewardPair>()) {
     if (grant.item == PlayerBlob::Inventory_Gold_ID) coins = base::sum(coins, grant.amount);
   }
@@ -89,17 +89,19 @@ void DailyTaskCellViewModel::refresh() {
   NotifyAllPropertiesChanged();
 }
 
+TaskText DailyTaskCellViewModel::words() const { return task_ ? TaskText(*root().ProtoDB, task_.get()) : TaskText(); }
+
 float DailyTaskCellViewModel::GetRatio() const {
   return GetAsked() > 0 ? static_cast<float>(GetDone()) / static_cast<float>(GetAsked()) : 0;
 }
 
 std::string DailyTaskCellViewModel::GetIcon() const {
-  const ProtoDailyTaskGoal* goal = TaskText::Goal(task_.get());
+  const ProtoDailyTaskGoal* goal = Goal();
   return goal ? goal->icon : "";
 }
 
 std::string DailyTaskCellViewModel::GetRewards() const {
-  const ProtoDailyTaskReward* reward = TaskText::Reward(task_.get());
+  const ProtoDailyTaskReward* reward = words().Reward();
   std::string line;
   for (const ProtoDailyTaskRewardPair& grant : reward ? reward->grant : std::vector<ProtoDailyTaskRewardPair>()) {
     const auto* item = root().ProtoDB->GetDataByTypeAndId<ProtoCityItem>(grant.item);
@@ -112,7 +114,7 @@ std::string DailyTaskCellViewModel::GetRewards() const {
 void DailyTaskCellViewModel::Collect() {
   if (!dialog_ || GetState() != State::READY) return;
   if (ShowPurseFullFor(coinsFor(task_.get()))) return;
-  const ProtoDailyTaskReward* reward = TaskText::Reward(task_.get());
+  const ProtoDailyTaskReward* reward = words().Reward();
   dialog_->HandleDailyTaskCollect(index);
   if (!reward || !flyOffAnchor) return;
   for (const ProtoDailyTaskRewardPair& grant : reward->grant)
@@ -120,13 +122,13 @@ void DailyTaskCellViewModel::Collect() {
 }
 
 void DailyTaskCellViewModel::Go() {
-  const ProtoDailyTaskGoal* goal = TaskText::Goal(task_.get());
+  const ProtoDailyTaskGoal* goal = Goal();
   if (dialog_ && goal && !dialog_->GoTo(*goal)) OpenRewardTooltip();  // then it is at least explained
 }
 
 void DailyTaskCellViewModel::OpenRewardTooltip() {
-  FullTitle = TaskText::Write(task_.get(), "_desc");
-  FullDetails = TaskText::Write(task_.get(), "_details");
+  FullTitle = words().Write("_desc");
+  FullDetails = words().Write("_details");
   if (dialog_) dialog_->ShowTaskTooltip(*this);
 }
 
@@ -202,13 +204,13 @@ void DynamicQuestDialogViewModel::checkDay() {
 
 bool DynamicQuestDialogViewModel::owesChest() const {
   const auto& tasks = save().DailyTasks;
-  const bool all = !tasks.empty() && GetCollected() + TaskText::Completed().size() == tasks.size();
+  const bool all = !tasks.empty() && GetCollected() + CompletedTasks(save()).size() == tasks.size();
   return all && !save().DailyTasksRewardCollected.Value() && !crateAsked_;
 }
 
 int32_t DynamicQuestDialogViewModel::owedCoins() const {
   int32_t coins = owesChest() ? GetChestCoins() : 0;
-  for (const TaskPtr& task : TaskText::Completed()) coins = base::sum(coins, coinsFor(task.get()));
+  for (const TaskPtr& task : CompletedTasks(save())) coins = base::sum(coins, coinsFor(task.get()));
   return coins;
 }
 
@@ -227,7 +229,7 @@ bool DynamicQuestDialogViewModel::NewDayWaits() const {
 // no room for that, the old day goes on, the sheet says why, and he can collect them one by one.
 void DynamicQuestDialogViewModel::payDay() {
   const auto& tasks = save().DailyTasks;
-  const std::vector<TaskPtr> done = TaskText::Completed();
+  const std::vector<TaskPtr> done = CompletedTasks(save());
   const bool chest = owesChest();
   for (size_t i = 0; i < tasks.size(); ++i) {
     if (std::find(done.begin(), done.end(), tasks[i]) != done.end()) HandleDailyTaskCollect(static_cast<int32_t>(i));
@@ -295,7 +297,7 @@ void DynamicQuestDialogViewModel::collectCrate() {
   const auto frozen =
       std::make_shared<base::Hold>(root().GameboardModel->FreezeInventory({PlayerBlob::Inventory_Gold_ID}));
   const auto run =
-      std::make_shared<DooberWorker>(DooberWorker::Winnings{{PlayerBlob::Inventory_Gold_ID, GetChestCoins()}});
+      std::make_shared<DooberWorker>(root(), DooberWorker::Winnings{{PlayerBlob::Inventory_Gold_ID, GetChestCoins()}});
   run->Run([from = DooberAnchor](const std::string&) { return from.get(); }, {.least = 1, .after = 0.25f},
            [frozen, screen = Controller] {
              if (const auto open = screen.lock()) open->Close();

@@ -17,8 +17,8 @@ class DailyTaskCellViewModel final : public ViewModelBase {
   int32_t index = 0;  // of its task
   engine::Ref<engine::SceneObject> flyOffAnchor;
 
-  const TaskPtr& Task() const { return task_; }
-  int32_t GetTargetProgress() const { return TaskText::Target(task_.get()); }
+  const ProtoDailyTaskGoal* Goal() const { return words().Goal(); }
+  int32_t GetTargetProgress() const { return words().Target(); }
   int32_t GetCurrentProgress() const { return task_ ? task_->Progress.Value() + task_->StartAmount : 0; }
   // How much of what was asked for: a city score counts from where it stood.
   int32_t GetDone() const { return task_ ? std::min(task_->Progress.Value(), task_->Requirement) : 0; }
@@ -27,15 +27,15 @@ class DailyTaskCellViewModel final : public ViewModelBase {
   bool IsReady() const { return GetCurrentProgress() >= GetTargetProgress(); }
   bool IsComplete() const { return task_ && listens_ && task_->Collected.Value(); }
   State GetState() const { return IsComplete() ? State::COMPLETE : IsReady() ? State::READY : State::NORMAL; }
-  std::string GetTitle() const { return TaskText::LocKey(task_.get()) + "_desc"; }
-  std::string GetDetails() const { return TaskText::LocKey(task_.get()) + "_details"; }
-  std::string GetTipCTA() const { return TaskText::LocKey(task_.get()) + "_tipcta"; }
-  std::string GetTitleText() const { return TaskText::Write(task_.get(), "_desc"); }
-  int32_t GetLevel() const { return TaskText::Level(task_.get()); }
-  sdk::localization::TokenPtr GetCritterToken() const { return TaskText::Critter(task_.get()); }
-  sdk::localization::TokenPtr GetBuildingToken() const { return TaskText::Building(task_.get()); }
-  sdk::localization::TokenPtr GetItemToken() const { return TaskText::Item(task_.get()); }
-  sdk::localization::TokenPtr GetTypeToken() const { return TaskText::Type(task_.get()); }
+  std::string GetTitle() const { return words().LocKey() + "_desc"; }
+  std::string GetDetails() const { return words().LocKey() + "_details"; }
+  std::string GetTipCTA() const { return words().LocKey() + "_tipcta"; }
+  std::string GetTitleText() const { return words().Write("_desc"); }
+  int32_t GetLevel() const { return words().Level(); }
+  sdk::localization::TokenPtr GetCritterToken() const { return words().Critter(); }
+  sdk::localization::TokenPtr GetBuildingToken() const { return words().Building(); }
+  sdk::localization::TokenPtr GetItemToken() const { return words().Item(); }
+  sdk::localization::TokenPtr GetTypeToken() const { return words().Type(); }
   std::string GetIcon() const;
   std::string GetRewards() const;
   std::string FullTitle, FullDetails;
@@ -48,6 +48,7 @@ class DailyTaskCellViewModel final : public ViewModelBase {
 
  private:
   void refresh();
+  TaskText words() const;
   TaskPtr task_;
   bool listens_ = false;
   engine::Ref<DynamicQuestDialogViewModel> dialog_;

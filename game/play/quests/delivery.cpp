@@ -129,7 +129,7 @@ void DynamicQuestDialogViewModel::questChanged(const base::OptText& before) {
   checkHint();
   const ProtoDynamicQuest* done = quest(before);
   if (!done) return;
-  const auto run = std::make_shared<DooberWorker>(DooberWorker::Winnings{{"Rep", done->reward}});
+  const auto run = std::make_shared<DooberWorker>(root(), DooberWorker::Winnings{{"Rep", done->reward}});
   run->Run([from = DooberAnchor](const std::string&) { return from.get(); }, {.least = 2, .after = 0.5f},
            [screen = Controller] {
              if (const auto open = screen.lock()) open->Close();

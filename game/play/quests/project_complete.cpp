@@ -352,13 +352,13 @@ void ProjectCompleteViewModel::Leave() {
     engine::SceneObject& from = engine::makeObject("gift", UIContext::Instance().DooberRoot.get());
     from.transform().setPosition(_capRaiseAnchor->transform().position());  // it outlives the sheet
     engine::destroyLater(&from, 5);
-    std::make_shared<DooberWorker>(DooberWorker::Winnings{{PlayerBlob::Inventory_Gold_ID, gift()}})
+    std::make_shared<DooberWorker>(root(), DooberWorker::Winnings{{PlayerBlob::Inventory_Gold_ID, gift()}})
         ->Run([place = engine::Ref<engine::SceneObject>(&from)](const std::string&) { return place.get(); },
               {.least = 1}, [held = std::exchange(frozen, nullptr)] { Celebrated().raise(); });
     flies_ = true;
   }
   if (type != Type::EPDiscovered) return;
-  const auto run = std::make_shared<DooberWorker>(DooberWorker::Winnings{{subject, 1}}, subject + "Unlock");
+  const auto run = std::make_shared<DooberWorker>(root(), DooberWorker::Winnings{{subject, 1}}, subject + "Unlock");
   run->OnlyFly([this](const std::string&) { return _buildingAnchor.get(); });
 }
 

@@ -70,13 +70,19 @@ std::optional<TileCoordinates> named(const ModelRoot& root, const std::string& p
 
 // What the player has built for it stands beside whoever thanks him, and the town on his other side.
 glm::vec2 besideTheSpeaker(const ModelRoot& root) {
-  constexpr glm::vec2 kBeside{0.3f, 0.12f};  // of the screen
+  constexpr float kToHorizon = 0.3f;  // of the way; beyond, a little higher on the screen means miles of land
+  glm::vec2 beside(0.3f, 0.12f);      // of the screen
   const engine::Camera* eye = UIContext::Instance().CityCamera.get();
+  if (!eye) return beside;
+  const glm::vec3 ahead = eye->transform().forward();
+  const glm::vec3 horizon =
+      eye->worldToViewport(eye->transform().position() + glm::vec3(ahead.x, 0, ahead.z) * 1000.0f);
+  beside.y = std::clamp(kToHorizon * (horizon.y - 0.5f), 0.0f, beside.y);
   const auto town = named(root, "NewCityStartingCameraFocus");
-  if (!eye || !town || !root.ShownBoard || !root.ShownBoard->city.newest()) return kBeside;
+  if (!town || !root.ShownBoard || !root.ShownBoard->city.newest()) return beside;
   const float built = eye->worldToViewport(root.ShownBoard->city.newest()->place).x,
               middle = eye->worldToViewport({static_cast<float>(town->x), 0, static_cast<float>(town->y)}).x;
-  return middle < built ? kBeside : kBeside * glm::vec2(-1, 1);
+  return middle < built ? beside : beside * glm::vec2(-1, 1);
 }
 
 Pause speak(At at) {

@@ -231,7 +231,8 @@ engine::Routine QuestStory::intro() {
     if (card) card->SetState(State::OFFSCREEN);
     if (!quest) {
       HUDTween::Show("DynamicQuestButtonMaster");
-      if (root_.LocalPlayerInfo->Blob.DailyTasks.size() <= 2 && TaskText::Completed().empty()) refreshDailyTasks();
+      if (root_.LocalPlayerInfo->Blob.DailyTasks.size() <= 2 && CompletedTasks(root_.LocalPlayerInfo->Blob).empty())
+        refreshDailyTasks();
     }
     remind();
     if (quest && card) card->Show(*quest);
@@ -390,14 +391,15 @@ void QuestStory::flyRewards(const ProtoQuest& quest) {
   const auto anchor = card ? card->DooberAnchor : engine::Ref<engine::SceneObject>();
   int32_t coins = 0;
   for (const ProtoQuestReward& reward : quest.Rewards) coins += reward.coinAmount;
-  if (FilledThePurse(quest)) {  // only what has found room flies, or the counter would seem to pay the rest back
+  if (FilledThePurse(root_, quest)) {  // only what has found room flies, or the counter would seem to pay the rest back
     const char* coin = PlayerBlob::Inventory_Gold_ID;
     const int32_t arrived = root_.LocalPlayerInfo->Blob.Inventory.Items().valueOr(coin, 0) -
                             root_.GameboardModel->GetInventoryObservable(coin).Value();
     coins = std::clamp(arrived, 0, coins);
   }
   if (coins > 0) {
-    const auto run = std::make_shared<DooberWorker>(DooberWorker::Winnings{{PlayerBlob::Inventory_Gold_ID, coins}});
+    const auto run =
+        std::make_shared<DooberWorker>(root_, DooberWorker::Winnings{{PlayerBlob::Inventory_Gold_ID, coins}});
     const auto from = [anchor](const std::string&) { return anchor.get(); };
     if (frozen)
       run->Run(from, {.least = 2}, [frozen] {});

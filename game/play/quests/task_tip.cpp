@@ -70,7 +70,7 @@ static constexpr std::initializer_list<Goal> kAtBuilding = {Goal::PAINT, Goal::M
 
 bool DynamicQuestDialogViewModel::CanShowTooltipCTA() const {
   if (tip_ == TooltipState::Reward || !row_) return true;
-  const ProtoDailyTaskGoal* goal = TaskText::Goal(row_->Task().get());
+  const ProtoDailyTaskGoal* goal = row_->Goal();
   return goal && (!isAny(goal->goalType, kAtBuilding) || placeOf(*goal));
 }
 
@@ -79,7 +79,7 @@ static constexpr std::initializer_list<Goal> kAnywhere = {Goal::COLLECT_FROM_BAL
                                                           Goal::EMIT_POPULATION};
 
 void DynamicQuestDialogViewModel::TooltipConfirm() {
-  const ProtoDailyTaskGoal* goal = row_ ? TaskText::Goal(row_->Task().get()) : nullptr;
+  const ProtoDailyTaskGoal* goal = row_ ? row_->Goal() : nullptr;
   if (!goal || isAny(goal->goalType, kAnywhere)) return HideToolTip();
   GoTo(*goal);
 }

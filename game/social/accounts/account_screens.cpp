@@ -149,6 +149,23 @@ class AuthInterstitialViewModel final : public SocialLoginViewModel {
   }
 };
 
+// One of the maker's games, by the number that its card knows.
+class QISGameCardViewModel final : public ViewModelBase {
+ public:
+  enum Game : int32_t { Tavrin, Brackwell, Ostrel };
+  void Initialize(ViewModelBase* parent = nullptr, std::span<const base::Any> models = {}) override {
+    int32_t place = 0;
+    ValidateArguments(models, game_, place);
+    ViewModelBase::Initialize(parent, models);
+    NotifyAllPropertiesChanged();
+  }
+  int32_t GetGame() const { return game_; }
+  std::string NameLocKey() const { return "Game_" + std::to_string(game_); }
+
+ private:
+  int32_t game_ = 0;
+};
+
 class QISProfileCenterViewModel final : public SocialLoginViewModel {
  public:
   Source GetTrackSource() const override { return Source::SettingsPage; }
@@ -165,25 +182,8 @@ class QISProfileCenterViewModel final : public SocialLoginViewModel {
     const auto screen = Controller.lock();
     if (screen && GetState() != static_cast<int32_t>(Accounts::State::QorvaneUserAccount)) screen->Close();
   }
-  // Other games of the maker, by the numbers that their cards know.
-  std::vector<int32_t> GetConnectedGames() const { return {0}; }
-  std::vector<int32_t> GetOtherGames() const { return {1, 2}; }
-};
-
-// One of the maker's games.
-class QISGameCardViewModel final : public ViewModelBase {
- public:
-  void Initialize(ViewModelBase* parent = nullptr, std::span<const base::Any> models = {}) override {
-    int32_t place = 0;
-    ValidateArguments(models, game_, place);
-    ViewModelBase::Initialize(parent, models);
-    NotifyAllPropertiesChanged();
-  }
-  int32_t GetGame() const { return game_; }
-  std::string NameLocKey() const { return "Game_" + std::to_string(game_); }
-
- private:
-  int32_t game_ = 0;
+  std::vector<int32_t> GetConnectedGames() const { return {QISGameCardViewModel::Tavrin}; }
+  std::vector<int32_t> GetOtherGames() const { return {QISGameCardViewModel::Brackwell, QISGameCardViewModel::Ostrel}; }
 };
 
 void ShowProfileCenter() {

@@ -1,5 +1,6 @@
 #include "game/social/accounts/accounts.h"
 
+#include "engine/ui/text/markup.h"
 #include "game/account/client_packages.h"
 #include "game/account/login_prompts.h"
 #include "game/data/definitions/proto_database.h"
@@ -138,6 +139,15 @@ base::Task<> Accounts::SignIn(Source source) {
   const auto connecting =
       Connect(choice == EntryChoice::Network ? Method::Facebook : Method::QorvaneEmailUnverified, source);
   co_await base::within(life_, connecting);
+  // He hoped for another city; were there one, he would be in it, or have declined it.
+  if (choice != EntryChoice::Login || GetEmailState() == EmailState::None) co_return;
+  ShowDialog({.TextBundle = "Dialogs",
+              .TitleKey = "NoCityFound_Title",
+              .BodyKey = "NoCityFound_Text",
+              .BodyTextReplacements = {{"address", base::Any(engine::literal(GetEmailAddress()))}},
+              .Buttons = {{"Dialogs", "Okay"}},
+              .BackButton = 0,
+              .AfterLessons = true});
 }
 
 // Whatever went wrong is told here: the screen that it began on may be gone.
@@ -190,7 +200,11 @@ base::Task<> Accounts::Connect(Method method, Source source) {
   const auto changing = change([this, method, source] { return attach(method, source); });
   const HardSyncResultType result = co_await base::within(life_, changing);
   if (result != HardSyncResultType::PushFailed) co_return;
-  Log::Info("{0} was not attached: what the player has done cannot be sent.", base::nameOf(method));
+  if (method == Method::QorvaneEmailUnverified) {
+    Log::Info("SocialLoginViewModel.LoginUsingEmail HardSynchronizeAsync PushFailed ");
+  } else {
+    Log::Info("SocialLoginViewModel.Connect {0}, HardSynchronizeAsync PushFailed Message=", method);
+  }
   setError(method == Method::Facebook     ? ErrorState::ChannelFailedLoginFacebook
            : method == Method::QorvaneSso ? ErrorState::ChannelFailedLoginSso
                                           : ErrorState::ChannelFailedLoginEmail);
@@ -331,7 +345,7 @@ void Accounts::fail(Method method, sdk::LoginError error, Source source) {
   const bool network = method == Method::Facebook;
   using enum sdk::LoginError;
   if (error != SecuringCanceledLogin) {
-    Log::Warn("Authentication action was not successful: {0}", base::nameOf(error));
+    Log::Error("Authentication action was not successful: {0}", base::nameOf(error));
     setError(error == ChannelFailedLogin
                  ? (network ? ErrorState::ChannelFailedLoginFacebook : ErrorState::ChannelFailedLoginEmail)
              : error == InvalidEmailAddress       ? ErrorState::InvalidEmailAddress

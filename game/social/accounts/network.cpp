@@ -16,7 +16,7 @@ namespace game {
 
 using Log = sdk::Log<Accounts>;
 
-static const IncentiveChest thanks("fb_connect_chest_id");
+static IncentiveChest thanksFrom(const ModelRoot& root) { return {root, "fb_connect_chest_id"}; }
 
 Accounts::FacebookState Accounts::GetFacebookState() {
   const auto& settings = root_.ClientPackages->Sdk().Settings()->FacebookSettings;
@@ -69,14 +69,14 @@ void Accounts::facebookMayHaveChanged(bool wasConnected) {
 void Accounts::thank() {
   const sdk::AccountDetails* account = flow() ? flow()->Account() : nullptr;
   if (!account || !account->UserAccount || !account->UserAccount->Facebook || !root_.ClientPackages->IsOwnCity() ||
-      !thanks.Waits())
+      !thanksFrom(root_).Waits())
     return;
-  thanks_ = thanks.Gold();
-  thanks.Claim();
+  thanks_ = thanksFrom(root_).Gold();
+  thanksFrom(root_).Claim();
 }
 
-bool Accounts::ThanksWait() const { return thanks.Waits(); }
-int32_t Accounts::ThanksToCome() const { return ThanksWait() ? thanks.Gold() : 0; }
+bool Accounts::ThanksWait() const { return thanksFrom(root_).Waits(); }
+int32_t Accounts::ThanksToCome() const { return ThanksWait() ? thanksFrom(root_).Gold() : 0; }
 
 // The network's own page asks in the middle of it, and must be touched.
 base::Task<base::OptText> Accounts::askNetworkUser() {

@@ -115,17 +115,16 @@ base::Task<base::OptText> ComplianceHelper::getUserPin() {
     co_return std::nullopt;
   }
   const sdk::Pid player = needs_.LocalPlayer.Pid.Value();
-  const auto asking =
-      needs_.Client->RequestJson("compliance/v1/apps/" + needs_.AppId + "/players/" + player.ToString() + "/pin",
-                                 sdk::WebMethod::Post, base::Value::map({}));
+  const std::string address = "compliance/v1/apps/" + needs_.AppId + "/players/" + player.ToString() + "/pin";
+  const auto asking = needs_.Client->RequestJson(address, sdk::WebMethod::Post, base::Value::map({}));
   const sdk::JsonResult result = co_await base::within(life_, asking);
   const base::OptText answer = result.Response ? result.Response->Text : std::nullopt;
   if (!result.IsSuccessful()) {
-    Log::Error("Pin Request Failure &error={0}", answer.value_or(""));
+    Log::Error("Pin Request Failure &url={0} &error={1}", address, answer.value_or(""));
     co_return std::nullopt;
   }
   if (isGone(answer)) {  // his save will say so, too, but has not come yet
-    Log::Warn("Account deleted");
+    Log::Error("Account deleted");
     kStored.Set(static_cast<int32_t>(GdprState::DeleteNow));
     co_return std::nullopt;
   }
@@ -150,7 +149,7 @@ base::OptText ComplianceHelper::DecodePin(const base::OptText& answer, const std
   const int64_t owner = Util::GetLong(*data, "player_id");
   if (owner != player) return none("Bad PlayerId &gdprPlayerId={0}", owner);
   const std::string pin = Util::GetString(*data, "pin");
-  if (pin.empty()) return none("Bad Pin");
+  if (pin.empty()) return none("Bad Pin &gdprData={0}", sdk::Json::Serialize(*data));
   return pin;
 }
 

@@ -58,22 +58,25 @@ namespace {
 
 class TermsOfService final : public Screen<TermsOfServiceViewModel> {
  public:
-  TermsOfService() : Screen({.id = "TermsOfServiceDialog", .priority = MAX, .afterLessons = true}, {}) {}
+  explicit TermsOfService(const ModelRoot& root)
+      : Screen({.id = "TermsOfServiceDialog", .priority = MAX, .afterLessons = true}, {}), root_(root) {}
   State CheckState() override {
-    const ModelRoot& root = ModelRoot::Instance();
-    return HasAcceptedTerms(root.LocalPlayerInfo->Blob, *root.ProtoDB) ? State::ABORT : Screen::CheckState();
+    return HasAcceptedTerms(root_.LocalPlayerInfo->Blob, *root_.ProtoDB) ? State::ABORT : Screen::CheckState();
   }
   bool OnBackButton() override { return true; }
 
  protected:
   bool Darkens() const override { return false; }
+
+ private:
+  const ModelRoot& root_;
 };
 
 }  // namespace
 
 void ShowTermsOfService() {
-  if (!AgreesUnasked()) return ToDoList::Instance().Add(std::make_shared<TermsOfService>());
   const ModelRoot& root = ModelRoot::Instance();
+  if (!AgreesUnasked()) return ToDoList::Instance().Add(std::make_shared<TermsOfService>(root));
   if (!HasAcceptedTerms(root.LocalPlayerInfo->Blob, *root.ProtoDB))
     sdk::LogExceptions(AcceptTerms(*root.TransactionProcessor));
 }

@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "base/tasks/learned_time.h"
+#include "base/text/format.h"
+#include "game/shell/crash_reporting.h"
 #include "game/shell/statistics.h"
 #include "game/shell/words.h"
 #include "game/social/notifications/phone_reminders.h"
@@ -24,9 +26,19 @@ void NotificationItem::ResetTo(NotificationItem plan) {
   *this = std::move(plan);
 }
 
+std::string NotificationItem::ToString() const {
+  return base::format(
+      "TriggerTimeSeconds {0}, originalTriggerTimeSeconds {1}, itemStringKey {2}, message {3}, uniqueId {4}, type {5}, "
+      "state {6}",
+      triggerTimeSeconds, originalTriggerTimeSeconds, itemStringKey, message, uniqueId, base::nameOf(type),
+      base::nameOf(state));
+}
+
 NotificationManager::NotificationManager(std::function<void(NotificationManager&)> plan,
                                          std::function<int64_t()> player)
-    : plan_(std::move(plan)), player_(std::move(player)) {}
+    : plan_(std::move(plan)), player_(std::move(player)) {
+  Log::Info("Notification Manager Startup");
+}
 
 const NotificationItem* NotificationManager::Find(const std::string& uniqueId) const {
   const auto* item = items_.find(uniqueId);
@@ -42,13 +54,18 @@ void NotificationManager::tell(const NotificationItem& item, const char* status)
 }
 
 void NotificationManager::ActivateLocalNotification(NotificationItem item, bool forceShow) {
-  if (!forceShow && !IsNotifExperimentGated(item.uniqueId)) return;
+  if (!forceShow && !IsNotifExperimentGated(item.uniqueId)) {
+    return Log::Info("*****LocalNotification: NotificationItem failed experiment gate. type: {0}, id: {1}", item.type,
+                     item.uniqueId);
+  }
   item.originalTriggerTimeSeconds = item.triggerTimeSeconds;
   const auto* known = items_.find(item.uniqueId);
   if (known && (*known)->state == State::Queued) return;
   if (known) {
+    Log::Debug("*****LocalNotification: activating and resetting local notification = {0} ", item);
     (*known)->ResetTo(std::move(item));
   } else {
+    Log::Debug("*****LocalNotification: activating local notification = {0} ", item);
     const std::string id = item.uniqueId;
     items_.set(id, std::make_shared<NotificationItem>(std::move(item)));
   }
@@ -62,8 +79,13 @@ void NotificationManager::RemoveLocalNotification(const std::string& uniqueId, b
 }
 
 void NotificationManager::ProcessExpiredLocalNotifications() {
+  const int64_t now = secondsNow();
+  Log::Debug("****LocalNotification: RemovePassedNotifications nowSeconds = {0} CurrentUTCTime = {1}", now,
+             sdk::QorvaneUtil::CurrentUTCTime());
   for (const auto& [id, item] : items_) {
-    if (item->triggerTimeSeconds <= secondsNow()) item->state = State::Expired;
+    if (item->state == State::Expired) continue;
+    if (item->triggerTimeSeconds <= now) item->state = State::Expired;
+    Log::Debug("****LocalNotification: Existing Notifications = {0}, state={1}", id, item->state);
   }
 }
 
@@ -78,6 +100,7 @@ void NotificationManager::OnApplicationPause(bool paused) {
 }
 
 void NotificationManager::leave(int64_t now) {
+  Log::Info("*****LocalNotification: Manager PAUSED! Time = {0}", sdk::QorvaneUtil::CurrentUTCTime());
   int64_t day = dayOfPause_ = now - now % kDay;
   ProcessExpiredLocalNotifications();
   plan_(*this);
@@ -87,6 +110,7 @@ void NotificationManager::leave(int64_t now) {
     count = 0;
   };
   if (count >= DailyMax) nextDay();
+  Log::Info("*****LocalNotification: Num Queued = {0}", items_.size());
 
   std::vector<std::shared_ptr<NotificationItem>> waiting;
   for (const auto& [id, item] : items_) {
@@ -96,16 +120,25 @@ void NotificationManager::leave(int64_t now) {
   std::stable_sort(waiting.begin(), waiting.end(), sooner);
   for (size_t i = 0; i < waiting.size(); ++i) {
     NotificationItem& item = *waiting[i];
+    const auto dueText = [&] { return base::toText(base::Date::fromUnixSeconds(double(item.triggerTimeSeconds))); };
     if (item.triggerTimeSeconds < day) {  // that day is full
+      Log::Debug("*****LocalNotification : Skipping = {0}::{1}::{2}<{3}:{4}", dueText, item.message,
+                 item.triggerTimeSeconds, day, item.uniqueId);
       item.state = State::Skipped;
       continue;
     }
     if (item.triggerTimeSeconds >= day + kDay) {
       day = item.triggerTimeSeconds - item.triggerTimeSeconds % kDay;
       count = 0;
+      Log::Debug("*****LocalNotification: New day!");
     }
+    Log::Debug("*****LocalNotification: Adding to active Notifications = {0}::{1}::{2}<{3}", dueText, item.message,
+               item.triggerTimeSeconds, day);
     tell(item, queue(item) ? "scheduled" : "failure");
-    if (++count >= DailyMax) nextDay();
+    if (++count >= DailyMax) {
+      nextDay();
+      Log::Debug("*****LocalNotification: New day! [due to max]");
+    }
     for (size_t later = i + 1; later < waiting.size(); ++later)
       waiting[later]->triggerTimeSeconds =
           std::max(waiting[later]->triggerTimeSeconds, item.triggerTimeSeconds + CooldownSeconds);
@@ -114,9 +147,11 @@ void NotificationManager::leave(int64_t now) {
 
 bool NotificationManager::queue(NotificationItem& item) {
   if (!item.creativeId) {
-    Log::Warn("*****LocalNotification: Queued Notif FAILED (null creativeId): {0}", item.uniqueId);
+    Log::Warn("*****LocalNotification: Queued Notif FAILED (null creativeId): {0}", item);
+    JXCrashReportingManager::LeaveBreadcrumb("NotifManager creativeId == null");
     return false;
   }
+  Log::Debug("*****LocalNotification: Queued Notif: {0}", item);
   item.state = State::Queued;
   OnLocalNotificationScheduled.raise(item);
   const std::string title = item.title.empty() ? T("Game", "NotificationTitle") : item.title;
@@ -140,15 +175,20 @@ bool NotificationManager::queue(NotificationItem& item) {
 void NotificationManager::comeBack(int64_t now) {
   const int64_t today = now - now % kDay;
   if (dayOfPause_ != today) shownToday_ = 0;
+  int left = 0;
   for (const auto& [id, item] : items_) {
     if (item->state == State::Expired) continue;
     if (item->triggerTimeSeconds >= now) {
+      ++left;
+      Log::Debug("*****LocalNotification-ProcessUnpauseNotifications inserting {0} ", item->message);
       item->ResetNotification();
       continue;
     }
     if (item->state == State::Queued && item->triggerTimeSeconds >= today) ++shownToday_;
+    Log::Debug("*****LocalNotification-ProcessUnpauseNotifications Removing old message {0}", item->message);
     item->state = State::Expired;
   }
+  Log::Info("*****LocalNotification: After processing NotificationItems Final Count is = {0}", left);
 }
 
 }  // namespace game

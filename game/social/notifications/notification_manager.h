@@ -40,6 +40,7 @@ struct NotificationItem {
     state = State::Available;
     triggerTimeSeconds = originalTriggerTimeSeconds;
   }
+  std::string ToString() const;  // for the log
 };
 
 class NotificationManager {
@@ -82,3 +83,22 @@ void PlanReminders(const ModelRoot& root, NotificationManager& manager, std::opt
 bool IsNotifExperimentGated(const std::string& uniqueId);
 
 }  // namespace game
+
+template <>
+struct base::Names<game::NotificationType> {
+  using enum game::NotificationType;
+  static constexpr EnumName list[] = {{"Other", Other},
+                                      {"Unused", Unused},
+                                      {"CoinWalletFull", CoinWalletFull},
+                                      {"AttractionReady", AttractionReady},
+                                      {"ProjectReady", ProjectReady},
+                                      {"Retention1", Retention1},
+                                      {"Retention2", Retention2},
+                                      {"Retention3", Retention3}};
+};
+template <>
+struct base::Names<game::NotificationItem::State> {
+  using enum game::NotificationItem::State;
+  static constexpr EnumName list[] = {
+      {"Available", Available}, {"Queued", Queued}, {"Skipped", Skipped}, {"Expired", Expired}};
+};

@@ -66,6 +66,7 @@ void PushMessages::registerIfWanted() {
 static sdk::Result<> refused(const std::string& why) { return sdk::Result<>::Error(base::Any(), why); }
 
 base::Task<sdk::Result<>> PushMessages::RegisterDevice(bool isKindle) {
+  Log::Info("*****PN: RegisterDeviceForPushNotification called");
   std::string token = token_;
   if (token.empty() || isKindle) {
     const auto why = std::make_shared<std::string>("The phone has no address.");
@@ -73,7 +74,7 @@ base::Task<sdk::Result<>> PushMessages::RegisterDevice(bool isKindle) {
     const base::TaskSource<std::string> answered;
     const std::string key =
         QorvaneKilnCallbacks::Instance().Keep([answered, why](const base::Value& data, const base::OptText& error) {
-          if (error) Log::Warn("The phone takes no messages: {0}", *error), *why = *error;
+          if (error) Log::Warn("*****PN: Failure while registering for PN: {0}", *error), *why = *error;
           answered.tryDone(Util::GetString(data, "deviceToken"));
         });
     engine::NativeBridge& bridge = engine::NativeBridge::current();
@@ -98,8 +99,11 @@ base::Task<sdk::Result<>> PushMessages::RegisterDeviceToken(std::string token) {
       amazon ? sdk::PushNotificationPlatform::Adm : sdk::PushNotificationPlatform::Gcm,
       amazon ? kAmazonProduct : kProduct, token_, locale);
   const auto saved = co_await base::within(life_, saving);
-  if (saved.IsSuccessful()) co_return sdk::Result<>::Success();
-  Log::Warn("The messaging service does not know this phone: {0}", saved.ErrorInfo()->Message);
+  if (saved.IsSuccessful()) {
+    Log::Info("*****PN: Registered for PN successfully: ");
+    co_return sdk::Result<>::Success();
+  }
+  Log::Warn("*****PN: Failure while registering for PN: {0}", saved.ErrorInfo()->Message);
   co_return refused(saved.ErrorInfo()->Message);
 }
 
@@ -109,7 +113,7 @@ const ProtoPushNotification* PushMessages::OfType(PushNotificationType type) con
   for (const ProtoPushNotification& one : root_.ProtoDB->GetDataByType<ProtoPushNotification>()) {
     if (one.pushNotificationType == type) return &one;
   }
-  Log::Error("No message of the kind {0} is known.", static_cast<int32_t>(type));
+  Log::Error("*****PN: Error !!! can't find push notification Type = {0}", static_cast<int32_t>(type));
   return nullptr;
 }
 
@@ -121,7 +125,12 @@ void PushMessages::SendToFriend(const std::string& player, PushNotificationType 
   base::Value words = base::Value::map({{"friend", name.empty() ? "NoName" : name}});
   if (!level.empty()) words.asMap().set("level", level);
   const FriendPtr known = root_.SocialManager ? root_.SocialManager->GetFriendByPID(player) : nullptr;
-  Send(*message, player, known && !known->Locale.empty() ? known->Locale : "en_US", words);
+  const std::string locale = known && !known->Locale.empty() ? known->Locale : "en_US";
+  Log::Info(
+      "*****PN: SendPushNotificationToFriend: Push Notif = {0} locale = {1} notification type = {2} "
+      "payloadParameters = {3}",
+      message->id, locale, static_cast<int32_t>(type), words);
+  Send(*message, player, locale, words);
 }
 
 void PushMessages::PushNotification(const std::string& player, const std::string& locale, const std::string& id,
@@ -133,9 +142,12 @@ void PushMessages::PushNotification(const std::string& player, const std::string
 
 void PushMessages::Send(const ProtoPushNotification& message, const std::string& player, const std::string& locale,
                         const base::Value& words) {
-  if (player.empty()) return Log::Error("A message has no recipient: {0}", message.id);
+  if (player.empty()) {
+    return Log::Error(
+        "*****PN: PushNotificationSend - Attempted to send push notification to invalid destination id = {0}", player);
+  }
   if (!message.settingId.empty() && !root_.ProtoDB->SettingAsBool(message.settingId))
-    return Log::Error("The setting {0} does not allow {1} to be sent.", message.settingId, message.id);
+    return Log::Error("*****PN: Settings ID control {0} does not allow {1} to be sent", message.settingId, message.id);
   sdk::LogExceptions(send(message, player, locale, words));
 }
 
@@ -155,9 +167,14 @@ base::Task<> PushMessages::send(const ProtoPushNotification& message, std::strin
   parameters.ExtraData = base::OrderedMap<std::string, std::string>{
       {"channel", stat.channel}, {"category", stat.category}, {"subcategory", stat.subcategory}};
   const sdk::Pid recipient(player);
+  Log::Info("*****PN: Found & attempting to push PushNotifID = {0} templateID = {1} destinationID = {2}", message.id,
+            message.productionTemplateID, player);
   const auto sending = messaging->Service()->SendPushNotification(recipient, std::move(parameters));
   const auto sent = co_await base::within(life_, sending);
-  if (!sent.IsSuccessful()) co_return Log::Warn("A message was not sent: {0}", sent.ErrorInfo()->Message);
+  if (!sent.IsSuccessful())
+    co_return Log::Error("*****PN: NEW error while sending pushnotification = {0}", sent.ErrorInfo()->Message);
+  Log::Info("*****PN: NEW pushnotification sent to PushNotifID = {0} templateID = {1} destinationID = {2}", message.id,
+            message.productionTemplateID, player);
   TrackMessage(stat);
   Track(sdk::track::LocalNotificationAction{
       .Sender = recipient, .SourceChannel = stat.channel, .Status = sdk::track::Delivery::Sent});
@@ -190,7 +207,7 @@ void PushMessages::CheckLaunchReason() {
 
 void PushMessages::HandleLaunchReason(const base::Value& payload) {
   const std::string key = Util::GetString(payload, "sendkey");
-  if (!key.empty() && !known_.insert(key).second) return Log::Info("A message has come twice: {0}", key);
+  if (!key.empty() && !known_.insert(key).second) return Log::Info("*****PN: Received dupe PN with sendkey {0}", key);
   QorvaneKilnCallbacks::Instance().PushClicked.raise(payload);
   const sdk::Pid player = root_.LocalPlayerInfo->Pid.Value();
   TrackMessageClick(player.Value(), {.channel = Util::GetString(payload, "channel", "notif"),
@@ -200,6 +217,8 @@ void PushMessages::HandleLaunchReason(const base::Value& payload) {
                                      .genus = Util::GetString(payload, "LaunchReason")});
   Track(sdk::track::LocalNotificationAction{
       .Sender = player, .SourceChannel = sdk::track::Channel::Pn, .Status = sdk::track::Delivery::Clicked});
+  Log::Info("*****PN: pushnotificationclicked contains reason = {0} rewards = {1}",
+            Util::GetString(payload, "LaunchReason"), "");
 }
 
 }  // namespace game

@@ -58,7 +58,7 @@ void ChestTransactionHelper::GrantItem(PlayerBlob& blob, const std::string& item
 }
 
 bool ChestTransactionHelper::IsFreeChestEnabled(const IProtoDatabase& db) {
-  const ProtoSetting* setting = db.GetSetting("ChestFreeEnabled");
+  const ProtoSetting* setting = db.GetSetting(SettingFreeChestEnabled);
   return !setting || setting->stringValue != "0";
 }
 

@@ -20,6 +20,7 @@ struct ChestClaimTransactionResult final : TransactionResult {
 };
 
 struct ChestTransactionHelper {
+  static constexpr const char* SettingFreeChestEnabled = "ChestFreeEnabled";
   // Refuses, or passes the checkpoint and rolls the chest.
   static Outcome ValidateAndGrantChest(Turn& turn, const std::string& chestId, const base::OffsetDate& timestamp);
 

@@ -15,7 +15,7 @@ void GrantPurchasedGoods::UpdatePurchaseHistory(PlayerBlob& blob, const ChestLoo
   }
   auto& history = blob.PurchaseHistory;
   history.Add(base::format("[{0} ({1})]: {2}", PurchaseTransactionId, transactionDate, list));
-  const int32_t most = std::max(db.SettingAsInt("maxPurchaseHistoryLogs"), 0);
+  const int32_t most = std::max(db.SettingAsInt(SettingMaxPurchaseLogs), 0);
   while (history.Count() > most) history.RemoveAt(0);
 }
 

@@ -9,6 +9,7 @@ namespace game {
 struct ProtoInAppPurchase;
 
 struct GrantPurchasedGoods final : TimeBasedTransaction {
+  static constexpr const char* SettingMaxPurchaseLogs = "maxPurchaseHistoryLogs";
   std::string PurchaseTransactionId;  // by which the store knows the purchase
   std::string ProductCode;
   std::string Store;

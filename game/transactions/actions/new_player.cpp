@@ -12,10 +12,10 @@ Outcome NewPlayer::Process(Turn& turn) {
   blob.Deserialize("{}", false);
   blob.Initialized = true;
   blob.PlayerName.SetValue("");
-  for (const char* setting : {"pn_soft_prompt_incentive_chest_id", "fb_connect_chest_id"}) {
+  for (const char* setting : {Setting_PN_Soft_Prompt_Incentive_Chest_ID, Setting_FBConnect_Chest}) {
     if (turn.db.GetSetting(setting)) blob.AddGrantedChestIfNotPresent(turn.db.SettingAsText(setting).value_or(""));
   }
-  blob.Inventory.Set("gold", turn.db.SettingAsInt("initial_grant_master"));
+  blob.Inventory.Set("gold", turn.db.SettingAsInt(Setting_Initial_Grant_Master));
   for (const ProtoProjectSchedule& schedule : turn.db.GetDataByType<ProtoProjectSchedule>()) {
     blob.NewProjects.set(schedule.id, base::OffsetDate());
   }

@@ -6,6 +6,9 @@
 namespace game {
 
 struct NewPlayer final : Action<Loss::Major> {
+  static constexpr const char *Setting_PN_Soft_Prompt_Incentive_Chest_ID = "pn_soft_prompt_incentive_chest_id",
+                              *Setting_FBConnect_Chest = "fb_connect_chest_id",
+                              *Setting_Initial_Grant_Master = "initial_grant_master";
   bool FreshBlobsOnly = false;  // refuses a save that is in use
 
   NewPlayer() = default;

@@ -15,11 +15,11 @@ std::string GetSharedBlobListTransactionResult::ToString() const {
 
 sdk::BlobId SharedBlobHelpers::ListBlobId() { return BlobId("SharedBlobList"); }
 
-sdk::BlobId SharedBlobHelpers::BlobId(const std::string& blobName) {
-  return sdk::BlobId(sdk::Pid(int64_t{1}), blobName);  // the first player owns what is shared
-}
+sdk::BlobId SharedBlobHelpers::BlobId(const std::string& blobName) { return sdk::BlobId(SharedPid, blobName); }
 
-bool SharedBlobHelpers::IsLegalName(const std::string& blobName) { return blobName.find('/') == std::string::npos; }
+bool SharedBlobHelpers::IsLegalName(const std::string& blobName) {
+  return blobName.find_first_of(IllegalCharacters) == std::string::npos;
+}
 
 std::string SharedBlobHelpers::AssertNoIllegalCharacters(std::string blobName) {
   if (!IsLegalName(blobName)) throw base::BadArgument("blobName cannot contain: /");

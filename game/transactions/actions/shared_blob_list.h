@@ -32,6 +32,8 @@ struct GetSharedBlobListTransactionResult final : TransactionResult {
 using SharedBlobListBlob = ProtobufRegularBlob<SharedBlobList>;
 
 struct SharedBlobHelpers {
+  static constexpr std::string_view IllegalCharacters = "/";
+  static inline const sdk::Pid SharedPid{int64_t{1}};  // owns what is shared
   static sdk::BlobId ListBlobId();
   static sdk::BlobId BlobId(const std::string& blobName);
   // A name becomes part of a path on the server.

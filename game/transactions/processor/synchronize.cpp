@@ -76,7 +76,7 @@ base::Task<HardSyncResult> ClientTransactionProcessor::hardSynchronize(Operation
   const auto& answer = synced.Iterations.back().Pull;
   const bool settled = answer && answer->ResultType == PullResultType::FastForward && !Batcher.GetFirstTransaction();
   if (!settled && pushed != PushResultType::NoLocalChanges && pushed != PushResultType::PushedAllChanges) {
-    operation.OperationLog().AppendLine(Warn, "Push Failed");
+    operation.OperationLog().AppendLine(Error, "Push Failed");
     co_return HardSyncResult{HardSyncResultType::PushFailed};
   }
   const sdk::Pid player = context_.PrimaryPid();

@@ -1,5 +1,7 @@
 #include "game/ui/pickups/item_cap.h"
 
+#include <algorithm>
+
 #include "game/data/progress/buff_helper.h"
 #include "game/data/records/i_proto_database.h"
 #include "game/data/records/project.h"
@@ -10,11 +12,11 @@ namespace game {
 int32_t GetEnhancementItemCap(const IProtoDatabase& db, const PlayerBlob& player, const std::string& item) {
   if (item == PlayerBlob::Inventory_Gold_ID) return BuffHelper::GetMaxGold(db, player);
   if (!player.DiscoveredIds.Contains(item)) return 0;
-  for (const auto& [id, progress] : player.ProjectScheduleProgress.Items()) {
-    const auto* schedule = db.GetDataByTypeAndId<ProtoProjectSchedule>(id);
-    if (!schedule || schedule->ItemId != item || progress < 0) continue;
-    const auto step = static_cast<size_t>(progress);
-    if (step < schedule->ProjectChoices.size()) return schedule->ProjectChoices[step].Points;
+  for (const ProtoProjectSchedule& book : db.GetDataByType<ProtoProjectSchedule>()) {
+    if (book.ItemId != item) continue;
+    // A book that has only been opened waits at its first page.
+    const auto page = static_cast<size_t>(std::max(0, player.ProjectScheduleProgress.Items().valueOr(book.id, 0)));
+    if (page < book.ProjectChoices.size()) return book.ProjectChoices[page].Points;
   }
   return 0;
 }

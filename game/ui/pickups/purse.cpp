@@ -10,15 +10,14 @@
 
 namespace game {
 
-int32_t RoomInPurse() {
-  const ModelRoot* root = ModelRoot::Current();
-  if (!root || !root->GameboardModel || !root->LocalPlayerInfo) return std::numeric_limits<int32_t>::max();
-  return BuffHelper::GetMaxGold(*root->ProtoDB, root->LocalPlayerInfo->Blob) -
-         root->GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Value();
+int32_t RoomInPurse(const ModelRoot& root) {
+  if (!root.GameboardModel || !root.LocalPlayerInfo) return std::numeric_limits<int32_t>::max();
+  return BuffHelper::GetMaxGold(*root.ProtoDB, root.LocalPlayerInfo->Blob) -
+         root.GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Value();
 }
 
-std::string WordsForEarned(const std::string& item) {
-  const bool full = item == PlayerBlob::Inventory_Gold_ID && RoomInPurse() <= 0;
+std::string WordsForEarned(const ModelRoot& root, const std::string& item) {
+  const bool full = item == PlayerBlob::Inventory_Gold_ID && RoomInPurse(root) <= 0;
   return full ? "PurseFull_Title" : "CarTapFlyoff_" + item;
 }
 

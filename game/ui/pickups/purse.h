@@ -6,9 +6,11 @@
 
 namespace game {
 
-int32_t RoomInPurse();  // for so many coins; without a city there is no end to it
+struct ModelRoot;
+
+int32_t RoomInPurse(const ModelRoot& root);  // for so many coins; without a city there is no end to it
 
 // The words that rise where something has been earned: so much of it, or why no coin arrives.
-std::string WordsForEarned(const std::string& item);
+std::string WordsForEarned(const ModelRoot& root, const std::string& item);
 
 }  // namespace game

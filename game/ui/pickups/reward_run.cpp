@@ -85,8 +85,8 @@ struct DooberWorker::Start {
   const Ref<SceneObject> thing, place;
 };
 
-DooberWorker::DooberWorker(Winnings winnings, std::string overrideId)
-    : root_(ModelRoot::Instance()), winnings_(std::move(winnings)), overrideId_(std::move(overrideId)) {
+DooberWorker::DooberWorker(const ModelRoot& root, Winnings winnings, std::string overrideId)
+    : root_(root), winnings_(std::move(winnings)), overrideId_(std::move(overrideId)) {
   for (const char* id : order()) {
     int32_t* amount = winnings_.find(id);
     if (!amount) continue;

@@ -1,7 +1,7 @@
 // A reward on its way: it becomes icons that fly to the counters and raise them one by one, while the counters do not
 // follow the save. At the end they show exactly what the save holds.
 //
-//   auto run = std::make_shared<DooberWorker>(winnings);
+//   auto run = std::make_shared<DooberWorker>(root, winnings);
 //   run->Run([&](const std::string& id) { return iconOf(id); }, {}, [] { closeDialog(); });
 //
 // The save is changed by whoever gives the reward; he freezes the counters first, if he does so before `Run`.
@@ -22,7 +22,7 @@ class DooberWorker : public std::enable_shared_from_this<DooberWorker> {
 
   // Amounts that the player cannot use are cut off, here and in what is shown. With `overrideId` all of them fly as
   // that kind does.
-  explicit DooberWorker(Winnings winnings, std::string overrideId = {});
+  DooberWorker(const ModelRoot& root, Winnings winnings, std::string overrideId = {});
 
   struct Pauses {
     float before = 0, least = 0, after = 0;  // real seconds; the second counts from the first icon on

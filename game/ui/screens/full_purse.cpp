@@ -16,7 +16,7 @@ bool ShowPurseFullFor(int32_t coins) {
   const ModelRoot& root = ModelRoot::Instance();
   const int32_t most = BuffHelper::GetMaxGold(*root.ProtoDB, root.LocalPlayerInfo->Blob);
   // What is larger than the whole purse must not wait for ever.
-  if (RoomInPurse() >= std::min(coins, most / 2)) return false;
+  if (RoomInPurse(root) >= std::min(coins, most / 2)) return false;
   ShowDialog({.TextBundle = "Dialogs",
               .TitleKey = "PurseFull_Title",
               .BodyKey = "PurseFull_Body",

@@ -27,10 +27,11 @@ namespace game {
 
 void ShowMinigameConfirm(const std::string& minigame, std::function<void()> play) {
   ShowScreen<GenericConfirmDialogViewModel>({"GenericConfirmDialog"}, [=](auto& model) {
-    const auto* data = ModelRoot::Instance().ProtoDB->GetDataByTypeAndId<ProtoMinigame>(minigame);
+    const ModelRoot& root = ModelRoot::Instance();
+    const auto* data = root.ProtoDB->GetDataByTypeAndId<ProtoMinigame>(minigame);
     if (!data) return;
     model.TitleKey = minigame + "_ConfirmDialog_Title";
-    model.TextKey = RoomInPurse() > 0 ? minigame + "_ConfirmDialog_Text" : "ConfirmDialog_PurseFull";
+    model.TextKey = RoomInPurse(root) > 0 ? minigame + "_ConfirmDialog_Text" : "ConfirmDialog_PurseFull";
     model.ButtonKey = "Play";
     model.Icon = data->Icon;
     model.play = play;

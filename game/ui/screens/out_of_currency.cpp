@@ -15,7 +15,10 @@ class OutOfCurrencyViewModel final : public ScreenModel {
     return root && root->GameboardModel ? root->GameboardModel->GetAverageCurrencyPerHourObservable("Coin").Value() : 0;
   }
   // However long he waits: first he needs a larger purse.
-  bool IsBeyondPurse() const { return missing > RoomInPurse(); }
+  bool IsBeyondPurse() const {
+    const ModelRoot* root = ModelRoot::Current();
+    return root && missing > RoomInPurse(*root);
+  }
   int32_t missing = 0;
 };
 

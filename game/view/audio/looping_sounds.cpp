@@ -1,11 +1,13 @@
 #include "game/view/audio/looping_sounds.h"
 
 #include "base/data/random.h"
-#include "engine/scene/faults.h"
 #include "game/shell/model_root.h"
 #include "game/view/audio/sound_system.h"
+#include "sdk/tasks/logging/log.h"
 
 namespace game {
+
+using Log = sdk::Log<SoundSystem>;
 
 void RaiseAdvancedAudio(const AdvancedAudioEventSettings& settings) {
   const ModelRoot* root = ModelRoot::Current();
@@ -20,14 +22,18 @@ void LoopingSounds::On(const AdvancedAudioEventSettings& settings) {
       return stop(settings.loopingSoundSettings);
     case AdvancedAudioEventType::ChangeMixerSnapshot:
       return system_.ChangeMixerSnapshot(settings.snapshotName, settings.fadeTime);
-    case AdvancedAudioEventType::StopLoopingSound:
-    case AdvancedAudioEventType::QueueSound:
+    default:
       break;
   }
-  if (settings.soundId.empty()) return engine::reportWarning("A sound was asked for without its id.");
-  if (settings.eventType == AdvancedAudioEventType::QueueSound)
-    return system_.QueueSound(settings.queueAfterSoundId, settings.soundId, settings.delayTime);
-  endLoop(settings.soundId, settings.fadeTime);
+  if (settings.soundId.empty()) return Log::Error("Must pass a valid sound id through Advanced Audio Settings");
+  switch (settings.eventType) {
+    case AdvancedAudioEventType::StopLoopingSound:
+      return endLoop(settings.soundId, settings.fadeTime);
+    case AdvancedAudioEventType::QueueSound:
+      return system_.QueueSound(settings.queueAfterSoundId, settings.soundId, settings.delayTime);
+    default:  // a template may hold any number
+      Log::Error("Unknown or empty event type sent to Advanced Audio Handler!");
+  }
 }
 
 void LoopingSounds::StopAll() {
@@ -78,7 +84,7 @@ void LoopingSounds::stop(const LoopingSoundSettings& settings) {
 
 void LoopingSounds::endLoop(const std::string& id, float fade) {
   const ProtoSound* sound = system_.find(id);
-  if (!sound) return engine::reportWarning("There is no sound " + id + " to stop.");
+  if (!sound) return Log::Error("Could not find sound data for {0}", id);
   if (system_.playlist_ == std::vector{id}) system_.playlist_.clear();
   for (SoundGroup::Voice& voice : system_.of(sound->group).Voices()) {
     if (!voice.playing() || !voice.sound || voice.sound->id != id) continue;

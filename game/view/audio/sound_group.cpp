@@ -67,7 +67,7 @@ SoundGroup::Voice* SoundGroup::Start(Voice& voice, const ProtoSound& sound, cons
   const std::string& file = sound.soundFiles[static_cast<size_t>(chosen)];
   const auto clip = GetAudioClip(file);
   if (!clip) {
-    engine::reportWarning("The sound " + sound.id + " lacks its file " + file + ".");
+    engine::reportWarning(" Audio Clip : " + file + " is invalid!");
     return nullptr;
   }
   Stop(voice);

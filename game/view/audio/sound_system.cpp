@@ -2,7 +2,7 @@
 
 #include "base/data/random.h"
 #include "engine/scene/assets.h"
-#include "engine/scene/faults.h"
+
 #include "engine/scene/safely.h"
 #include "engine/scene/world.h"
 #include "game/data/records/setting.h"
@@ -77,8 +77,8 @@ engine::AudioOutlet SoundSystem::outletOf(const ProtoSound& sound) const {
   if (!mixer_) return {};
   if (!sound.mixerChannel.empty()) {
     if (const int group = mixer_->findGroup(sound.mixerChannel); group >= 0) return {mixer_, group};
-    engine::reportWarning("The sound " + sound.id + " wants the mixer's group " + sound.mixerChannel +
-                          ", which does not exist.");
+    sdk::Log<SoundSystem>::Error("Invalid mixer group {0} set for {1}! Default mixer will be used.", sound.mixerChannel,
+                                 sound.id);
   }
   return {mixer_, mixer_->findGroup(kOutlets[static_cast<size_t>(sound.group)])};
 }

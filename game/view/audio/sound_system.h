@@ -14,6 +14,7 @@ namespace game {
 
 class SoundSystem {
  public:
+  static constexpr std::string_view FullName = "SoundSystem";
   using Group = ProtoSoundGroup;
 
   // `host` runs what has to wait, carries the voices and outlives this. All groups are mute until somebody says

@@ -29,6 +29,13 @@ AdjustStrategy::AdjustStrategy(std::shared_ptr<AttributionSdk> sdk, std::shared_
                    settings_.EventTokens.size(), there(tracker_), there(sdk_));
 }
 
+AdjustStrategy::~AdjustStrategy() {
+  if (!started_) return;
+  AdjustLog::Trace("Attempting to tear down Adjust.");
+  sdk_.reset();
+  AdjustLog::Debug("Adjust tear down successful.");
+}
+
 bool AdjustStrategy::hasTokens() const {
   bool all = true;
   for (const auto& [name, value] : base::Names<TrackerEvent>::list) {

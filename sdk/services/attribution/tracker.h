@@ -84,6 +84,7 @@ class AdjustStrategy : public Strategy {
  public:
   static constexpr std::string_view FullName = "Qorvane.Metrics.UserAcquisition.AdjustTrackerStrategy";
   AdjustStrategy(std::shared_ptr<AttributionSdk> sdk, std::shared_ptr<track::Tracker> tracker, Settings settings);
+  ~AdjustStrategy() override;
 
   bool StartTrackingSession(const Session& session) override;
   bool TrackEvent(const std::string& name, const Parameters& parameters, double revenue, const std::string& currency,
@@ -120,7 +121,7 @@ class AdjustStrategy : public Strategy {
   void finish(const AttributionSdk::Answer& answer);
   void tellDevice(const std::string& deviceId);
 
-  const std::shared_ptr<AttributionSdk> sdk_;
+  std::shared_ptr<AttributionSdk> sdk_;
   const std::shared_ptr<track::Tracker> tracker_;
   const Settings settings_;
   Session session_;

@@ -59,7 +59,9 @@ CaptchaResult CaptchaChallengeFlowHandler::ResultOf(const PluginCallbackResult& 
     return CaptchaResult::Success(token.isText() ? std::string(token.asText()) : "");
   }
   const auto error = static_cast<CaptchaChallengeFlowError>(status);
-  if (!base::isDeclared(error)) return CaptchaResult::Error(CaptchaChallengeFlowError::Internal, "Unknown status code");
+  if (!base::isDeclared(error)) {
+    return CaptchaResult::Error(CaptchaChallengeFlowError::Internal, "Unknown status code from NativeCaptchaResult");
+  }
   return CaptchaResult::Error(error, native.Error());
 }
 

@@ -155,6 +155,8 @@ Task<LoginResult> AuthenticationFlow::createOrRecover(LoginCredentials login, bo
 
 Task<LoginResult> AuthenticationFlow::recover(LoginCredentials login, bool createIfNotFound) {
   const auto self = shared_from_this();
+  FlowLog::Trace("RecoverExistingAccount loginCredentials={0} createGameAccountIfNotFound={1}", login,
+                 createIfNotFound);
   const auto track = [&](TrackPromptAction action, base::OptText text = {}) {
     tracking_->FlowStep(login.Type, AccountRecovery, action, std::move(text));
   };

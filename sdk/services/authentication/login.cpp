@@ -53,6 +53,7 @@ Task<LoginResult> AuthenticationFlow::Login(AuthenticationMethod method, bool cr
   return alone([this, method, createIfNotFound] { return loginBy(method, createIfNotFound); });
 }
 Task<LoginResult> AuthenticationFlow::Login(SsoToken token, bool createIfNotFound) {
+  FlowLog::Trace("logging in user account via sso token");
   return Login(LoginCredentials{AuthenticationMethod::QorvaneSso, {}, std::move(token.Token)}, createIfNotFound);
 }
 Task<LoginResult> AuthenticationFlow::Login(LoginCredentials login, bool createIfNotFound) {

@@ -41,8 +41,13 @@ Task<LoginResult> MigrationFlow::move(LoginCredentials login, std::string what, 
     }
     const auto failure = answer.ErrorInfo();
     const Category category = failure->Error.Category;
-    Log<MigrationFlow>::Trace("{0}: {1}", what, flow::categoryName(failure));
+    const auto refused = [&](LoginError error, const char* trace, const char* why) {
+      Log<MigrationFlow>::Trace("{0} {1}", knowsExternalTokens ? "MigrateToQIS" : "RecoverAndMigrateToQIS", trace);
+      return failed(error, {}, what + why, failure);
+    };
     if (category == Category::SecurityChallenge) {
+      Log<MigrationFlow>::Trace("{0} Received Security Challenge",
+                                knowsExternalTokens ? "MigrateToQIS" : "RecoverAndMigrateToQis");
       const auto proving = flow_->ResolveSecurityChallenge(failure->Error, std::nullopt);
       const auto proof = co_await proving;
       if (!proof.IsSuccessful()) {
@@ -53,10 +58,10 @@ Task<LoginResult> MigrationFlow::move(LoginCredentials login, std::string what, 
       continue;
     }
     if (category == Category::NoConnection)
-      co_return failed(LoginError::NoConnection, {}, what + " - no Internet connection.", failure);
+      co_return refused(LoginError::NoConnection, "Connection Error", " - no Internet connection.");
     if (category == Category::InvalidExtToken && knowsExternalTokens)
-      co_return failed(LoginError::InvalidExtToken, {}, what + " - invalid ext token", failure);
-    co_return failed(LoginError::Unknown, {}, what + ".", failure);
+      co_return refused(LoginError::InvalidExtToken, "Invalid External Token Error", " - invalid ext token");
+    co_return refused(LoginError::Unknown, "Unknown Error", ".");
   }
 }
 
@@ -72,6 +77,7 @@ Task<Result<FolioAccount, LoginErrorInfo>> MigrationFlow::RollbackQISToFolio(std
   if (answer.IsSuccessful()) co_return R::Success(answer.SuccessValue());
   const auto failure = answer.ErrorInfo();
   const bool offline = failure->Error.Category == Category::NoConnection;
+  Log<MigrationFlow>::Trace(offline ? "Rollback Connection Error" : "Rollback Error");
   co_return R::Error({offline ? LoginError::NoConnection : LoginError::Unknown, {}},
                      offline ? "Rollback - no Internet connection." : "Rollback Failed", failure);
 }

@@ -92,8 +92,18 @@ T whole(const Value& data) {
   if (!read) throw base::BadFormat("The answer has no data.");
   return std::move(*read);
 }
-auto flag(const char* name) {
-  return [name](const Value& data) {
+// The services may tell more than we know.
+void tellUnknown(const Value& data, std::string_view known, const char* what) {
+  if (!data.isMap()) return;
+  for (const auto& [key, value] : data.asMap()) {
+    if (std::string_view(key) != known)
+      IdentityLog::Info("Unknown key '{0}' in parsing {1} with value '{2}'", std::string_view(key), what,
+                        logText(value));
+  }
+}
+auto flag(const char* name, const char* what) {
+  return [name, what](const Value& data) {
+    tellUnknown(data, name, what);
     const Value& value = data[name];
     return !value.isNull() && value.asBool();
   };
@@ -200,6 +210,7 @@ Task<IdentityResult<VerificationMethod>> IdentityService::RequestAuthCode(LoginC
                     .with("locale", locale)
                     .with("context", context),
                 [](const Value& data) {
+                  tellUnknown(data, "method", "RequestAuthCode response");
                   const Value& method = data["method"];
                   return method.isText() ? IdentityServiceUtils::StringToVerificationMethod(method.asText())
                                          : VerificationMethod::Code;
@@ -213,12 +224,13 @@ Task<IdentityResult<AccountInfo>> IdentityService::Info(LoginCredentials login,
 }
 
 Task<IdentityResult<bool>> IdentityService::UserAccountExists(LoginCredentials login) {
-  return answer(on(WebMethod::Put, "user_account/exists").plain().with("login", login), flag("user_account_exists"));
+  return answer(on(WebMethod::Put, "user_account/exists").plain().with("login", login),
+                flag("user_account_exists", "UserAccountExists"));
 }
 
 Task<IdentityResult<bool>> IdentityService::GameAccountExists(LoginCredentials login) {
   return answer(on(WebMethod::Put, "account/game_account/exists").plain().with("login", login),
-                flag("game_account_exists"));
+                flag("game_account_exists", "GameAccountExists response"));
 }
 
 Task<IdentityResult<IdentityService::GameAccounts>> IdentityService::GameAccountsFromLoginCredentials(

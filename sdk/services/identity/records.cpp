@@ -74,13 +74,21 @@ bool sameMethods(std::vector<AuthenticationMethod> a, std::vector<Authentication
   return a == b;
 }
 
+struct QisName {
+  static constexpr const char* text = "QisToken";
+};
+struct SsoName {
+  static constexpr const char* text = "SsoToken";
+};
+template <class Token>
 struct Methods {
   static Value write(const std::vector<AuthenticationMethod>& methods) { return toJson(methods); }
   static void read(const Value& json, std::vector<AuthenticationMethod>& methods) {
     for (const Value& item : json.asList()) {
       const auto method = item.isText() ? methodOf(item.asText()) : std::nullopt;
       if (!method) {
-        IdentityLog::Warn("Unknown AuthenticationContext '{0}' in parsing a token", item.isText() ? item.asText() : "");
+        IdentityLog::Warn("Unknown AuthenticationContext '{0}' in parsing {1}", item.isText() ? item.asText() : "",
+                          Token::text);
       } else if (std::find(methods.begin(), methods.end(), *method) == methods.end()) {
         methods.push_back(*method);
       }
@@ -224,9 +232,10 @@ SDK_TABLE(SiwaState, SiwaState, json<&T::Id>("qid"), json<&T::Verified>("verifie
 SDK_TABLE(UserAccount, UserAccount, json<&T::Id>("id"), json<&T::Name>("name").mark(kAlways), json<&T::Email>("email"),
           json<&T::Facebook>("facebook"), json<&T::Siwa>("siwa").mark(kOnlyRead));
 SDK_TABLE(QisToken, QisToken, json<&T::Token>("token"), json<&T::IssuedAt, SecondsText>("issued_at"),
-          json<&T::ExpiresAt, SecondsText>("expires_at"), json<&T::AuthenticationContexts, Methods>("auth_context"));
+          json<&T::ExpiresAt, SecondsText>("expires_at"),
+          json<&T::AuthenticationContexts, Methods<QisName>>("auth_context"));
 SDK_TABLE(SsoToken, SsoToken, json<&T::Token>("token"), json<&T::IssuedAt, SecondsText>("issued_at"),
-          json<&T::AuthenticationContexts, Methods>("auth_context"));
+          json<&T::AuthenticationContexts, Methods<SsoName>>("auth_context"));
 SDK_TABLE(AccountCreated, AccountCreated, json<&T::InstallCredentials>("install_credentials"),
           json<&T::GameAccount>("game_account"), json<&T::QisToken>("qis_token"), json<&T::UserAccount>("user_account"),
           json<&T::SsoToken>("sso_token"), json<&T::VerificationMethod>("verification_method").mark(kOnlyRead));

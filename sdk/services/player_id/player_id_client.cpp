@@ -14,16 +14,18 @@ const Value& member(const Value& object, std::string_view name) {
 }  // namespace
 
 Task<Result<PlayerIdService::Mappings, TransportError>> PlayerIdService::GetPidsForPrimaryQids(std::vector<Qid> qids) {
-  return GetPidsForPrimaryQids(client_ && client_->HasUserAuth() ? client_->Session() : nullptr, std::move(qids));
+  const bool known = Preconditions::True(client_ && client_->HasUserAuth(), "No user session set for service calls.");
+  return GetPidsForPrimaryQids(known ? client_->Session() : nullptr, std::move(qids));
 }
 
 Task<Result<PlayerIdService::Mappings, TransportError>> PlayerIdService::GetPidsForPrimaryQids(
     ServiceSessionPtr overrideSession, std::vector<Qid> qids) {
+  Log<PlayerIdService>::Trace("PlayerIdService.GetPidsForPrimaryQids called.");
   const auto settings = client_ ? client_->Settings() : nullptr;
   const std::string app = settings ? settings->QorvaneAppId.value_or("") : "";
   return ServiceOperation<TransportError>(client_, WebMethod::Post, "playerId/get")
       .needs(!qids.empty(), "Must have at least one qid to get player IDs for.")
-      .needs(overrideSession, "No user session set for service calls.")
+      .needs(overrideSession, "A session must be specified if this overload is to be used.")
       .as(overrideSession)
       .with("appIds", std::vector{app})
       .with("networkIds", qids)
@@ -43,6 +45,7 @@ Task<Result<PlayerIdService::Mappings, TransportError>> PlayerIdService::GetPids
 
 Task<Result<QidsService::Mappings, MapQidsError>> QidsService::MapSnuidsToQids(Snid fromNetwork,
                                                                                std::vector<Snuid> snuids) {
+  Log<QidsService>::Trace("QidsService.MapSnuidsToQids called.");
   return ServiceOperation<MapQidsError>(client_, WebMethod::Post, "qids/map")
       .with("fromNetwork", static_cast<int32_t>(fromNetwork))
       .with("uids", snuids)

@@ -11,6 +11,21 @@ using ToldLog = Log<Told>;
 auto capital(std::string_view word) {  // made only when somebody reads it
   return [word] { return static_cast<char>(std::toupper(word.front())) + std::string(word.substr(1)); };
 }
+
+// Calls that the log says more of, with the members that it names.
+struct Words {
+  std::string_view call;
+  const char *text, *first = "", *second = "";
+};
+constexpr Words kWords[] = {
+    {"count", "LogCount called for counter {0}.", "counter"},
+    {"perf", "LogPerf called with metric: {0}, value: {1}.", "metric", "value"},
+    {"language", "LogLanguage called with language {0}.", "language"},
+    {"numFriends", "LogNumFriends called with metric {0}, numFriends {1}.", "metric", "numFriends"},
+    {"appFriend", "LogAppFriend called with action {0}.", "action"},
+    {"milestone", "LogMilestone called with milestone: {0}, value: {1}", "milestone", "value"},
+    {"level", "LogLevel called with level: {0}", "level"},
+    {"preinstallSendkey", "LogPreInstallSendkey called."}};
 }  // namespace
 
 void traceOperation(std::string_view path) { ToldLog::Trace("{0} called.", capital(path)); }
@@ -18,21 +33,15 @@ void traceOperation(std::string_view path, size_t calls) {
   ToldLog::Trace("{0} called with {1} calls.", capital(path), calls);
 }
 
-void trace(const Kind& kind) { ToldLog::Trace("Log{0} called.", capital(kind.Name)); }
-void trace(const PreinstallSendkey&) { ToldLog::Trace("LogPreInstallSendkey called."); }
-void trace(const Count& call) { ToldLog::Trace("LogCount called for counter {0}.", call.Counter); }
-void trace(const Perf& call) {
-  ToldLog::Trace("LogPerf called with metric: {0}, value: {1}.", base::nameOf(call.Metric), call.Value);
+void trace(const Event& event) {
+  if (!ToldLog::Instance().IsEnabled(LogLevel::Trace)) return;
+  if (!event.IsCall())
+    return ToldLog::Trace("LogEvent called with eventName: {0}, eventVersion: {1}", event.Name, event.Version);
+  const auto words = std::ranges::find(kWords, event.Name, &Words::call);
+  if (words == std::end(kWords)) return ToldLog::Trace("Log{0} called.", capital(event.Name));
+  const base::Value data = Json::Deserialize("{" + event.Data + "}");
+  ToldLog::Trace(words->text, data[words->first], data[words->second]);
 }
-void trace(const Language& call) { ToldLog::Trace("LogLanguage called with language {0}.", call.Code); }
-void trace(const NumFriends& call) {
-  ToldLog::Trace("LogNumFriends called with metric {0}, numFriends {1}.", base::nameOf(call.Metric), call.Friends);
-}
-void trace(const AppFriend& call) { ToldLog::Trace("LogAppFriend called with action {0}.", base::nameOf(call.Action)); }
-void trace(const Milestone& call) {
-  ToldLog::Trace("LogMilestone called with milestone: {0}, value: {1}", call.Name, call.Value);
-}
-void trace(const Level& call) { ToldLog::Trace("LogLevel called with level: {0}", call.Reached); }
 
 Gender StringToGender(const base::OptText& text) {
   const std::string word = text ? base::lowerInvariant(*text) : std::string();

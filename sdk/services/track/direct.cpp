@@ -1,6 +1,7 @@
 #include "sdk/services/track/direct.h"
 
 #include "sdk/net/service_utils.h"
+#include "sdk/services/track/call_words.h"
 #include "sdk/tasks/task.h"
 
 namespace sdk::track {
@@ -153,6 +154,7 @@ bool DirectCalls::writeSpeaker(Data& data, Speaker speaker, const Own& own) cons
 
 Task<Result<>> DirectCalls::send(const EventPtr& call, Speaker speaker, const Own& own) {
   if (!call) co_return refusal();
+  trace(*call);
   Data further;
   if (!writeSpeaker(further, speaker, own)) co_return Result<>::Error({}, kNobody);
   std::string operation = call->Name;

@@ -7,7 +7,7 @@
 // is kept or tried again.
 #pragma once
 
-#include "sdk/services/track/call_words.h"
+#include "sdk/services/track/calls.h"
 #include "sdk/services/track/sender.h"
 
 namespace sdk::track {
@@ -57,7 +57,6 @@ class DirectCalls {
     if constexpr (requires { what.Own(); }) {
       if (!what.Own() && client_->Session()->HasPlayerId()) what.Own() = client_->Session()->PlayerId();
     }
-    trace(what);
     hooks_.CallsGenerated.raise(T::kind.Name, 1);  // also one that lacks something
     return send(makeEvent(what, at), T::kind.Speaker, own);
   }

@@ -2,6 +2,7 @@
 
 #include "base/data/guid.h"
 #include "base/io/files.h"
+#include "sdk/services/track/call_words.h"
 #include "sdk/tasks/task.h"
 
 namespace sdk::track {
@@ -100,7 +101,7 @@ Service::~Service() { Dispose(); }
 
 bool Service::Add(EventPtr event, bool namesPlayer) {
   if (!event || !Preconditions::False(disposed_, "disposed")) return false;
-  Services::Trace("LogEvent called with eventName: {0}, eventVersion: {1}", event->Name, event->Version);
+  trace(*event);
   // The first event makes the id, and with it the device introduces itself: those events go before.
   const std::optional<int64_t> id = ids_.Current();
   Data further;

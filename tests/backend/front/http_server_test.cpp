@@ -23,10 +23,11 @@ class Stranger {
     place.sin_port = htons(static_cast<uint16_t>(port));
     place.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
     connected_ = ::connect(socket_, reinterpret_cast<sockaddr*>(&place), sizeof place) == 0;
-    if (!words.empty()) connected_ = ::send(socket_, words.data(), words.size(), MSG_NOSIGNAL) > 0;
+    if (!words.empty()) say(words);
   }
   Stranger(const Stranger&) = delete;
   ~Stranger() { ::close(socket_); }
+  void say(std::string_view words) { connected_ = ::send(socket_, words.data(), words.size(), MSG_NOSIGNAL) > 0; }
   std::string hearSome() {
     char part[512];
     const ssize_t count = ::recv(socket_, part, sizeof part, 0);
@@ -143,6 +144,39 @@ TEST(HttpServer, ServesOthersWhileALongAnswerIsMade) {
   Stranger patient(server.port(), "GET /long HTTP/1.0\r\nHost: localhost\r\n\r\n");
   EXPECT_EQ(ask(server), "short");
   EXPECT_TRUE(patient.hear().ends_with("long"));
+}
+
+TEST(WebSockets, HangUpOnFramesThatLie) {
+  Loop loop;
+  std::string heard;
+  const auto handlers =
+      std::make_shared<const TcpHandlers>(TcpHandlers{.connected = [](const auto&) {},
+                                                      .received =
+                                                          [&](const auto& peer, std::string_view line) {
+                                                            heard += line;
+                                                            peer->close();
+                                                          },
+                                                      .gone = [](const auto&) {}});
+  HttpServer server(loop, 0, [&](const Request&) { return Reply{.talk = handlers}; });
+  const std::string unmasked(4, '\0'), half = "\xfe" + std::string("\x9c\x40", 2) + unmasked + std::string(40'000, 'x');
+  const struct {
+    const char* what;
+    std::string frames;
+  } cases[] = {{"honest", "\x81\x82" + unmasked + "hi"},
+               {"announces 64 GB", "\x81\xff" + std::string("\0\0\0\x10\0\0\0\0", 8) + unmasked + "hi"},
+               {"grows in pieces", "\x01" + half + std::string(1, '\0') + half},
+               {"speaks as a server", "\x81\x02hi"},
+               {"of no kind", "\x83\x82" + unmasked + "hi"}};
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.what);
+    Stranger guest(server.port(),
+                   "GET /line HTTP/1.1\r\nHost: localhost\r\nUpgrade: websocket\r\nConnection: Upgrade\r\n"
+                   "Sec-WebSocket-Key: dGhlIHNhbXBsZSBub25jZQ==\r\nSec-WebSocket-Version: 13\r\n\r\n");
+    EXPECT_TRUE(guest.hearSome().starts_with("HTTP/1.1 101"));
+    guest.say(one.frames);
+    guest.hear();  // until the server has hung up
+  }
+  loop.call([&] { EXPECT_EQ(heard, "hi\n"); });
 }
 
 // Of HTTP/1.0, whose line closes unless one is told.

@@ -11,6 +11,9 @@
 #include "tests/kit/line/line.h"
 
 namespace backend {
+
+std::unique_ptr<Service> makeGameServer(Backend& backend);
+
 namespace {
 
 using base::Value;
@@ -73,6 +76,36 @@ TEST_F(GameServerFaults, ShowOnceInTheNextCall) {
   EXPECT_EQ(init().Blob, whole);
   backend.fault("game", "dataProtection", 1, Value::map({{"player", player}, {"mark", 2}}));
   EXPECT_NE(init().Blob->find("\"GDPRFlag\":2"), std::string::npos);
+}
+
+// A device asks one thing at a time. Whoever asks much more is sent away, but never locked out.
+TEST_F(GameServerFaults, LetFewCallsOfAPlayerWait) {
+  backend.loop().call([&] {
+    const std::unique_ptr<Service> game = makeGameServer(backend);
+    backend.tokens().allow("other", "20000000002");
+    const auto ask = [&](const std::string& token) {
+      const Request request{.method = "POST",
+                            .path = "tallmast-prod/init",
+                            .headers = {{"Authorization", "token " + token}},
+                            .body = "{}"};
+      Call call(backend, request);
+      return *game->answer(call);
+    };
+    std::deque<Reply> waiting;
+    for (Reply reply = ask("t"); reply.more && waiting.size() < 100; reply = ask("t")) waiting.push_back(reply);
+    ASSERT_EQ(waiting.size(), 16u);
+    EXPECT_EQ(ask("t").status, 503) << "the game comes back with what it keeps";
+    EXPECT_EQ(ask("other").more(true)->status, 200);
+
+    EXPECT_FALSE(waiting.back().more(true)) << "it is not its turn";
+    EXPECT_EQ(waiting.back().more(false)->status, 503) << "he has hung up";
+    waiting.back() = ask("t");
+    for (Reply& reply : waiting) {
+      ASSERT_TRUE(reply.more);
+      EXPECT_EQ(reply.more(true).value_or(Reply{.status = 0}).status, 200);
+    }
+    EXPECT_TRUE(ask("t").more);
+  });
 }
 
 }  // namespace

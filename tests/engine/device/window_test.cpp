@@ -70,16 +70,22 @@ TEST_F(Windows, KnowKeysByTheirPlaceWhereLettersAreOthers) {
 // A Japanese sentence is one composition until it is done.
 TEST_F(Windows, ShowAWholeSentenceThatIsBeingComposed) {
   const std::string sentence = "わたしはきょうはとてもげんきです";
-  SDL_Event event{};
-  event.type = SDL_TEXTEDITING_EXT;
-  event.editExt.text = SDL_strdup(sentence.c_str());
-  event.editExt.start = 3;
-  event.editExt.length = 2;
-  push(event);
-  input().nextFrame();
-  ASSERT_EQ(input().typing().size(), 1u);
-  EXPECT_EQ(input().typing()[0].text, sentence);
-  EXPECT_EQ(input().typing()[0].number, 5) << "behind the part that is being chosen";
+  struct Case {
+    int start, length, cursor;
+  };
+  for (const Case& c : {Case{3, 2, 5},        // behind the part that is being chosen
+                        Case{-1, -1, 16}}) {  // nobody tells where: at the end
+    SDL_Event event{};
+    event.type = SDL_TEXTEDITING_EXT;
+    event.editExt.text = SDL_strdup(sentence.c_str());
+    event.editExt.start = c.start;
+    event.editExt.length = c.length;
+    push(event);
+    input().nextFrame();
+    ASSERT_EQ(input().typing().size(), 1u);
+    EXPECT_EQ(input().typing()[0].text, sentence);
+    EXPECT_EQ(input().typing()[0].number, c.cursor);
+  }
 }
 
 TEST_F(Windows, TakeThreeButtonsOfAMouse) {

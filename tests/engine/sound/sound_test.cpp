@@ -5,6 +5,7 @@
 #include "engine/sound/audio_source.h"
 #include "engine/sound/types.h"
 #include "tests/kit/scene/stage.h"
+#include "tests/kit/wait.h"
 
 namespace engine {
 namespace {
@@ -69,6 +70,8 @@ TEST_F(Sound, ClipsAreReadInBothForms) {
   const Ref<AudioClip> click = load<AudioClip>("click"), theme = load<AudioClip>("theme");
   EXPECT_NEAR(click->length(), 0.5f, 1e-4);
   EXPECT_NEAR(theme->length(), 10, 0.01);
+  click->prepare();
+  kit::waitUntil([&] { return click->loaded(); }, [&] { stage.frame(); });
   EXPECT_EQ(click->samples().size(), 44100u);  // both sides
   const auto decoder = theme->open();
   decoder->seek(44100 * 9);

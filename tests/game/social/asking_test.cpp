@@ -62,7 +62,7 @@ TEST_F(Asking, ForMessagesLeadsToTheMessagingService) {
 }
 
 TEST_F(Asking, IsThankedForOnce) {
-  const IncentiveChest thanks("pn_soft_prompt_incentive_chest_id");
+  const IncentiveChest thanks(root, "pn_soft_prompt_incentive_chest_id");
   const auto gold = [&] { return root.LocalPlayerInfo->Blob.Inventory.Items().valueOr("gold", 0); };
   const int before = gold(), promised = thanks.Gold();
   ASSERT_GT(promised, 0);
@@ -88,7 +88,7 @@ TEST_F(Asking, PromisesWhatTheNextChestWillHold) {
   PlayerBlob& blob = root.TransactionProcessor->PrimaryPlayerBlob;
   for (int32_t opened : {0, 3}) {
     blob.ChestTypeOpenCounts.Set("PushNotifIncentive", opened);
-    const int32_t promised = IncentiveChest("pn_soft_prompt_incentive_chest_id").Gold();
+    const int32_t promised = IncentiveChest(root, "pn_soft_prompt_incentive_chest_id").Gold();
     const ChestProtoExpressionEvalContext context(root.ExpressionEvalContext->FunctionTable, &blob, root.ProtoDB,
                                                   base::OffsetDate());
     EXPECT_EQ(promised, ChestLootTableHelper::RollChestLootTable(&chest, blob, context).at(0).second);

@@ -63,6 +63,25 @@ TEST_F(SigningIn, ACodeIsTakenAsItWasCopied) {
   EXPECT_EQ(Accounts::Current()->GetEmailState(), Accounts::EmailState::Verified);
 }
 
+TEST_F(SigningIn, WhoeverHopedForAnotherCityIsToldThatThereIsNone) {
+  const auto signing = Accounts::Current()->SignIn(sdk::TrackAuthenticationPromptSource::SettingsPage);
+  engine::tell(await("Login").get<engine::Button>()->tapped);
+  await("Address/View").get<engine::TextField>()->setText("ada@example.com");
+  engine::tell(await("SendCode").get<engine::Button>()->tapped);
+  engine::tell(await("Buttons/Yes").get<engine::Button>()->tapped);
+  auto& field = *await("Code/View").get<engine::TextField>();
+  std::string code;
+  backend.loop().call([&] { code = backend.find<backend::Accounts>()->newCode("ada@example.com"); });
+  field.setText(code);
+  engine::tell(await("Choices/Done").get<engine::Button>()->tapped);
+  game.run([&] { return signing.ended(); });
+  game.run([&] {
+    const auto dialogs = root.UIContext->DialogRoot->children();
+    const engine::SceneObject* body = dialogs.empty() ? nullptr : dialogs.back()->find("Body");
+    return body && body->get<engine::Label>()->text().find("none that belongs to ada@example.com") != std::string::npos;
+  });
+}
+
 // What is under way may still succeed; refused, it ends the dialog then.
 TEST_F(SigningIn, WhoeverThinksBetterOfItDoesNotBreakWhatIsUnderWay) {
   const auto connecting = Accounts::Current()->Connect(sdk::AuthenticationMethod::QorvaneEmailUnverified,

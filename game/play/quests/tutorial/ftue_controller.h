@@ -66,6 +66,7 @@ class FTUEController final : public GameController {
   std::function<bool(InputRole, engine::SceneObject&)> filterInput;
   engine::Ref<engine::SceneObject> MeantFor;  // what the player has touched; it answers once the tutorial is over
   engine::RoutineRef StartRoutine(engine::Routine body);
+  const ModelRoot& Root() const { return root_; }
 
  private:
   std::vector<ProtoAction> processMacros() const;

@@ -10,7 +10,6 @@
 #include "game/play/quests/tutorial/ftue_controller.h"
 #include "game/play/quests/tutorial/skip_button.h"
 #include "game/reports/stat_manager.h"
-#include "game/shell/model_root.h"
 #include "game/shell/sound.h"
 #include "game/ui/context/dialog_data.h"
 #include "game/ui/context/ui_context.h"
@@ -198,7 +197,7 @@ class MilestoneStep final : public ProtoActionController {
   void Enter() override { IsComplete = true; }
   void Finish() override {
     if (!data_.milestone.empty()) {
-      StatManager::TrackMilestone(ModelRoot::Current(), data_.milestone, std::to_string(data_.integer));
+      StatManager::TrackMilestone(&controller_->Root(), data_.milestone, std::to_string(data_.integer));
     }
     ProtoActionController::Finish();
   }

@@ -117,6 +117,16 @@ TEST_F(Drawing, AnotherSizeAndALostContextShowTheSamePicture) {
   EXPECT_EQ(device.picture().rgba, before.rgba);
 }
 
+// Between two scenes there may be only the interface.
+TEST_F(Drawing, WhatNoCameraClearsStays) {
+  device.draw(frame, 300, 400);
+  const Image before = device.picture();
+  frame.views.erase(frame.views.begin());
+  frame.items.clear();
+  for (int i = 0; i < 2; ++i) device.draw(frame, 300, 400);
+  EXPECT_EQ(device.picture().rgba, before.rgba);
+}
+
 TEST_F(Drawing, ACameraDrawsIntoATextureThatAnotherShows) {
   const auto target = Texture::target(64, 64);
   View portrait = frame.views[0];

@@ -49,10 +49,13 @@ std::string silence() {
   const VoiceState voice{1, 1, &clip, 0, 1, 1, true};
   al::Speakers speakers;
   if (speakers.silent()) std::exit(2);
+  speakers.play({&voice, 1});
+  if (clip.loaded()) std::exit(3);  // a frame would have waited for it
   std::filesystem::remove(card);
   const auto written = [&] { return base::fileExists(card) && std::filesystem::file_size(card) > 1000; };
   while (!written()) {
     clock->advance(1.1);
+    base::MainThread::queue()->run();
     speakers.play({&voice, 1});
     std::this_thread::sleep_for(std::chrono::milliseconds(5));
   }

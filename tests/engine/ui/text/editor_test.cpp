@@ -34,7 +34,7 @@ TEST(TextEditor, EditsByWholeLettersAndWords) {
        [](TextEditor& e) { e.left(Move::End, false), e.right(Move::Word, false), e.right(Move::Word, true); },
        "one[ two]"},
       {"one", [](TextEditor& e) { e.selectAll(), e.type("two"); }, "two|"},
-      {"a", [](TextEditor& e) { e.type("b\r\nc\td\x01"); }, "ab cd|"},
+      {"a", [](TextEditor& e) { e.type("b\r\nc\td\x01"); }, "ab c d|"},
       {"", [](TextEditor& e) { e.eraseLeft(Move::Letter), e.eraseRight(Move::Word); }, "|"},
   };
   for (const Case& c : cases) {

@@ -42,6 +42,18 @@ TEST(Offline, PaysWhatTheCityHasEarnedMeanwhile) {
   }
 }
 
+// It tells of its sleep only when it wakes up, and the city has a coin in the air from before.
+TEST(Offline, PaysForTheSleepOfALaptop) {
+  Away mine(base::TimeSpan::exact(0), false);
+  mine.Show();
+  mine.city.Update(0.1f);
+  mine.sim.Earnings.Grant({District::at(2, 0)}, "Cone", 5);
+  mine.stage.clock->advance(7200);
+  mine.city.OnPaused();
+  mine.city.OnResumed();
+  EXPECT_EQ(mine.cones(), 205);
+}
+
 // The player is asked to collect it, and whatever happens then, it is paid once.
 TEST(Offline, WaitsForThePlayerAndIsPaidOnce) {
   Away city(base::TimeSpan::exact(7200), true);

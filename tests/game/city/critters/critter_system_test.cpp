@@ -20,7 +20,9 @@ struct Told final : ICritterView {
   void OnEmptyTileFilled(TileCoordinates) override { ++filled; }
   void OnParkTileChanged(TileCoordinates) override {}
   void OnInspect(std::optional<TileCoordinates>) override {}
+  void OnZoopStart(const glm::vec3&, float) override {}
   void OnZoopComplete(Critter&) override {}
+  bool HoldsBalloon() const override { return false; }
   void OnBalloonExit(Critter&) override {}
   void ClearAllCritters() override { wild.clear(); }
   std::vector<std::string> wild;

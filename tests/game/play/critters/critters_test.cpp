@@ -206,7 +206,7 @@ TEST(ParkOffset, KeepsAnimalsOffWhatStandsThere) {
   park.Colliders = {{{0, 0, 0}, {0.2f, 0, 0}}};
   const ProtoCritter duck;
   for (int i = 0; i < 200; ++i) {
-    CritterState state(duck);
+    CritterState state(duck, nullptr);
     state.Start = {4.1f, 0, -2.9f};
     if (!park.GetValidWalkTarget(state)) continue;
     const glm::vec3 end = state.Target - glm::vec3(4.5f, 0, -2.5f);

@@ -47,7 +47,7 @@ struct Hud : testing::Test {
 
   // As an action does it, while the counters wait for the icons.
   std::shared_ptr<DooberWorker> earn(int32_t amount, std::function<void()> done) {
-    auto run = std::make_shared<DooberWorker>(DooberWorker::Winnings{{"Coin", amount}});
+    auto run = std::make_shared<DooberWorker>(*city.root, DooberWorker::Winnings{{"Coin", amount}});
     run->Run([&](const std::string&) { return city.find("HUD"); }, {}, std::move(done));
     auto& save = city.root->LocalPlayerInfo->Blob.Inventory;
     save.Set("Coin", save["Coin"] + amount);
@@ -88,7 +88,7 @@ TEST_F(Hud, CoinsLeaveFromWhereTheirBubbleWas) {
   const glm::vec3 corner = bubble.transform().position() + glm::vec3(300, 500, 0);
   bubble.transform().setPosition(corner);
   const engine::Ref<engine::SceneObject> from(bubble);
-  std::make_shared<DooberWorker>(DooberWorker::Winnings{{"Coin", 1000}})
+  std::make_shared<DooberWorker>(*city.root, DooberWorker::Winnings{{"Coin", 1000}})
       ->Run([from](const std::string&) { return from.get(); }, {}, {});
   std::set<const engine::SceneObject*> seen;
   for (int frame = 0; frame < 60; ++frame) {

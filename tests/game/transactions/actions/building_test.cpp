@@ -4,7 +4,7 @@
 #include "game/transactions/actions/new_city.h"
 #include "game/transactions/actions/unlock_land_subdivision.h"
 #include "game/transactions/actions/upgrade_building.h"
-#include "tests/game/transactions/actions/town.h"
+#include "tests/game/transactions/actions/action_town.h"
 
 namespace game {
 namespace {
@@ -14,7 +14,7 @@ constexpr const char* kHome = "BuildingHomeBasic_0";
 constexpr const char* kNextHome = "BuildingHomeBasic_1";
 
 // "1:3 1:3 1:5* - -": levels with population, a star for the bonus, a dash for an empty plot.
-std::string shownTiles(const Town& town, const std::vector<int32_t>& indices) {
+std::string shownTiles(const ActionTown& town, const std::vector<int32_t>& indices) {
   std::string text;
   for (const int32_t index : indices) {
     const TileData& tile = town.tile(index);
@@ -25,7 +25,7 @@ std::string shownTiles(const Town& town, const std::vector<int32_t>& indices) {
   return text;
 }
 
-std::string merged(std::vector<int32_t> populations, Town& town) {
+std::string merged(std::vector<int32_t> populations, ActionTown& town) {
   std::vector<int32_t> targets;
   for (size_t i = 0; i < populations.size(); ++i) {
     targets.push_back(town.build(static_cast<int32_t>(i), 0, kHome, populations[i]));
@@ -49,7 +49,7 @@ TEST(MergeTiles, FiveBecomeThreeAndEveryTwoOfTheRestOne) {
       {std::vector<int32_t>(10, 1), "1:1 1:1 1:1 1:1 1:1* 1:5 - - - -", 500},
   };
   for (const auto& c : cases) {
-    Town town;
+    ActionTown town;
     town.coins(1000);
     EXPECT_EQ(merged(c.populations, town), c.expected);
     EXPECT_EQ(town.coins(), 1000 - c.cost);
@@ -57,7 +57,7 @@ TEST(MergeTiles, FiveBecomeThreeAndEveryTwoOfTheRestOne) {
 }
 
 TEST(MergeTiles, TellsWhatItCost) {
-  Town town;
+  ActionTown town;
   std::vector<int32_t> targets;
   for (int32_t x = 0; x < 5; ++x) targets.push_back(town.build(x, 0, kHome));
   MergeTiles merge("0", kHome, targets);
@@ -76,7 +76,7 @@ TEST(MergeTiles, TellsWhatItCost) {
 }
 
 TEST(MergeTiles, RefusesWhatWouldLoseBuildings) {
-  Town town;
+  ActionTown town;
   const int32_t a = town.build(0, 0, kHome), b = town.build(1, 0, kHome), top = town.build(2, 0, kNextHome),
                 other = town.build(3, 0, kNextHome);
   EXPECT_EQ(town.code(MergeTiles("0", kHome, {a})), InvalidCityModification);
@@ -95,7 +95,7 @@ ModifyCity placed(int32_t index, const char* id) {
 }
 
 TEST(ModifyCity, ChargesTheDifferenceInWorth) {
-  Town town;
+  ActionTown town;
   const int32_t at = town.build(0, 0, "BuildingEmpty");
   const auto action = std::make_shared<CitizenActionData>();
   action->Tile = at;
@@ -122,7 +122,7 @@ TEST(ModifyCity, ChargesTheDifferenceInWorth) {
 }
 
 TEST(ModifyCity, OnlyWhatIsBuiltCountsForAQuestAndEndsAnErrand) {
-  Town town([](ContentMaker& content) {
+  ActionTown town([](ContentMaker& content) {
     auto& quest = content.add<ProtoQuest>("homes");
     quest.first = true;
     quest.goalType = QuestGoalType::BUILD;
@@ -160,7 +160,7 @@ TEST(ModifyCity, OnlyWhatIsBuiltCountsForAQuestAndEndsAnErrand) {
 }
 
 TEST(UpgradeBuilding, SpendsTheExperience) {
-  Town town([](ContentMaker& content) {
+  ActionTown town([](ContentMaker& content) {
     auto& park = content.add<ProtoBuilding>("BuildingPark_0");
     park.ConstructionData.UpgradeTo = "BuildingPark_1";
     park.ConstructionData.UpgradeXp = 10;
@@ -182,7 +182,7 @@ TEST(UpgradeBuilding, SpendsTheExperience) {
 }
 
 TEST(NewCity, LaysOutPlotsAndStartingBuildings) {
-  Town town([](ContentMaker& content) {
+  ActionTown town([](ContentMaker& content) {
     auto& plan = content.add<ProtoCity>("city_1");
     plan.Width = 4;
     plan.Height = 3;

@@ -6,16 +6,16 @@
 #include "game/transactions/actions/cheat_progress.h"
 #include "game/transactions/actions/cheat_saves.h"
 #include "game/transactions/actions/cheat_server.h"
-#include "tests/game/transactions/actions/town.h"
+#include "tests/game/transactions/actions/action_town.h"
 
 namespace game {
 namespace {
 
 using enum TransactionResultType;
 
-struct Workshop : Town {
+struct Workshop : ActionTown {
   Workshop()
-      : Town([](ContentMaker& content) {
+      : ActionTown([](ContentMaker& content) {
           content.add<ProtoCitizen>("teacher");
           content.add<ProtoChestLootTable>("box");
           content.add<ProtoProjectSchedule>("parks").ProjectChoices.resize(3);

@@ -4,7 +4,7 @@
 #include "game/transactions/actions/execute_citizen_action.h"
 #include "game/transactions/actions/train_citizen.h"
 #include "game/transactions/actions/wander_citizen.h"
-#include "tests/game/transactions/actions/town.h"
+#include "tests/game/transactions/actions/action_town.h"
 
 namespace game {
 namespace {
@@ -13,9 +13,9 @@ using enum TransactionResultType;
 
 const base::OffsetDate kNoon = base::OffsetDate::utc(base::Date::of(2024, 5, 6, 12));
 
-struct Citizens : Town {
+struct Citizens : ActionTown {
   Citizens()
-      : Town([](ContentMaker& content) {
+      : ActionTown([](ContentMaker& content) {
           auto& walk = content.add<ProtoCitizenAction>("walk");
           walk.CitizenId = "baker";
           walk.Levels = "1,3";

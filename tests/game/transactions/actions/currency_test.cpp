@@ -11,7 +11,7 @@
 #include "game/transactions/actions/complete_project.h"
 #include "game/transactions/actions/modify_city.h"
 #include "game/transactions/actions/set_minigame_result.h"
-#include "tests/game/transactions/actions/town.h"
+#include "tests/game/transactions/actions/action_town.h"
 
 namespace game {
 namespace {
@@ -23,14 +23,14 @@ const base::OffsetDate kNoon = base::OffsetDate::utc(base::Date::of(2024, 5, 6, 
 // Each way to gain coins, set up so that it brings `amount`.
 struct Way {
   const char* name;
-  std::function<std::unique_ptr<Transaction>(Town&, int32_t amount)> prepare;
+  std::function<std::unique_ptr<Transaction>(ActionTown&, int32_t amount)> prepare;
   int32_t whenCapped;    // counted by the running quest, of 300 on 2400 with a cap of 2500
   int32_t lossOf5From3;  // the balance after -5 on 3
   bool capped = true;
 };
 
 std::vector<Way> ways() {
-  const auto rewards = [](Town& town, int32_t amount) {
+  const auto rewards = [](ActionTown& town, int32_t amount) {
     loadMade(town.db, [&](ContentMaker& content) {
       content.add<ProtoCityItem>("Coin");
       content.add<ProtoDailyTaskReward>("reward").grant = {{"Coin", amount}};
@@ -45,20 +45,20 @@ std::vector<Way> ways() {
   };
   return {
       {"earned",
-       [](Town&, int32_t amount) {
+       [](ActionTown&, int32_t amount) {
          return std::make_unique<CollectCityCurrency>("0", CollectCityCurrency::CollectReason::NORMAL,
                                                       std::vector<CurrencyPair>{{"Coin", amount}}, kNoon);
        },
        100, -2},
       {"banked",
-       [](Town& town, int32_t amount) {
+       [](ActionTown& town, int32_t amount) {
          town.city->AverageCurrencyPerHour.Set("Coin", amount);
          town.city->LastBankTime.SetValue(kNoon.plusSeconds(-3600));
          return std::make_unique<CollectBank>("0", kNoon);
        },
        300, -2},
       {"brought by a citizen",
-       [rewards](Town& town, int32_t amount) {
+       [rewards](ActionTown& town, int32_t amount) {
          rewards(town, amount);
          const auto action = std::make_shared<CitizenActionData>();
          action->Id = "walk";
@@ -67,13 +67,13 @@ std::vector<Way> ways() {
        },
        300, -2},
       {"milestone",
-       [rewards](Town& town, int32_t amount) {
+       [rewards](ActionTown& town, int32_t amount) {
          rewards(town, amount);
          return std::make_unique<AdvancePopulation>("0");
        },
        0, 3},
       {"daily task",
-       [rewards](Town& town, int32_t amount) {
+       [rewards](ActionTown& town, int32_t amount) {
          rewards(town, amount);
          const auto task = std::make_shared<DailyTaskData>();
          task->RewardId = "reward";
@@ -82,23 +82,23 @@ std::vector<Way> ways() {
        },
        100, 0},
       {"minigame",
-       [rewards](Town& town, int32_t amount) {
+       [rewards](ActionTown& town, int32_t amount) {
          rewards(town, amount);
          town.code(SetMinigameResult(0, "0", "drop", {{"Coin", amount}}));
          return std::make_unique<AcknowledgeMinigameResult>("0", "drop", kNoon);
        },
        100, 0},
       {"project",
-       [rewards](Town& town, int32_t amount) {
+       [rewards](ActionTown& town, int32_t amount) {
          rewards(town, amount);
          return std::make_unique<CompleteProject>("parks", "park", kNoon);
        },
        300, -2, false},
       {"building torn down",
-       [](Town& town, int32_t amount) {
+       [](ActionTown& town, int32_t amount) {
          loadMade(town.db, [&](ContentMaker& content) {
-           Town::building(content, "BuildingOld", ZoneType::SHOP, amount);
-           Town::building(content, "BuildingEmpty", ZoneType::EMPTY, 0);
+           ActionTown::building(content, "BuildingOld", ZoneType::SHOP, amount);
+           ActionTown::building(content, "BuildingEmpty", ZoneType::EMPTY, 0);
          });
          const int32_t at = town.build(0, 0, "BuildingOld");
          return std::make_unique<ModifyCity>(
@@ -111,7 +111,7 @@ std::vector<Way> ways() {
 TEST(Credit, EveryReasonHasItsRule) {
   for (const Way& way : ways()) {
     SCOPED_TRACE(way.name);
-    Town rich;
+    ActionTown rich;
     rich.coins(2400);
     const auto gain = way.prepare(rich, 300);
     rich.blob.DynamicQuestInventory.Clear();
@@ -119,7 +119,7 @@ TEST(Credit, EveryReasonHasItsRule) {
     EXPECT_EQ(rich.coins(), way.capped ? 2500 : 2700);
     EXPECT_EQ(rich.blob.DynamicQuestInventory["Coin"], way.whenCapped);
 
-    Town poor;
+    ActionTown poor;
     poor.coins(3);
     const auto loss = way.prepare(poor, -5);
     EXPECT_EQ(poor.run(*loss)->ResultType, Success);
@@ -129,7 +129,7 @@ TEST(Credit, EveryReasonHasItsRule) {
 }
 
 TEST(Credit, OnlyCoinsHaveACap) {
-  Town town;
+  ActionTown town;
   EXPECT_EQ(town.code(CollectCityCurrency("0", {}, {{"EPYellow", 3000}}, kNoon)), Success);
   EXPECT_EQ(town.blob.Inventory["EPYellow"], 3000);
   constexpr int32_t kMost = std::numeric_limits<int32_t>::max();
@@ -140,7 +140,7 @@ TEST(Credit, OnlyCoinsHaveACap) {
 }
 
 TEST(CollectBank, PaysWholeUnitsForTheTimeSinceTheLastVisit) {
-  Town town;
+  ActionTown town;
   town.city->AverageCurrencyPerHour.Set("EPYellow", 3);
   CollectBank first("0", kNoon);
   EXPECT_TRUE(CollectBank::GetBank(town.db, town.blob, *town.city, kNoon).empty());
@@ -159,7 +159,7 @@ TEST(CollectBank, PaysWholeUnitsForTheTimeSinceTheLastVisit) {
 }
 
 TEST(TapToCollect, WaitsOnBuildingsAndPassesOnFromPlots) {
-  Town town;
+  ActionTown town;
   const int32_t home = town.build(1, 0, "BuildingHomeBasic_0");
   town.build(0, 0, "BuildingRoad");
   std::string told;

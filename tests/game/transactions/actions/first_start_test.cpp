@@ -1,6 +1,6 @@
 #include "game/transactions/actions/new_city.h"
 #include "game/transactions/actions/new_player.h"
-#include "tests/game/transactions/actions/town.h"
+#include "tests/game/transactions/actions/action_town.h"
 
 namespace game {
 namespace {
@@ -9,8 +9,8 @@ using enum TransactionResultType;
 
 // Other programs compute the same sums: a change of one of them means that players lose their saves.
 TEST(FirstStart, GivesTheSumsThatDeviceAndServerHaveAgreedOn) {
-  Town town;
-  loadMade(town.db, [](ContentMaker& content) { Town::building(content, "BuildingEmpty", ZoneType::EMPTY, 0); });
+  ActionTown town;
+  loadMade(town.db, [](ContentMaker& content) { ActionTown::building(content, "BuildingEmpty", ZoneType::EMPTY, 0); });
   EXPECT_EQ(town.code(NewPlayer(true)), Success);
   EXPECT_EQ(town.blob.ComputeChecksum(), -653080622);
   EXPECT_EQ(town.code(NewPlayer(true)), BlobAlreadyInitialized);

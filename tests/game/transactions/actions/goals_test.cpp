@@ -10,7 +10,7 @@
 #include "game/transactions/actions/set_minigame_result.h"
 #include "game/transactions/actions/start_dynamic_quest.h"
 #include "game/transactions/actions/view_project.h"
-#include "tests/game/transactions/actions/town.h"
+#include "tests/game/transactions/actions/action_town.h"
 
 namespace game {
 namespace {
@@ -20,7 +20,7 @@ using enum TransactionResultType;
 const base::OffsetDate kNoon = base::OffsetDate::utc(base::Date::of(2024, 5, 6, 12));
 
 TEST(DynamicQuests, GoRoundWithoutRepeatingTheLastOne) {
-  Town town([](ContentMaker& content) {
+  ActionTown town([](ContentMaker& content) {
     for (const char* id : {"a", "b", "c"}) {
       auto& quest = content.add<ProtoDynamicQuest>(id);
       quest.goal1 = ProtoDynamicQuestGoal{"flour", 2};
@@ -49,13 +49,13 @@ TEST(DynamicQuests, GoRoundWithoutRepeatingTheLastOne) {
   EXPECT_EQ(town.blob.DynamicQuestSeed, 7);
   EXPECT_EQ(town.blob.Rep[AcknowledgeContest::GetContestNum(kNoon)], 240);
 
-  Town empty;
+  ActionTown empty;
   EXPECT_THROW(StartDynamicQuest(empty.db, empty.blob), base::BadArgument);
 }
 
-struct Tasks : Town {
+struct Tasks : ActionTown {
   Tasks()
-      : Town([](ContentMaker& content) {
+      : ActionTown([](ContentMaker& content) {
           const auto goal = [&](const char* id, DailyTaskGoalType type, bool hard, int32_t min, int32_t max) {
             auto& made = content.add<ProtoDailyTaskGoal>(id);
             made.goalType = type;
@@ -130,7 +130,7 @@ TEST(DailyTasks, PayOnceAllAreCollected) {
 }
 
 TEST(Projects, MoveTheirScheduleOn) {
-  Town town([](ContentMaker& content) {
+  ActionTown town([](ContentMaker& content) {
     for (const char* id : {"a", "b", "c"}) {
       auto& project = content.add<ProtoProject>(id);
       project.GoldCost = 100;
@@ -166,7 +166,7 @@ TEST(Projects, MoveTheirScheduleOn) {
 
 // Whoever has begun everything before he is asked to is not asked for more than there is.
 TEST(Projects, AreNoQuestOnceAllBooksAreFull) {
-  Town town([](ContentMaker& content) {
+  ActionTown town([](ContentMaker& content) {
     content.add<ProtoProject>("a");
     for (const std::string point : {"EPGreen", "EPWhite"}) {
       auto& book = content.add<ProtoProjectSchedule>("book" + point);
@@ -194,7 +194,7 @@ TEST(Contests, LastThreeDaysAndForgetOldPoints) {
   EXPECT_EQ(AcknowledgeContest::GetContestNum(at(5, 17)), 40);
   EXPECT_EQ(AcknowledgeContest::GetSecondsRemaining(at(5, 17, 0, 1)), 259199);
 
-  Town town;
+  ActionTown town;
   const auto now = at(2, 17).plusSeconds(11 * 259200);  // contest 50
   for (int32_t contest = 40; contest <= 50; ++contest) town.blob.Rep.Set(contest, 1);
   EXPECT_EQ(town.code(AcknowledgeContest(49, 2, now)), Success);
@@ -206,7 +206,7 @@ TEST(Contests, LastThreeDaysAndForgetOldPoints) {
 }
 
 TEST(Minigames, KeepTheirWinningsUntilTheyAreCollected) {
-  Town town([](ContentMaker& content) {
+  ActionTown town([](ContentMaker& content) {
     content.add<ProtoCityItem>("Coin");
     content.add<ProtoCityItem>("EPPink");
   });

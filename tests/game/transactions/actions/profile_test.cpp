@@ -8,7 +8,7 @@
 #include "game/transactions/actions/ensure_ftue_flags_set.h"
 #include "game/transactions/actions/increment_session_count.h"
 #include "game/transactions/actions/set_blob_flag.h"
-#include "tests/game/transactions/actions/town.h"
+#include "tests/game/transactions/actions/action_town.h"
 
 namespace game {
 namespace {
@@ -16,7 +16,7 @@ namespace {
 using enum TransactionResultType;
 
 TEST(Flags, AreWrittenOnlyWhenTheyChange) {
-  Town town([](ContentMaker& content) {
+  ActionTown town([](ContentMaker& content) {
     content.add<ProtoFTUE>("welcome");
     content.add<ProtoSetting>("terms_of_service_version").stringValue = "3";
   });
@@ -44,7 +44,7 @@ TEST(Flags, AreWrittenOnlyWhenTheyChange) {
 }
 
 TEST(Flags, OfFinishedQuestsAreSetAgain) {
-  Town town([](ContentMaker& content) {
+  ActionTown town([](ContentMaker& content) {
     const char* chain[] = {"one", "two", "three", "four", "one"};  // a ring: it must end all the same
     for (int i = 0; i < 4; ++i) {
       auto& quest = content.add<ProtoQuest>(chain[i]);
@@ -62,7 +62,7 @@ TEST(Flags, OfFinishedQuestsAreSetAgain) {
 }
 
 TEST(Sessions, AreCountedByDay) {
-  Town town;
+  ActionTown town;
   const auto day = base::OffsetDate::utc(base::Date::of(2024, 2, 29, 9));
   town.code(IncrementSessionCount(day));
   town.code(IncrementSessionCount(day.plusSeconds(3600)));

@@ -7,7 +7,7 @@
 #include "game/transactions/actions/credit.h"
 #include "game/transactions/actions/grant_purchased_goods.h"
 #include "game/transactions/actions/shared_blob_list.h"
-#include "tests/game/transactions/actions/town.h"
+#include "tests/game/transactions/actions/action_town.h"
 
 namespace game {
 namespace {
@@ -17,7 +17,7 @@ using enum TransactionResultType;
 const base::OffsetDate kNoon = base::OffsetDate::utc(base::Date::of(2024, 5, 6, 12));
 
 TEST(ChangePlayerName, AsksTheFilterAndTheForbiddenWords) {
-  Town town(
+  ActionTown town(
       [](ContentMaker& content) { content.add<ProtoSetting>("BlacklistedPlayerNames").stringValue = "admin, mayor"; });
   const auto rename = [&](const char* name, std::optional<bool> profane) {
     town.services.profane = profane;
@@ -34,13 +34,13 @@ TEST(ChangePlayerName, AsksTheFilterAndTheForbiddenWords) {
 
 // A slow filter holds up neither other actions nor the screen: it is asked before the action runs.
 TEST(ChangePlayerName, KnowsTheFiltersAnswerWhenItRuns) {
-  Town town;
+  ActionTown town;
   ChangePlayerName change("Anna", "en");
   town.blob.LoadState.SetValue(BlobLoadState::LoadedExisting);
   change.ChecksumAtBeginning = town.blob.ComputeChecksum();
   OperationLog log;
   OperationContext operation(log, town.session, town.blob);
-  const auto fetched = Town::fetch(change, operation);
+  const auto fetched = ActionTown::fetch(change, operation);
   fetched.value();
   town.services.profane = true;
   const auto changing = change.ProcessAsync(operation);
@@ -48,7 +48,7 @@ TEST(ChangePlayerName, KnowsTheFiltersAnswerWhenItRuns) {
 }
 
 TEST(GrantPurchasedGoods, GrantsEachPurchaseOnce) {
-  Town town([](ContentMaker& content) {
+  ActionTown town([](ContentMaker& content) {
     content.add<ProtoInventoryItem>("gold");
     auto& chest = content.add<ProtoChestLootTable>("chest_starter");
     chest.FixedDrops.resize(1);
@@ -72,7 +72,7 @@ TEST(GrantPurchasedGoods, GrantsEachPurchaseOnce) {
 }
 
 TEST(ChestClaim, OpensWhatWasGranted) {
-  Town town([](ContentMaker& content) {
+  ActionTown town([](ContentMaker& content) {
     for (const char* id : {"gold", "paint"}) {
       auto& item = content.add<ProtoInventoryItem>(id);
       item.Cost = 2;
@@ -110,7 +110,7 @@ TEST(ChestClaim, OpensWhatWasGranted) {
 }
 
 TEST(Actions, ReportBalancesOnceTheServerHasConfirmed) {
-  Town town;
+  ActionTown town;
   Credit credited;
   credited.before = 300;
   credited.after = 350;
@@ -130,7 +130,7 @@ TEST(Actions, ReportBalancesOnceTheServerHasConfirmed) {
 }
 
 TEST(Cheats, NeedPermission) {
-  Town town;
+  ActionTown town;
   CheatInventoryItem cheat("Coin", 1000);
   const auto task = [&] {
     OperationLog log;
@@ -147,7 +147,7 @@ TEST(Cheats, NeedPermission) {
 }
 
 TEST(Cheats, ForgetASharedSaveThoughItsFileStays) {
-  Town town;
+  ActionTown town;
   town.services.broken = true;
   const TransactionContext server{{.ClientServer = ClientServerType::Server,
                                    .AppId = "city",
@@ -161,7 +161,7 @@ TEST(Cheats, ForgetASharedSaveThoughItsFileStays) {
   OperationLog log;
   OperationContext operation(log, server);
   CheatDeleteSharedBlob deletion("old town");
-  Town::fetch(deletion, operation).value();
+  ActionTown::fetch(deletion, operation).value();
   auto& list = operation.BlobContext().GetRegularBlobOrThrow<SharedBlobListBlob>(SharedBlobHelpers::ListBlobId());
   list.Contents.Blobs = {{deletion.BlobName}, {"other"}};
   EXPECT_TRUE(deletion.ProcessAsync(operation).value()->IsSuccess());

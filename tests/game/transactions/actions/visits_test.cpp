@@ -2,7 +2,7 @@
 #include "game/transactions/actions/consume_city_visits.h"
 #include "game/transactions/actions/visit_city.h"
 #include "game/transactions/actions/visit_text.h"
-#include "tests/game/transactions/actions/town.h"
+#include "tests/game/transactions/actions/action_town.h"
 
 namespace game {
 namespace {
@@ -11,7 +11,7 @@ using enum TransactionResultType;
 
 const base::OffsetDate kNoon = base::OffsetDate::utc(base::Date::of(2024, 5, 6, 12));
 
-struct Visits : Town {
+struct Visits : ActionTown {
   sdk::BlobId text(int32_t weeksAgo = 0) const {
     return {player.Value(), VisitText::BlobName("0", VisitText::Week(kNoon) - weeksAgo)};
   }

@@ -3,8 +3,11 @@
 #include <gtest/gtest.h>
 
 #include "engine/ui/rect.h"
+#include "game/data/records/project.h"
+#include "game/data/save/player_blob.h"
 #include "game/shell/sound.h"
 #include "game/ui/pickups/filling_meter.h"
+#include "game/ui/pickups/item_cap.h"
 #include "tests/kit/screens/screens.h"
 
 namespace game {
@@ -78,6 +81,22 @@ TEST(RewardRun, SendsItsIconsInWaves) {
   EXPECT_EQ(GetNumDoobersPerSpawnForDooberAmount(3), (Waves{1, 1, 1}));
   EXPECT_EQ(GetNumDoobersPerSpawnForDooberAmount(10), (Waves{1, 1, 3, 2, 2, 1}));
   EXPECT_EQ(GetNumDoobersPerSpawnForDooberAmount(20), (Waves{1, 1, 3, 3, 3, 3, 3, 1, 1}));
+}
+
+// Whoever has only opened a book sees what its first page wants, and is promised no more than that.
+TEST(ItemCap, IsWhatTheNextPageWants) {
+  kit::Screens shown;
+  const auto& book = *shown.db.GetDataByTypeAndId<ProtoProjectSchedule>("ScheduleGreen");
+  const auto pages = static_cast<int32_t>(book.ProjectChoices.size());
+  PlayerBlob save;
+  const auto cap = [&] { return GetEnhancementItemCap(shown.db, save, book.ItemId); };
+  EXPECT_EQ(cap(), 0) << "he has never seen such a point";
+  save.DiscoveredIds.Add(book.ItemId);
+  EXPECT_EQ(cap(), book.ProjectChoices[0].Points);
+  save.ProjectScheduleProgress.Set(book.id, 3);
+  EXPECT_EQ(cap(), book.ProjectChoices[3].Points);
+  save.ProjectScheduleProgress.Set(book.id, pages);
+  EXPECT_EQ(cap(), 0) << "the book is full";
 }
 
 }  // namespace

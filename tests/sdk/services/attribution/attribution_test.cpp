@@ -72,21 +72,25 @@ TEST(Attribution, TellsTheLogNoSecrets) {
   kept.AppToken = "app-token";
   kept.Secret = {4711, 4712, 4713, 4714, 4715};
   LogRecorder log;
-  UATracker tracker(nullptr,
-                    {std::make_shared<AdjustStrategy>(library, std::make_shared<Associations>(), std::move(kept))});
-  tracker.OnFTUECompleted();
-  tracker.StartTrackingSession({.Qid = "20000000001", .GameId = "7", .GameBundleVersion = "1.0"});
-  library->config->Answered({"AppOpen", true, "", "device-id"});
-  library->config->Answered({"AppOpen", false, "must be unique", "device-id"});
+  {
+    UATracker tracker(nullptr,
+                      {std::make_shared<AdjustStrategy>(library, std::make_shared<Associations>(), std::move(kept))});
+    tracker.OnFTUECompleted();
+    tracker.StartTrackingSession({.Qid = "20000000001", .GameId = "7", .GameBundleVersion = "1.0"});
+    library->config->Answered({"AppOpen", true, "", "device-id"});
+    library->config->Answered({"AppOpen", false, "must be unique", "device-id"});
+  }
   std::string all;
   for (const std::string& line : log.take()) all += line + "\n";
   for (const std::string& secret :
        std::vector<std::string>{"app-token", "471", "device-id", DeviceInfo::DeviceUniqueIdentifier()})
     EXPECT_EQ(all.find(secret), std::string::npos) << secret;
-  const char* lines[] = {"TRACE Attempting to track FTUE completion.", "TRACE OnFTUECompleted call successful.",
+  const char* lines[] = {"TRACE Attempting to track FTUE completion.",
+                         "TRACE OnFTUECompleted call successful.",
                          "DEBUG Tracking events in untracked event queue.",
                          "TRACE [adjust_device_tracking qTrack call] key: adjust_device_tracking, value1: ***",
-                         "INFO Tracking for event \"AppOpen\" failed because it is unique"};
+                         "INFO Tracking for event \"AppOpen\" failed because it is unique",
+                         "DEBUG Adjust tear down successful."};
   size_t at = 0;
   for (const char* line : lines) {
     at = all.find(line, at);

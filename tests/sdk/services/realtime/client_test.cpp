@@ -110,7 +110,11 @@ TEST_F(RealtimeClient, GivesEachWordToWhoItIsFor) {
     throw base::BadFormat("a handler's own trouble");
   });
   int failed = 0;
-  const auto counting = client.EstablishingSessionFailed.on([&](const TesselError&) { ++failed; });
+  std::string why;
+  const auto counting = client.EstablishingSessionFailed.on([&](const TesselError& error) {
+    ++failed;
+    why = error.ToString();
+  });
   client.EstablishSession("secret");
   line->say("ipub type:chat msg:{\"a\":\"b c\"}");
   line->say("ipub type:unknown msg:x");
@@ -128,6 +132,8 @@ TEST_F(RealtimeClient, GivesEachWordToWhoItIsFor) {
   for (int i = 0; i < 100; ++i) refuse(0, 401);
   EXPECT_EQ(line->sent.size(), 10u) << "a token that is refused for good is not sent for ever";
   EXPECT_EQ(failed, 90);
+  refuse(0, 1001);
+  EXPECT_TRUE(why.starts_with("code=SessionBadRequestMissingAccessToken ")) << why;
   refuse(1, 401);
   EXPECT_FALSE(client.IsConnected());
   pass(100);

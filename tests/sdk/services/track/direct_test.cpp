@@ -4,7 +4,10 @@
 #include <gtest/gtest.h>
 
 #include "backend/services/table.h"
+#include "sdk/services/track/call_words.h"
+#include "sdk/services/track/typed_events.h"
 #include "tests/kit/connection/connection.h"
+#include "tests/sdk/tasks/logging/log_recorder.h"
 
 namespace sdk::track {
 namespace {
@@ -89,6 +92,22 @@ TEST_F(TrackedDirectly, ManyCallsGoTogetherAndTheServerAnswersQuestions) {
   const AnalyticsFlow flow = line.wait(direct.GetSandboxAndAnalyticsFlow("7")).SuccessValue();
   EXPECT_EQ(flow.Flow, "standard");
   EXPECT_TRUE(flow.IsSandbox);
+}
+
+TEST(TrackedCalls, AreNamedInTheLog) {
+  LogRecorder log;
+  const std::pair<EventPtr, const char*> calls[] = {
+      {makeEvent(Count{.Counter = "dialog"}), "LogCount called for counter dialog."},
+      {makeEvent(Perf{.Metric = PerfMetric::Fps, .Value = 60}), "LogPerf called with metric: fps, value: 60."},
+      {makeEvent(Level{.Reached = 4}), "LogLevel called with level: 4"},
+      {makeEvent(Uninstall{}), "LogUninstall called."},
+      {makeEvent(PreinstallSendkey{.SendKey = "k"}), "LogPreInstallSendkey called."},
+      {makeEvent(TermsOfServiceAction{"accept"}),
+       "LogEvent called with eventName: count.terms_of_service, eventVersion: 1.0.0"}};
+  for (const auto& [call, wanted] : calls) {
+    trace(*call);
+    EXPECT_EQ(log.take(), std::vector{"TRACE " + std::string(wanted)});
+  }
 }
 
 TEST(TrackingAnswer, SaysWhereItCannotBeRead) {

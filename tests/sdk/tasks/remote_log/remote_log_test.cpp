@@ -262,6 +262,12 @@ TEST_F(RemoteLog, AppenderSendsLinesOfAllThreadsWithoutSecrets) {
   EXPECT_EQ(body["modifiers"]["DeviceClientId"], Value("AndroidPhone"));
   EXPECT_EQ(sent[0].find("hunter2"), std::string::npos);
   EXPECT_EQ(sent[0].find("abc123"), std::string::npos);
+
+  // The service belongs to a thread that takes no more work: nobody else may touch it.
+  main->Dispose();
+  std::thread([] { Log<Shop>::Error("too late"); }).join();
+  beat();
+  EXPECT_TRUE(client_->take().empty());
 }
 
 TEST(Secrets, AreLeftOut) {

@@ -61,10 +61,10 @@ class Services final : public IServiceLocator, public sdk::IStorageService {
   }
 };
 
-class Town {
+class ActionTown {
  public:
   // `more` adds to the definitions.
-  explicit Town(const std::function<void(ContentMaker&)>& more = {}) {
+  explicit ActionTown(const std::function<void(ContentMaker&)>& more = {}) {
     loadMade(db, [&](ContentMaker& content) {
       building(content, "BuildingEmpty", ZoneType::EMPTY, 0);
       building(content, "BuildingRoad", ZoneType::ROAD, 10);
