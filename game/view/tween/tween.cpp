@@ -120,7 +120,6 @@ struct Pool {
   std::deque<Tween> all;
   std::vector<Tween*> free, running;
   std::vector<std::unique_ptr<TweenCollection>> ended;  // may still be on the call stack
-  bool updating = false;
 
   // Many at once, so that none is made in the middle of the game.
   void grow() {
@@ -129,9 +128,7 @@ struct Pool {
              "Running out of tweens. try to increase initial tween pool size to prevent this.");
     for (int i = 0; i < 2000; ++i) free.push_back(&all.emplace_back());
   }
-  // A long frame may stop and begin hundreds. Those that were stopped are free, unless one of them may be at work.
   Tween& take() {
-    if (free.empty() && !updating) reclaim();
     if (free.empty()) grow();
     Tween& tween = *free.back();
     free.pop_back();
@@ -140,15 +137,6 @@ struct Pool {
   void giveBack(Tween& tween) {
     tween = Tween();
     free.push_back(&tween);
-  }
-  // What goes with them may begin other motions: a callback may hold something that ends with it.
-  void reclaim() {
-    std::vector<Tween*> removed;
-    std::erase_if(running, [&](Tween* tween) {
-      if (tween->removed) removed.push_back(tween);
-      return tween->removed;
-    });
-    for (Tween* tween : removed) giveBack(*tween);
   }
 };
 
@@ -441,9 +429,15 @@ void TweenLog::TraceCreators(bool on) {
   if (!on) detail::messages().creators.clear();
 }
 
+// What goes with them may begin other motions: a callback may hold something that ends with it.
 static void dropRemoved(detail::Pool& pool) {
   std::exchange(pool.ended, {}).clear();
-  pool.reclaim();
+  std::vector<Tween*> removed;
+  std::erase_if(pool.running, [&](Tween* tween) {
+    if (tween->removed) removed.push_back(tween);
+    return tween->removed;
+  });
+  for (Tween* tween : removed) pool.giveBack(*tween);
 }
 
 void QTween::onDestroyed() {
@@ -462,7 +456,6 @@ void QTween::onUpdate() {
       tween.removed = true;
     }
   };
-  pool.updating = true;
   // The newest first. What begins meanwhile waits for the next frame.
   for (size_t i = pool.running.size(); i-- > 0;) {
     Tween& tween = *pool.running[i];
@@ -485,7 +478,6 @@ void QTween::onUpdate() {
       if (TweenCollection* owner = std::exchange(tween.owner, nullptr)) owner->stepEnded(&tween);
     }
   }
-  pool.updating = false;
 }
 
 }  // namespace game

@@ -126,20 +126,6 @@ TEST_F(Tweens, WhatGoesWithOneMayBeginOthers) {
   EXPECT_EQ(QTween::Running(), 0);
 }
 
-// After hours away the purse counts up, and begins anew with every car.
-TEST_F(Tweens, OneLongFrameMayStopAndBeginThousands) {
-  TweenLog::SendTo([&](auto, const std::string& text, auto) { told.push_back(text); });
-  Sequence counts;
-  for (int i = 0; i < 9000; ++i) {
-    counts.Reset();
-    counts.LocalMoveToX(object, {10, 0, 0}, 1, Ease::Linear);
-  }
-  TweenLog::SendTo({});
-  EXPECT_TRUE(told.empty()) << told.front();
-  stage.frames(30, 0.1);
-  EXPECT_EQ(x(), 10);
-}
-
 TEST_F(Tweens, TurnTheShortWay) {
   EXPECT_EQ(closestRot(350, 10), 370);
   EXPECT_EQ(closestRot(10, 350), -10);
