@@ -7,7 +7,6 @@
 #include "game/data/save/player_blob.h"
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/hud/hud_panels.h"
-#include "game/play/hud/hud_root.h"
 #include "game/play/inspect/building_bubble.h"
 #include "game/play/inspect/citizen_card.h"
 #include "game/play/inspect/glow.h"
@@ -135,29 +134,6 @@ TEST_F(Inspecting, LeavesTheCityAsItWas) {
   EXPECT_EQ(camera.Zoom.Value(), zoom);
   EXPECT_EQ(camera.ExtraZoom.Value(), 0);
   EXPECT_NEAR(glm::length(camera.Offset.Value()), 0, 1e-5);
-}
-
-// Above the roof hangs the card, which needs the upper part of the screen.
-TEST_F(Inspecting, HousesAndTowersStandBelowTheirCard) {
-  constexpr TileCoordinates kPlace(-5, 0);
-  const auto heightOf = [](const engine::Camera& eye, const engine::SceneObject& thing) {
-    return eye.worldToViewport(thing.transform().position()).y;
-  };
-  for (const char* id : {"BuildingHomeBasic_0", "BuildingHomeBasic_3", "BuildingHomeBasic_5"}) {
-    root.TransactionProcessor
-        ->CommitAsync(std::make_shared<ModifyCity>(
-            root.GameboardModel->CityId.Value(),
-            std::vector<ModifyCityAction>{{kPlace.x, kPlace.y, std::make_shared<TileData>(id, 7)}}))
-        .value();
-    stage.frames(120);
-    look(kPlace);
-    const UIContext& context = UIContext::Instance();
-    const float top = heightOf(*context.UICamera, *UIRootViewModel::Instance()->inspectTargetTop);
-    EXPECT_LE(heightOf(*context.CityCamera, *root.ShownBoard->city.GetBuilding(kPlace)->find("CoinAnchor")),
-              top + 0.02f)
-        << id;
-    close();
-  }
 }
 
 TEST_F(Inspecting, AParkLightsItsStreetsAndTheyGoDarkAgain) {

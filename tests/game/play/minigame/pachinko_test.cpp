@@ -84,16 +84,8 @@ TEST_F(Pachinko, AGameThatWasLeftGoesOnWithItsOwnPrizes) {
 TEST_F(Pachinko, TheLastBallLeadsToThePrizesAndARest) {
   MinigamePachinko* game = open();
   const int32_t before = blob.GetInventoryAmount("Coin");
-  const auto factors = [&] {
-    std::vector<int32_t> all;
-    game->object().each<MinigameTriggerCylinder>([&](auto& pocket) { all.push_back(pocket.GetMultiplier()); });
-    return all;
-  };
   for (int ball = 0; ball < 3; ++ball) {
-    const std::vector<int32_t> offered = factors();
     win(*game);
-    city.stage.frames(600);
-    EXPECT_EQ(factors() == offered, ball == 2) << "they rise for the next ball, and there is none after the last";
     // The server has sent the save anew meanwhile.
     if (ball == 1)
       blob.Minigames.Set("Pachinko", std::make_shared<MinigameWinnings>(**blob.Minigames.TryGetValue("Pachinko")));

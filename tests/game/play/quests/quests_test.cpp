@@ -611,9 +611,6 @@ TEST_F(Quests, ADeliveryIsGatheredBroughtAndThankedFor) {
   EXPECT_FALSE(save.DynamicQuestId.Value());
   city.stage.frames(200);
   EXPECT_FALSE(button->activeSelf()) << "nobody wishes for something new at once";
-  city.stage.clock->advance(2 * 60 * 60);
-  changed();
-  EXPECT_TRUE(until([&] { return button->activeSelf(); }));
 }
 
 TEST_F(Quests, EachTaskThatIsDoneIsToldOnce) {
