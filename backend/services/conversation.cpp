@@ -89,6 +89,10 @@ class Conversation : public Service, public Speaker {
     const auto found = rooms_.find(room);
     return found == rooms_.end() || found->second.isSilent();
   }
+  int64_t whenSaid(const std::string& room, std::string_view text) const override {
+    const auto found = rooms_.find(room);
+    return found == rooms_.end() ? 0 : found->second.whenSaid(text);
+  }
 
   void forgetPlayer(const std::string& player) override {
     for (auto& [id, room] : rooms_) {

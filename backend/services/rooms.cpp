@@ -54,6 +54,14 @@ int64_t Room::say(const std::string& player, const Value& text, const Value& met
   return id;
 }
 
+int64_t Room::whenSaid(std::string_view text) const {
+  int64_t latest = 0;
+  for (const auto& [id, message] : state_["messages"].asMap()) {
+    if (message["text"].asText() == text) latest = std::max(latest, numberIn(id).value_or(0));
+  }
+  return latest;
+}
+
 void Room::read(const std::string& player, int64_t upTo) {
   part("read").asMap().set(player, std::min(upTo, state_["lastMessage"].asInt()));
   changed();

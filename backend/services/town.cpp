@@ -40,7 +40,8 @@ class Town : public Service {
         backend_(backend),
         speaker_(*backend.find<Speaker>()),
         realtime_(*backend.find<Realtime>()),
-        luck_(std::random_device()()) {
+        luck_(std::random_device()()),
+        next_(nextTalk()) {
     if (speaker_.isSilent(kNames)) {
       for (const Neighbour& neighbour : neighbours()) say(neighbour, kNames, "NameChange", 0);
     }
@@ -72,6 +73,13 @@ class Town : public Service {
     });
   }
 
+  // They go on where they stopped, also after a new start.
+  size_t nextTalk() const {
+    const auto when = [this](const auto& talk) { return speaker_.whenSaid(kTeamChat, talk.begin()->text); };
+    const auto* last = std::ranges::max_element(kTalks, {}, when);
+    return when(*last) > 0 ? static_cast<size_t>(last - std::begin(kTalks)) + 1 : 0;
+  }
+
   void answer() {
     answering_ = false;
     say(neighbours()[draw(neighbours().size())], kTeamChat, kAnswers[draw(std::size(kAnswers))]);
@@ -90,7 +98,7 @@ class Town : public Service {
   Speaker& speaker_;
   Realtime& realtime_;
   std::mt19937 luck_;
-  size_t next_ = 0;
+  size_t next_;
   bool answering_ = false;
   base::Subscription heard_;
   const std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);

@@ -244,7 +244,21 @@ void ClientPackages::StopTracking() {
   SetAgreedToTracking(false);
 }
 
-void ClientPackages::OnPaused(bool paused) { sdk_->Pause(paused); }
+void ClientPackages::OnPaused(bool paused) {
+  if (!paused) dropOldToken();  // before the realtime line goes on with it
+  sdk_->Pause(paused);
+}
+
+// The device has slept for long: what is sent now would be refused.
+void ClientPackages::dropOldToken() {
+  if (!LoggedIn.Value() || tokenAge() <= lasts_) return;
+  if (const auto& line = sdk_->Tessel()) line->Client()->ForgetToken();
+  LoggedIn.SetValue(false);
+}
+
+base::TimeSpan ClientPackages::tokenAge() const {
+  return lasts_.ticks > 0 ? base::steadyNow() - renewed_ : base::TimeSpan();
+}
 
 void ClientPackages::Start() {
   started_ = true;
@@ -257,15 +271,11 @@ void ClientPackages::Start() {
 }
 
 void ClientPackages::Update(float seconds) {
-  const base::TimeSpan age = lasts_.ticks > 0 ? base::steadyNow() - renewed_ : base::TimeSpan();
-  if (LoggedIn.Value() && age > lasts_) {  // the device has slept for long: what is sent now would be refused
-    if (const auto& line = sdk_->Tessel()) line->Client()->ForgetToken();
-    LoggedIn.SetValue(false);
-  }
+  dropOldToken();
   sdk_->Update(seconds);
   if (ServerVersion) versions_->SetServer(ServerVersion());
   if (cooldown_ > 0) cooldown_ -= seconds;
-  if (LoggedIn.Value() && age.ticks / kRenewedAfter * 10 > lasts_.ticks && !loggingIn_ && cooldown_ <= 0 &&
+  if (LoggedIn.Value() && tokenAge().ticks / kRenewedAfter * 10 > lasts_.ticks && !loggingIn_ && cooldown_ <= 0 &&
       !sdk_->Authentication()->Flow()->IsBusy() && IsOnline()) {
     sdk::LogExceptions(renewToken());
   }

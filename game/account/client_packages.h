@@ -86,6 +86,8 @@ class ClientPackages final : public IServiceLocator {
  private:
   sdk::AuthenticationFlow* flow() const;  // none: this game knows no accounts
   base::Task<> attemptLogin();
+  void dropOldToken();
+  base::TimeSpan tokenAge() const;
   base::Task<> renewToken();
   void refresh();
   bool mayLogIn();

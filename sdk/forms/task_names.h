@@ -5,6 +5,7 @@
 
 #include "base/tasks/pool.h"
 #include "sdk/forms/continuations.h"
+#include "sdk/tasks/work_line.h"
 
 namespace sdk {
 
@@ -29,6 +30,21 @@ struct SynchronizationContextRemover {
   bool await_ready() const { return IsCompleted(); }
   void await_suspend(std::coroutine_handle<> frame) const { OnCompleted(frame); }
   void await_resume() const { GetResult(); }
+};
+
+// One piece of work at a time, in the order of the calls. Not re-entrant: work that waits for a second `Lock` on the
+// same lock never ends.
+class TaskLock {
+ public:
+  template <class F>
+  auto Lock(F creator) {
+    const auto result = line_->enqueue(std::move(creator));
+    line_->go();
+    return result;
+  }
+
+ private:
+  const std::shared_ptr<detail::WorkLine> line_ = std::make_shared<detail::WorkLine>();
 };
 
 // The classes that once held all these functions.

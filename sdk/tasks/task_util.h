@@ -4,8 +4,8 @@
 #include <optional>
 
 #include "base/tasks/cancel.h"
-#include "sdk/tasks/task_lock.h"
 #include "sdk/tasks/thread_dispatcher.h"
+#include "sdk/tasks/work_line.h"
 
 namespace sdk {
 

@@ -139,6 +139,27 @@ void InspectScreen::keepInView() {
   measuring_ = false;
 }
 
+static std::optional<glm::vec3> groundAt(const engine::Camera& eye, float height) {
+  const engine::Ray ray = eye.ray(glm::vec2(engine::screenSize()) * glm::vec2(0.5f, height));
+  if (ray.direction.y > -0.001f) return std::nullopt;
+  return ray.from - ray.direction * (ray.from.y / ray.direction.y);
+}
+
+// The eye moves over the ground, and a high roof comes nearer to it than the street: so it sinks by less.
+static float sunkBelow(const engine::Camera& eye, const glm::vec3& roof, float top, float offset) {
+  constexpr float kStep = 0.01f, kMost = 1.5f;  // parts of the screen
+  const auto middle = groundAt(eye, 0.5f);
+  std::optional<float> before;
+  for (; middle && offset > -kMost; offset -= kStep) {
+    const auto moved = groundAt(eye, 0.5f + offset);
+    const float seen = moved ? eye.worldToViewport(roof + *moved - *middle).y : top;
+    if (seen <= top) return before ? offset + kStep * (top - seen) / (*before - seen) : offset;
+    if (before && seen >= *before) break;  // it stands higher than the eye
+    before = seen;
+  }
+  return offset;
+}
+
 // The ground stands at the lower edge of the free part, and whatever is high below its upper one.
 glm::vec2 InspectScreen::Offset(const engine::Camera& eye, const glm::vec3& anchor) const {
   const UIRootViewModel* hud = UIRootViewModel::Instance();
@@ -146,7 +167,7 @@ glm::vec2 InspectScreen::Offset(const engine::Camera& eye, const glm::vec3& anch
   if (!hud || !screen || !hud->inspectTargetTop || !hud->inspectTargetBottom) return {0, 0};
   const float top = screen->worldToViewport(hud->inspectTargetTop->transform().position()).y,
               bottom = screen->worldToViewport(hud->inspectTargetBottom->transform().position()).y;
-  return {0, std::min(bottom - 0.5f, top - eye.worldToViewport(anchor).y)};
+  return {0, sunkBelow(eye, anchor, top, bottom - 0.5f)};
 }
 
 }  // namespace game

@@ -1,5 +1,7 @@
 // New land: the sign tells what waits there, and opens it once the city has grown enough.
 #include "game/city/land/land_subdivision_system.h"
+#include "game/play/hud/hud_panels.h"
+#include "game/play/hud/hud_root.h"
 #include "game/play/hud/hud_tween.h"
 #include "game/play/merge/show.h"
 #include "game/play/quests/quest_card.h"
@@ -41,6 +43,11 @@ static void lookAt(const ProtoSubdivision& land, bool begins) {
   ModelRoot& root = ModelRoot::Instance();
   for (const char* piece : {"BuildButton", "StoreButton", "TeamButton"})
     begins ? HUDTween::Hide(piece) : HUDTween::Show(piece);
+  if (begins) {
+    HUDPanels::Show("_");  // the books would stick out below
+  } else if (UIRootViewModel* hud = UIRootViewModel::Instance()) {
+    hud->ShowCityPanel();
+  }
   if (QuestViewModel* card = QuestViewModel::Instance()) begins ? card->ForceOffscreen() : card->ForceOnscreen();
   if (land.SignCoordinate) root.LandSubdivisionSystem->OnInspect(land.SignCoordinate->ToTileCoordinates(), begins);
   GameboardCameraSystem& camera = *root.GameboardCameraSystem;

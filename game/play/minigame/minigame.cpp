@@ -3,6 +3,7 @@
 #include "game/city/board/gameboard_model.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/presentation.h"
+#include "game/play/hud/hud_root.h"
 #include "game/play/hud/show.h"
 #include "game/play/minigame/minigame_system.h"
 #include "game/shell/local_player_info.h"
@@ -23,7 +24,8 @@ class MinigameController final : public DialogController {
       : DialogController(std::move(minigame), MINIGAME), root_(root), host_(host), cityId_(std::move(cityId)) {}
 
   void Cleanup() override {
-    if (std::exchange(playing_, false)) RaiseAudio(host_ > 0 ? "VisitTheme" : "MainTheme");
+    if (std::exchange(playing_, false))
+      RaiseAudio(ModelRoot::Instance().GameboardModel->visiting() ? "VisitTheme" : "MainTheme");
     DialogController::Cleanup();
   }
 
@@ -117,6 +119,9 @@ void Minigame::ShowCollect() {
   const auto screen = Controller.lock();
   if (!screen) return;
   screen->Close([city = cityId_, id = id_] {
+    // The prizes fly to the player's own counters, and those are at home.
+    UIRootViewModel* hud = UIRootViewModel::Instance();
+    if (hud && ModelRoot::Instance().GameboardModel->visiting()) hud->ExitVisit();
     ShowMinigameWinnings(city, id, [id] { MinigameSystem::Instance().MinigamePlayed(id); });
   });
 }

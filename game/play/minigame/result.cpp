@@ -77,10 +77,10 @@ engine::Routine MinigamePachinko::showResult(engine::Ref<MinigameTriggerCylinder
   for (auto& [item, amount] : winnings_) amount.SetValue(won.valueOr(item, 0) * factor);
   refreshTotals();
 
-  // The pocket is worth more from now on.
+  // The pocket is worth more for the next ball; after the last one it still says what the sum has counted with.
   std::vector<engine::Ref<engine::SceneObject>> risen;
   object().each<MinigameTriggerCylinder>([&](MinigameTriggerCylinder& other) {
-    if (other.id != pocket->id) return;
+    if (other.id != pocket->id || GetBalls() < 1) return;
     other.SetMultiplier(factor + pocket->multiplier);
     if (other.label) risen.push_back(other.label);
   });

@@ -7,6 +7,7 @@
 #include "game/data/progress/daily_task_helper.h"
 #include "game/play/hud/hud_tween.h"
 #include "game/play/quests/daily_task_text.h"
+#include "game/play/quests/delivery.h"
 #include "game/play/quests/show.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
@@ -14,7 +15,6 @@
 #include "game/shell/statistics.h"
 #include "game/shell/words.h"
 #include "game/transactions/actions/complete_dynamic_quest.h"
-#include "game/transactions/actions/start_dynamic_quest.h"
 #include "game/ui/binding/view_model.h"
 
 namespace game {
@@ -82,6 +82,7 @@ void DynamicQuestButtonViewModel::onStarted() {
     followTasks();
   }));
   following_ += save.Flags.CollectionModified.on(engine::safely([this](const auto&...) { checkState(); }));
+  observe("ShouldShowNotif", ObserveFrequency::Second);  // a wish comes by itself
   start(coolDown(initialCooldownSeconds));
   followQuest();
   followTasks();
@@ -116,7 +117,7 @@ const ProtoDynamicQuest* DynamicQuestButtonViewModel::quest() const {
 }
 
 bool DynamicQuestButtonViewModel::questReady() const {
-  return root_->GameboardModel->IsSocialEnabled() && quest() &&
+  return quest() && Deliveries::Open() &&
          CompleteDynamicQuest::IsQuestCompletable(root_->LocalPlayerInfo->Blob, *quest());
 }
 
@@ -125,10 +126,10 @@ DynamicQuestButtonViewModel::State DynamicQuestButtonViewModel::GetState() const
   const PlayerBlob& save = root_->LocalPlayerInfo->Blob;
   if (!flag.empty() && save.Flags.Items().valueOr(flag, 0) < 1) return State::OFFSCREEN;
   if (!CompletedTasks(root_->LocalPlayerInfo->Blob).empty()) return State::COMPLETE;
-  if (!root_->GameboardModel->IsSocialEnabled()) return State::ONSCREEN;
+  if (!Deliveries::Open()) return State::ONSCREEN;
   if (root_->GameboardModel->DynamicQuestId.Value())
     return !quest() ? State::OFFSCREEN : questReady() ? State::COMPLETE : State::ONSCREEN;
-  return StartDynamicQuest::GetNextDynamicQuestId(*root_->ProtoDB, save) ? State::NEW : State::OFFSCREEN;
+  return Deliveries::WishWaits() ? State::NEW : State::ONSCREEN;
 }
 
 void DynamicQuestButtonViewModel::checkState() {

@@ -10,6 +10,7 @@
 #include "game/data/records/loot.h"
 #include "game/play/hud/hud_root.h"
 #include "game/play/hud/hud_tween.h"
+#include "game/play/quests/delivery.h"
 #include "game/play/quests/show.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
@@ -149,7 +150,7 @@ void DynamicQuestDialogViewModel::Begin() {
   checkHint();
   object().each<DailyTaskCellViewModel>([this](DailyTaskCellViewModel& row) { row.SetDialog(*this); },
                                         engine::Search::All);
-  if (save().DailyTasks.size() < 3 && owedCoins() <= roomInSave()) {
+  if (save().DailyTasks.size() < 3 && GetTooMuch() == 0) {
     payDay();
     RefreshDailyTasks();
   }
@@ -185,7 +186,7 @@ int32_t DynamicQuestDialogViewModel::GetCollected() const {
 
 // Whoever reads the state only gets it; what follows from the time is done here.
 void DynamicQuestDialogViewModel::checkDay() {
-  if (!refreshing_ && GetDailyTaskSeconds() <= 0 && owedCoins() <= roomInSave()) {
+  if (!refreshing_ && GetDailyTaskSeconds() <= 0 && GetTooMuch() == 0) {
     refreshing_ = true;
     payDay();
     RefreshDailyTasks();
@@ -198,7 +199,7 @@ void DynamicQuestDialogViewModel::checkDay() {
                 : all       ? DailyTaskState::READY
                             : DailyTaskState::NORMAL;
   for (const char* name : {"GetDailyTaskState", "GetTaskLabelKey", "IsShortDay", "GetSheetHeight", "GetChestTitleKey",
-                           "GetCollected", "HasOne", "HasTwo", "HasThree", "ChestWaits"})
+                           "GetCollected", "HasOne", "HasTwo", "HasThree", "ChestWaits", "NewDayWaits", "GetTooMuch"})
     NotifyPropertyChanged(name);
 }
 
@@ -214,8 +215,19 @@ int32_t DynamicQuestDialogViewModel::owedCoins() const {
   return coins;
 }
 
+// A debt that no purse can hold must not wait for ever.
+int32_t DynamicQuestDialogViewModel::GetTooMuch() const {
+  if (!ModelRoot::Current() || !root().LocalPlayerInfo) return 0;
+  const int32_t owed = owedCoins(), most = BuffHelper::GetMaxGold(*root().ProtoDB, save());
+  return std::max(0, (owed > most ? most / 2 : owed) - roomInSave());
+}
+
+bool DynamicQuestDialogViewModel::NewDayWaits() const {
+  return !refreshing_ && GetDailyTaskSeconds() <= 0 && GetTooMuch() > 0;
+}
+
 // A new day takes nothing away: what was done on the old one is paid first, and the chest with it. While the purse has
-// no room for that, the old day goes on, and he can collect them one by one.
+// no room for that, the old day goes on, the sheet says why, and he can collect them one by one.
 void DynamicQuestDialogViewModel::payDay() {
   const auto& tasks = save().DailyTasks;
   const std::vector<TaskPtr> done = CompletedTasks(save());
@@ -325,8 +337,7 @@ class DynamicQuestDialogController final : public Screen<DynamicQuestDialogViewM
     HUDTween::Show("DebugButtonAlt");
     tell("view");
     // A delivery begins with the first look at it; without one the tasks of the day are there all the same.
-    if (root().GameboardModel->IsSocialEnabled() && !root().GameboardModel->DynamicQuestId.Value() &&
-        StartDynamicQuest::GetNextDynamicQuestId(*root().ProtoDB, save()))
+    if (Deliveries::WishWaits())
       CommitDetached(root().TransactionProcessor, std::make_shared<StartDynamicQuest>(*root().ProtoDB, save()));
     Screen::Enter();
   }

@@ -68,6 +68,8 @@ class DynamicQuestDialogViewModel final : public ScreenModel {
   // ---- the day ----
   DailyTaskState GetDailyTaskState() const { return dailyState_; }
   int32_t GetDailyTaskSeconds() const;
+  bool NewDayWaits() const;    // until the purse has room for what the old one still owes
+  int32_t GetTooMuch() const;  // coins that have to be spent before
   std::string GetTaskLabelKey() const;
   int32_t GetChestCoins() const;
   bool IsShortDay() const;       // two tasks instead of three
@@ -173,8 +175,8 @@ BINDABLE(DailyTaskCellViewModel, ViewModelBase, index, flyOffAnchor, GetTargetPr
          IsComplete, GetState, GetTitle, GetDetails, GetTipCTA, GetTitleText, GetIcon, GetRewards, FullTitle,
          FullDetails, Collect, OpenRewardTooltip, Go);
 BINDABLE(DynamicQuestDialogViewModel, ScreenModel, DooberAnchor, flyoffPrefab, RadialAnchor, Radials, GetDailyTaskState,
-         GetDailyTaskSeconds, GetTaskLabelKey, GetChestCoins, IsShortDay, GetSheetHeight, GetChestTitleKey,
-         GetCollected, HasOne, HasTwo, HasThree, ChestWaits, RefreshDailyTasks, DailyTaskCollectCrate, GetState,
-         GetCombinedState, GetReward, GetTitleKey, GetBodyKey, GetBanner, OnComplete, OnGoToTeamPlay, ShouldShowTooltip,
-         TipState, TooltipTitle, TooltipIcon, TooltipDescription, TooltipCTA, CanShowTooltipCTA, ShowRewardTooltip,
-         HideToolTip, TooltipConfirm, OnClose);
+         GetDailyTaskSeconds, NewDayWaits, GetTooMuch, GetTaskLabelKey, GetChestCoins, IsShortDay, GetSheetHeight,
+         GetChestTitleKey, GetCollected, HasOne, HasTwo, HasThree, ChestWaits, RefreshDailyTasks, DailyTaskCollectCrate,
+         GetState, GetCombinedState, GetReward, GetTitleKey, GetBodyKey, GetBanner, OnComplete, OnGoToTeamPlay,
+         ShouldShowTooltip, TipState, TooltipTitle, TooltipIcon, TooltipDescription, TooltipCTA, CanShowTooltipCTA,
+         ShowRewardTooltip, HideToolTip, TooltipConfirm, OnClose);

@@ -1,16 +1,22 @@
 // A delivery for the neighbours: what they want, how much of it is gathered, and what they think of whoever brings it.
+#include "game/play/quests/delivery.h"
+
 #include "base/tasks/clock.h"
 #include "engine/scene/safely.h"
 #include "engine/scene/world.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/data/definitions/proto_database.h"
+#include "game/data/progress/buff_helper.h"
+#include "game/data/records/buff.h"
 #include "game/play/hud/hud_root.h"
 #include "game/play/hud/hud_tween.h"
 #include "game/play/quests/daily_tasks.h"
 #include "game/play/quests/quest_radial.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
+#include "game/shell/player_prefs.h"
 #include "game/transactions/actions/complete_dynamic_quest.h"
+#include "game/transactions/actions/start_dynamic_quest.h"
 #include "game/transactions/processor/detached.h"
 #include "game/ui/pickups/reward_run.h"
 
@@ -21,6 +27,23 @@ using engine::SceneObject;
 static const ModelRoot& root() { return ModelRoot::Instance(); }
 static const PlayerBlob& save() { return root().LocalPlayerInfo->Blob; }
 
+// Wishes are the same for a village and a metropolis, so the pauses between them keep the contest open.
+static constexpr PrefKey<int64_t> kLastThanks{"lastDelivery"};
+static constexpr double kPause = 2 * 60 * 60;
+
+bool Deliveries::Open() {
+  return root().GameboardModel->IsSocialEnabled() ||
+         BuffHelper::Apply(*root().ProtoDB, save(), BuffType::SOCIAL, 0) > 0;
+}
+
+bool Deliveries::WishWaits() {
+  const double since = base::utcNow().unixSeconds() - static_cast<double>(kLastThanks.Value());
+  return Open() && !save().DynamicQuestId.Value() && (since < 0 || since >= kPause) &&
+         StartDynamicQuest::GetNextDynamicQuestId(*root().ProtoDB, save());
+}
+
+void Deliveries::Thanked() { kLastThanks.Set(static_cast<int64_t>(base::utcNow().unixSeconds())); }
+
 const ProtoDynamicQuest* DynamicQuestDialogViewModel::quest(const base::OptText& id) const {
   return id ? root().ProtoDB->GetDataByTypeAndId<ProtoDynamicQuest>(*id) : nullptr;
 }
@@ -29,8 +52,8 @@ const ProtoDynamicQuest* DynamicQuestDialogViewModel::quest() const {
 }
 
 DynamicQuestDialogViewModel::CombinedState DynamicQuestDialogViewModel::GetCombinedState() const {
-  const bool social = ModelRoot::Current() && root().GameboardModel && root().GameboardModel->IsSocialEnabled();
-  return social ? CombinedState::DAILY_TASKS_AND_DYNAMIC_QUEST : CombinedState::DAILY_TASKS;
+  const bool wished = state_ == State::COLLECTING || (quest() && Deliveries::Open());
+  return wished ? CombinedState::DAILY_TASKS_AND_DYNAMIC_QUEST : CombinedState::DAILY_TASKS;
 }
 
 int32_t DynamicQuestDialogViewModel::GetReward() const { return quest() ? quest()->reward : 0; }
@@ -102,6 +125,7 @@ void DynamicQuestDialogViewModel::questChanged(const base::OptText& before) {
     return checkQuest();
   }
   SetProperty(state_, State::COLLECTING, "GetState");
+  Deliveries::Thanked();
   checkHint();
   const ProtoDynamicQuest* done = quest(before);
   if (!done) return;

@@ -1,6 +1,7 @@
 #include "game/view/life/delivery.h"
 
 #include <cmath>
+#include <glm/matrix.hpp>
 
 #include "engine/scene/frame_time.h"
 #include "engine/scene/world.h"
@@ -10,11 +11,21 @@ namespace game {
 using engine::Ref;
 using engine::SceneObject;
 
+// While its house is lifted, folded down or still rising, there is no door to bring anything to.
+bool CarBuildingInteraction::hasHouse() const {
+  return object().active() && std::abs(glm::determinant(glm::mat3(transform().matrix()))) > 1e-9f;
+}
+
+void CarBuildingInteraction::pass(const Ref<SceneObject>& ball, float seconds, bool toCar) {
+  hasHouse() ? static_cast<void>(start(fly(ball, seconds, toCar))) : engine::destroy(object());
+}
+
 engine::Routine CarBuildingInteraction::fly(Ref<SceneObject> ball, float seconds, bool toCar) {
   constexpr float kHigh = 0.55f;  // over the way, in the middle
   if (ball) ball->setActive(true);
   const glm::vec3 building = transform().position();
-  for (float time = 0; time < seconds && ball && car_; time += static_cast<float>(engine::frameTime().delta)) {
+  for (float time = 0; time < seconds && ball && car_ && hasHouse();
+       time += static_cast<float>(engine::frameTime().delta)) {
     const float share = time / seconds;
     const glm::vec3 car = car_->transform().position();
     const glm::vec3 place = toCar ? glm::mix(building, car, share) : glm::mix(car, building, share);

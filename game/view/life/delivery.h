@@ -19,9 +19,11 @@ class CarBuildingInteraction : public engine::Component {
   virtual void Trigger() {}
 
  protected:
-  engine::Routine fly(engine::Ref<engine::SceneObject> ball, float seconds, bool toCar);  // and is gone
+  void pass(const engine::Ref<engine::SceneObject>& ball, float seconds, bool toCar);  // and is gone
 
  private:
+  engine::Routine fly(engine::Ref<engine::SceneObject> ball, float seconds, bool toCar);
+  bool hasHouse() const;
   engine::Ref<engine::SceneObject> car_;
 };
 
@@ -31,7 +33,7 @@ class CarBuildingSuck final : public CarBuildingInteraction {
   engine::Ref<engine::SceneObject> ball;
   float suckDuration = 0.5f;
   void Initialize(engine::SceneObject& car) override;
-  void Trigger() override { start(fly(ball, suckDuration, true)); }
+  void Trigger() override { pass(ball, suckDuration, true); }
 };
 
 // From the vehicle into the building.
@@ -40,7 +42,7 @@ class CarBuildingToss final : public CarBuildingInteraction {
   engine::Ref<engine::SceneObject> ball;
   float tossDuration = 0.5f;
   void Initialize(engine::SceneObject& car) override;
-  void Trigger() override { start(fly(ball, tossDuration, false)); }
+  void Trigger() override { pass(ball, tossDuration, false); }
 };
 
 // Stands there until somebody comes for it.

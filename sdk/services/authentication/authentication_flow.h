@@ -10,11 +10,11 @@
 // trouble of theirs, or on the way, never costs one. `README.md` tells the whole story.
 #pragma once
 
+#include "base/tasks/lock.h"
 #include "sdk/net/service_client.h"
 #include "sdk/services/authentication/account_store.h"
 #include "sdk/services/authentication/flow_settings.h"
 #include "sdk/services/authentication/sso_token_store.h"
-#include "sdk/tasks/task_lock.h"
 
 namespace sdk {
 
@@ -80,7 +80,7 @@ class AuthenticationFlow : public std::enable_shared_from_this<AuthenticationFlo
 
   class Stay;
   template <class F>
-  auto alone(F operation);  // waits for the operation before it
+  auto alone(F operation) -> std::invoke_result_t<F&>;  // waits for the operation before it
   template <class T>
   Task<T> outside(Task<T> answer);
   template <class F>
@@ -139,7 +139,7 @@ class AuthenticationFlow : public std::enable_shared_from_this<AuthenticationFlo
   const EmailConsent consent_;
   std::vector<std::shared_ptr<LoginChannelBase>> channels_;
   std::optional<AccountDetails> account_;
-  TaskLock gate_;
+  base::AsyncLock gate_;
   int running_ = 0, asking_ = 0, answering_ = 0;
   Task<LoginResult> refreshing_;  // while somebody is asked
   bool impersonating_ = false, disposed_ = false;

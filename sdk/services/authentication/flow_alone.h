@@ -12,14 +12,6 @@
 
 namespace sdk {
 
-template <class F>
-auto AuthenticationFlow::alone(F operation) {
-  if (running_++) Log<AuthenticationFlow>::Info("An account operation waits for the one before it.");
-  const auto task = gate_.Lock([self = shared_from_this(), operation = std::move(operation)] { return operation(); });
-  task.onEnd([self = shared_from_this()] { --self->running_; });
-  return task;
-}
-
 // Counts as long as it lives; the function that holds it may also be given up.
 class AuthenticationFlow::Stay {
  public:
@@ -33,6 +25,18 @@ class AuthenticationFlow::Stay {
  private:
   int* count_;
 };
+
+template <class F>
+auto AuthenticationFlow::alone(F operation) -> std::invoke_result_t<F&> {
+  const auto self = shared_from_this();
+  if (running_) Log<AuthenticationFlow>::Info("An account operation waits for the one before it.");
+  const Stay running(running_);
+  const auto turn = gate_.take();
+  const base::Hold hold = co_await turn;
+  const auto acting = operation();
+  const auto result = co_await acting;
+  co_return result;
+}
 
 template <class T>
 Task<T> AuthenticationFlow::outside(Task<T> answer) {

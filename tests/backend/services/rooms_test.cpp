@@ -15,6 +15,8 @@ TEST(Room, KeepsTheNewestMessagesInTheirOrder) {
   std::string said;
   for (const auto& [id, message] : shown["messages"].asMap()) said += std::string(message["text"].asText()) + " ";
   EXPECT_EQ(said, "448 449 450 ");
+  EXPECT_EQ(room.whenSaid("449"), 449);
+  EXPECT_EQ(room.whenSaid("3"), 0) << "long forgotten";
 }
 
 }  // namespace

@@ -11,6 +11,7 @@
 #include "game/social/show.h"
 #include "game/social/social_button.h"
 #include "game/social/visit.h"
+#include "game/transactions/actions/set_minigame_result.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/context/ui_context.h"
 #include "sdk/bootstrap/sdk.h"
@@ -118,6 +119,25 @@ TEST_F(Town, FoundsATeamTalksVisitsLikesWinsAndParts) {
   game.run([&] { return towers() == 1; });
   EXPECT_FALSE(AnyCompletedContests());
   EXPECT_TRUE(wait(teams().MemberRemove(team, sdk::Pid(benId))).IsSuccessful());
+  game.end();
+}
+
+TEST_F(Town, TheChestWonAtANeighboursOpensAtHome) {
+  as(ben);
+  const int64_t benId = self();
+  as(ada);
+  std::vector<MinigameResult> won{{"usedBalls", 3}};
+  for (const char* item : {"Coin", "EPYellow", "EPGreen", "EPViolet", "EPPink", "EPWhite"}) won.push_back({item, 7});
+  wait(root->TransactionProcessor->CommitAsync(std::make_shared<SetMinigameResult>(benId, "0", "PachinkoVisit", won)));
+  const int32_t points = root->LocalPlayerInfo->Blob.Inventory["EPYellow"];
+  ShowVisit(benId, "0", "PachinkoVisit");
+  game.run([&] { return root->GameboardModel->visiting(); });
+  game.run([&] { return top() == "CollectDialog"; });
+  EXPECT_FALSE(root->GameboardModel->visiting()) << "his counters are at home";
+  root->InnerToDoList->Controller()->OnBackButton();
+  game.run([&] { return top() != "CollectDialog"; });
+  EXPECT_EQ(root->LocalPlayerInfo->Blob.Inventory["EPYellow"], points + 7);
+  EXPECT_FALSE(root->LocalPlayerInfo->Blob.Minigames.ContainsKey("PachinkoVisit"));
   game.end();
 }
 

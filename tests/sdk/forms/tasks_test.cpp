@@ -157,3 +157,18 @@ TEST(OldNamesOfTasks, WrapTheDevice) {
   EXPECT_EQ(tablet.FormFactor(), FormFactor::Tablet);
   EXPECT_EQ(tablet.DeviceModel(), device->DeviceModel());
 }
+
+TEST(OldNamesOfTasks, LockOutlivesBrokenCreatorsAndLongQueues) {
+  const auto broken = std::make_exception_ptr(base::BadOperation("broken"));
+  TaskLock lock;
+  const base::TaskSource<int> gate;
+  const auto first = lock.Lock([&] { return gate.task(); });
+  const auto second = lock.Lock([&]() -> Task<int> { std::rethrow_exception(broken); });
+  int runs = 0;
+  for (int i = 0; i < 100'000; ++i) lock.Lock([&] { return ++runs, base::finished(); });
+  EXPECT_EQ(runs, 0);
+  gate.tryDone(1);
+  EXPECT_EQ(first.value(), 1);
+  EXPECT_EQ(second.errors()[0], broken);
+  EXPECT_EQ(runs, 100'000);
+}

@@ -176,17 +176,3 @@ TEST_F(TaskUtils, ExclusiveWorkRunsInTurn) {
             std::vector<std::string>{
                 "ERROR Precondition Failed! Statement is not false. Too many exclusive tasks are created 256"});
 }
-
-TEST_F(TaskUtils, LockOutlivesBrokenCreatorsAndLongQueues) {
-  TaskLock lock;
-  TaskSource<int> gate;
-  const auto first = lock.Lock([&] { return gate.task(); });
-  const auto broken = lock.Lock([]() -> Task<int> { std::rethrow_exception(kBroken); });
-  int runs = 0;
-  for (int i = 0; i < 100'000; ++i) lock.Lock([&] { return ++runs, base::finished(); });
-  EXPECT_EQ(runs, 0);
-  gate.tryDone(1);
-  EXPECT_EQ(first.value(), 1);
-  EXPECT_EQ(broken.errors()[0], kBroken);
-  EXPECT_EQ(runs, 100'000);
-}

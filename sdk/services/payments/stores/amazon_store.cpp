@@ -72,9 +72,13 @@ Result<> AmazonStore::readStart(const Answer& answer) {
 void AmazonStore::OnResume() { call(billing_, "getPurchases", {std::string(R"({"reset":false})")}); }
 
 Task<StoreProductsResult> AmazonStore::FetchProducts(std::vector<std::string> productIds) {
-  return listing_.Lock([this, life = life_.ref(), ids = std::move(productIds)] {
-    return life ? NativeStore::FetchProducts(ids) : base::cancelled<StoreProductsResult>();
-  });
+  const auto life = life_.ref();
+  const auto turn = listing_.take();
+  const base::Hold hold = co_await turn;
+  if (!life) throw base::Cancelled("The store has closed.");
+  const auto listing = NativeStore::FetchProducts(productIds);
+  const StoreProductsResult listed = co_await listing.inlined();
+  co_return listed;
 }
 
 void AmazonStore::askProducts(const std::vector<std::string>& productIds) {

@@ -2,8 +2,8 @@
 
 #include <set>
 
+#include "base/tasks/lock.h"
 #include "sdk/services/payments/stores/native_store.h"
-#include "sdk/tasks/task_lock.h"
 
 namespace sdk::payments {
 
@@ -37,7 +37,7 @@ class AmazonStore final : public NativeStore {
   base::Value listed_;
   std::set<std::string> asked_;     // an answer about others comes too late
   std::set<std::string> receipts_;  // of purchases that were answered: the store tells of them again
-  TaskLock listing_;
+  base::AsyncLock listing_;
 };
 
 }  // namespace sdk::payments

@@ -536,6 +536,9 @@ TEST_F(Quests, ANewDayPaysForWhatWasDoneOnTheOld) {
     ShowDailyTasks();
     city.stage.frames(120);
     EXPECT_EQ(save.DailyTaskStartTime.Value(), yesterday) << "a full purse would swallow it";
+    const auto& sheet = *city.find("Dialogs")->below<DynamicQuestDialogViewModel>();
+    EXPECT_TRUE(sheet.object().find("Content/All/Full")->active()) << "and the player reads why";
+    EXPECT_EQ(sheet.GetTooMuch(), all ? 750 + 1000 : 500);
     ToDoList::Instance().Controller()->OnBackButton();
     ASSERT_TRUE(until([&] { return top().empty(); }));
 
@@ -579,29 +582,35 @@ TEST_F(Quests, ADeliveryIsGatheredBroughtAndThankedFor) {
   EXPECT_TRUE(until([&] { return button->activeSelf(); })) << "nobody has looked at it yet";
   changed();
   ShowDailyTasks();
-  ASSERT_TRUE(until([&] { return save.DynamicQuestId.Value() == "delivery_picnic"; }));
+  ASSERT_TRUE(until([&] { return save.DynamicQuestId.Value().has_value(); }));
+  const std::string id = *save.DynamicQuestId.Value();
+  const auto& wish = *db.GetDataByTypeAndId<ProtoDynamicQuest>(id);
   city.stage.frames(5);
   EXPECT_FALSE(button->activeSelf());
   auto& dialog = *city.find("Dialogs")->below<DynamicQuestDialogViewModel>();
   EXPECT_TRUE(dialog.object().find("Delivery")->active());
-  EXPECT_EQ(dialog.GetTitleKey(), "delivery_picnic_title");
+  EXPECT_EQ(dialog.GetTitleKey(), id + "_title");
   const auto gauges = dialog.object().all<QuestRadialViewModel>();
-  ASSERT_EQ(gauges.size(), 1u) << "coins have none";
-  EXPECT_EQ(gauges[0]->GetTargetProgress(), 2);
+  ASSERT_FALSE(gauges.empty());
+  const int32_t target = gauges[0]->GetTargetProgress();
+  EXPECT_GT(target, 0);
   EXPECT_FALSE(gauges[0]->IsComplete());
   dialog.OnComplete();
   EXPECT_EQ(dialog.GetState(), DynamicQuestDialogViewModel::State::NORMAL);
-  for (const auto& [item, amount] : {std::pair("Coin", 100), {"EPGreen", 3}})
-    save.DynamicQuestInventory.Set(item, amount);
+  for (const auto* goal : {&wish.goal1, &wish.goal2}) {
+    if (*goal) save.DynamicQuestInventory.Set((*goal)->item, (*goal)->amount + 1);
+  }
   changed();
   ASSERT_TRUE(until([&] { return dialog.GetState() == DynamicQuestDialogViewModel::State::READY; }));
-  EXPECT_TRUE(until([&] { return gauges[0]->GetCurrentProgress() == 2; })) << "it fills up";
+  EXPECT_TRUE(until([&] { return gauges[0]->GetCurrentProgress() == target; })) << "it fills up";
   dialog.OnComplete();
   EXPECT_TRUE(until([&] { return dialog.GetState() == DynamicQuestDialogViewModel::State::COLLECTING; }));
   EXPECT_TRUE(until([&] { return DialogScrimSystem::Instance().ScrimRatio.Value() == 0; }));
   EXPECT_EQ(top(), "DynamicQuestDialog") << "the thanks fly through the light";
   EXPECT_TRUE(until([&] { return top().empty(); })) << "it closes once the thanks have landed";
   EXPECT_FALSE(save.DynamicQuestId.Value());
+  city.stage.frames(200);
+  EXPECT_FALSE(button->activeSelf()) << "nobody wishes for something new at once";
 }
 
 TEST_F(Quests, EachTaskThatIsDoneIsToldOnce) {

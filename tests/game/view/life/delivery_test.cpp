@@ -44,5 +44,21 @@ TEST(Delivery, IsFetchedByTheCarOrOnlyWaitsForIt) {
   EXPECT_FALSE(box || left);
 }
 
+TEST(Delivery, PassesNothingWhileItsHouseIsAway) {
+  kit::Stage stage;
+  engine::SceneObject& car = engine::makeObject("Car");
+  for (const bool folded : {true, false}) {  // else lifted off the board
+    engine::SceneObject& house = engine::makeObject("House");
+    const engine::Ref<engine::SceneObject> parcel(&engine::makeObject("Parcel", &house));
+    auto& toss = parcel->add<CarBuildingToss>();
+    toss.ball = &engine::makeObject("Box", parcel.get());
+    toss.Initialize(car);
+    folded ? house.transform().setLocalScale({1, 0, 1}) : house.setActive(false);
+    toss.Trigger();
+    stage.frames(2);
+    EXPECT_FALSE(parcel) << folded;
+  }
+}
+
 }  // namespace
 }  // namespace game

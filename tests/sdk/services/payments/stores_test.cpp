@@ -118,7 +118,7 @@ TEST_F(Stores, GooglePlaySaysWhyItRefuses) {
        "Billing unavailable ResponseCode=3 NativeMessage=why"},
       {R"("RESULT_CODE":5,"INAPP_DATA_SIGNATURE":"0123456789")",
        R"(Purchase failed due to invalid result code. ResultCode=5, response={"status":false,"RESULT_CODE":5,)"
-       R"("INAPP_DATA_SIGNATURE":"01234567","errorCode":3})"}};
+       R"("INAPP_DATA_SIGNATURE":"***","errorCode":3})"}};
   for (const auto& [answer, why] : answers) {
     this->answer(3, R"({"status":false,)" + std::string(answer) + "}");
     EXPECT_EQ(last->Failed->ErrorMessage, why);

@@ -62,18 +62,4 @@ class WorkLine : public std::enable_shared_from_this<WorkLine> {
 
 }  // namespace detail
 
-// Not re-entrant: work that waits for a second `Lock` on the same lock never ends.
-class TaskLock {
- public:
-  template <class F>
-  auto Lock(F creator) {
-    const auto result = line_->enqueue(std::move(creator));
-    line_->go();
-    return result;
-  }
-
- private:
-  const std::shared_ptr<detail::WorkLine> line_ = std::make_shared<detail::WorkLine>();
-};
-
 }  // namespace sdk
