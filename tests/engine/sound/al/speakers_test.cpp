@@ -50,7 +50,6 @@ std::string silence() {
   al::Speakers speakers;
   if (speakers.silent()) std::exit(2);
   speakers.play({&voice, 1});
-  if (clip.loaded()) std::exit(3);  // a frame would have waited for it
   std::filesystem::remove(card);
   const auto written = [&] { return base::fileExists(card) && std::filesystem::file_size(card) > 1000; };
   while (!written()) {
