@@ -64,13 +64,15 @@ void LetterCells::onUpdate() {
   size_t at = 0;
   bool typing = field->selected();
   const auto cells = object().children();
+  size_t letters = 0;
+  for (size_t next = 0; next < text.size(); ++letters) base::nextCode(text, next);
+  const size_t each = letters > cells.size() ? (letters - 1) / cells.size() + 1 : 1;
   for (size_t i = 0; i < cells.size(); ++i) {
     // Numbers run from left to right in every language.
     const engine::SceneObject* cell = cells[engine::interfaceMirrored() ? cells.size() - 1 - i : i];
     const size_t from = at;
-    if (at < text.size()) base::nextCode(text, at);
-    const bool isLast = i + 1 == cells.size();  // shows what is too much
-    cell->child("Letter").get<engine::Label>()->setText(text.substr(from, isLast ? std::string::npos : at - from));
+    for (size_t count = 0; count < each && at < text.size(); ++count) base::nextCode(text, at);
+    cell->child("Letter").get<engine::Label>()->setText(text.substr(from, at - from));
     cell->child("Next").setActive(typing && at == from);
     typing = typing && at > from;
   }

@@ -58,7 +58,8 @@ class UIGrid final : public engine::Component {
   void onStarted() override { Reposition(); }
 };
 
-// The letters of a short code, each in a child of its own; the next one to be typed is framed ("Letter", "Next").
+// The letters of a short code, each in a child of its own; the next one to be typed is framed ("Letter", "Next"). Those
+// of a longer one share them evenly.
 class LetterCells final : public engine::Component {
  public:
   engine::Ref<engine::TextField> field;
