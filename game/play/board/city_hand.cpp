@@ -119,8 +119,13 @@ void CityHand::inspect(TileCoordinates origin, const TileData& standing) {
   if (building || locked) input_->Inspect(origin);
 }
 
+// A line is drawn on the ground, also behind a roof.
+std::optional<TileCoordinates> CityHand::dragged(const glm::vec2& point) const {
+  return models_->plan.IsBuildPanel.Value() ? plotAt(point) : tileAt(point);
+}
+
 void CityHand::OnDragStarted(PointerEvent& event) {
-  const auto tile = tileAt(event.pressPosition);
+  const auto tile = dragged(event.pressPosition);
   if (tile && !ToDoList::Busy() && board_->ghosts.At(*tile)) {
     swiped_ = tile;
     still_ = CameraLockSystem::GetHandle();
@@ -131,8 +136,7 @@ void CityHand::OnDragStarted(PointerEvent& event) {
 
 void CityHand::OnDragMoved(PointerEvent& event) {
   if (!eye_ || !board_) return;
-  const bool draws = models_->plan.IsBuildPanel.Value();  // a line on the ground
-  const auto tile = draws ? plotAt(event.position) : tileAt(event.position);
+  const auto tile = dragged(event.position);
   if (swiped_ && tile && !(*tile == *swiped_)) {
     board_->ghosts.Take(*tile);
     board_->ghosts.Take(*swiped_);

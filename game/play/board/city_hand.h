@@ -50,6 +50,7 @@ class CityHand final : public engine::Component,
   std::optional<TileCoordinates> thingAt(const glm::vec2& point) const;
   std::optional<TileCoordinates> tileAt(const glm::vec2& point) const;
   std::optional<TileCoordinates> plotAt(const glm::vec2& point) const;
+  std::optional<TileCoordinates> dragged(const glm::vec2& point) const;
   void answer(TileCoordinates tile, const engine::Camera& eye, const glm::vec2& point);
   void inspect(TileCoordinates origin, const TileData& standing);
   void endSwipe();

@@ -215,11 +215,11 @@ int32_t DynamicQuestDialogViewModel::owedCoins() const {
   return coins;
 }
 
-// A debt that no purse can hold must not wait for ever.
+// What no purse can hold at once is never paid at once: he collects it one by one, until the rest fits.
 int32_t DynamicQuestDialogViewModel::GetTooMuch() const {
   if (!ModelRoot::Current() || !root().LocalPlayerInfo) return 0;
   const int32_t owed = owedCoins(), most = BuffHelper::GetMaxGold(*root().ProtoDB, save());
-  return std::max(0, (owed > most ? most / 2 : owed) - roomInSave());
+  return std::max(owed > most ? 1 : 0, std::min(owed, most) - roomInSave());
 }
 
 bool DynamicQuestDialogViewModel::NewDayWaits() const {
