@@ -114,6 +114,8 @@ long allocations() { return allocationCount; }
 // ./bench [WORD]: only the figures whose names hold the word.
 int main(int count, char** arguments) {
   using namespace bench;
+  // One thread draws: its time counts, not how many others help. The drawing library asks only once.
+  setenv("LP_NUM_THREADS", "1", 1);
   const char* only = count > 1 ? arguments[1] : "";
   std::stable_sort(rows().begin(), rows().end(), [](const Row& a, const Row& b) { return a.name < b.name; });
   const auto wanted = [&](const Row& row) { return std::strstr(row.name.c_str(), only) != nullptr; };

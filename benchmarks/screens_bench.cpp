@@ -78,8 +78,6 @@ const bench::Figure dialogs(
 // The processor draws, as on a machine without a graphics chip. Both ways give the same picture, which is checked
 // first.
 struct DrawnDialog {
-  // One thread draws: its time counts, not how many others help.
-  bool alone = !setenv("LP_NUM_THREADS", "1", 1);
   engine::gl::Offscreen context;
   kit::PlayedCity city;
   engine::gl::Device device;
@@ -110,7 +108,7 @@ struct DrawnDialog {
 };
 
 const bench::Comparison drawnDialog(
-    "processor: a dialog is drawn without a graphics chip", "one program for all forms", 0.6,
+    "processor: a dialog of 1080x1920, no graphics chip", "one program for all forms", 0.6,
     [] { DrawnDialog::get().draw(true); }, [] { DrawnDialog::get().draw(false); });
 
 // A piece of road is planned and a tile of the city changes while the tools are open: all that counts is on the screen.

@@ -29,6 +29,11 @@ glm::ivec2 fitting(glm::ivec2 size, glm::ivec2 room) {
   return share < 1 ? glm::ivec2(glm::vec2(size) * share) : size;
 }
 
+glm::ivec2 usualSize(glm::ivec2 room) {
+  const int height = std::max(kUsual.y, room.y * 2 / 3);
+  return fitting({height * kUsual.x / kUsual.y, height}, room);
+}
+
 // What a window with its title may fill, clear of task bars.
 struct Room {
   glm::ivec2 corner{0}, size{0};
@@ -330,8 +335,8 @@ Window::Window(const Options& options, Notices notices) : inner_(std::make_uniqu
   SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
   SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 0);
   glm::ivec2 size = options.size.x > 0 ? options.size : options.offscreen ? kUsual : sizeLeft();
-  if (size.x <= 0) size = kUsual;
   const Room room = Room::on(0);
+  if (size.x <= 0) size = usualSize(room.within());
   inner_->rooms = Room::onEach();
   inner_->chosen = size;
   if (!options.offscreen) inner_->given = size = fitting(size, room.within());

@@ -56,6 +56,9 @@ base::Event<bool&>& leaveAsked();
 // As large as there is room for, in the same shape.
 glm::ivec2 fitting(glm::ivec2 size, glm::ivec2 room);
 
+// Of a window that nobody has sized yet: on a fine screen it has more pixels, or it would be tiny.
+glm::ivec2 usualSize(glm::ivec2 room);
+
 // For trouble that keeps the game from showing anything itself. Without a display nobody sees it.
 void showTrouble(const std::string& title, const std::string& text);
 

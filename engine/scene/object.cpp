@@ -97,8 +97,11 @@ void SceneObject::setParent(SceneObject* parent, Keep keep) {
     transform_.setPosition(position);
     transform_.setRotation(rotation);
     const glm::vec3 above = parent ? parent->transform_.scale() : glm::vec3(1);
-    const auto part = [](float own, float outer) { return outer != 0 ? own / outer : 0; };
-    transform_.setLocalScale({part(scale.x, above.x), part(scale.y, above.y), part(scale.z, above.z)});
+    // Below something of size 0 it keeps its own size, or it would stay invisible when that grows.
+    const glm::vec3 own = transform_.localScale();
+    const auto part = [](float seen, float outer, float kept) { return outer != 0 ? seen / outer : kept; };
+    transform_.setLocalScale(
+        {part(scale.x, above.x, own.x), part(scale.y, above.y, own.y), part(scale.z, above.z, own.z)});
   }
   if (dormant_) return;
   const bool revived = dying() && !(parent && parent->dying()) && !doomed_;

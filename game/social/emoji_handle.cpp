@@ -21,7 +21,7 @@ namespace game {
 namespace {
 constexpr double kCooldown = 3600, kShortCooldown = 60;
 constexpr float kShadowGrows = 1.2f;            // while it is pulled out
-constexpr float kHeavy = 75, kPulledOut = 150;  // pixels: it sticks to the panel at first
+constexpr float kHeavy = 75, kPulledOut = 150;  // pixels of a screen 1920 high: it sticks to the panel at first
 constexpr float kHover = 50;                    // units above the roof
 
 Footprint footprintAt(TileCoordinates tile) {
@@ -96,15 +96,15 @@ void EmojiHandleViewModel::OnDragStarted(engine::PointerEvent& event) {
 void EmojiHandleViewModel::OnDragMoved(engine::PointerEvent& event) {
   if (state_ == State::COOLDOWN || state_ == State::PLACED || !UIContext::Instance().UICamera) return;
   glm::vec2 way = event.position - event.pressPosition;
-  if (state_ == State::IDLE && way.y < kHeavy) {
-    const float held = std::clamp(way.y / kHeavy, 0.0f, 1.0f);
+  if (state_ == State::IDLE && way.y < onThisScreen(kHeavy)) {
+    const float held = std::clamp(way.y / onThisScreen(kHeavy), 0.0f, 1.0f);
     way.y *= held * held;
   }
   transform().setPosition(onInterface(event.pressPosition + way) + grip_);
-  castShadow(std::clamp(std::abs(way.y) / kPulledOut, 0.0f, 1.0f));
+  castShadow(std::clamp(std::abs(way.y) / onThisScreen(kPulledOut), 0.0f, 1.0f));
   GameboardCameraSystem* camera = ModelRoot::Instance().GameboardCameraSystem;
   if (state_ == State::IDLE) {
-    if (std::abs(way.y) <= kPulledOut) return;
+    if (std::abs(way.y) <= onThisScreen(kPulledOut)) return;
     camera->Press();
     return setState(State::MOVING);
   }

@@ -8,6 +8,9 @@
 
 namespace game {
 
+// Pixels that a finger moves here for a length meant for a screen 1920 pixels high.
+inline float onThisScreen(float length) { return length * static_cast<float>(engine::screenSize().y) / 1920; }
+
 // How far along the ray it meets the object's meshes, by their boxes.
 std::optional<float> meets(const engine::Ray& ray, const engine::SceneObject& object);
 

@@ -17,13 +17,15 @@
 #include "game/shell/model_root.h"
 #include "game/shell/words.h"
 #include "game/ui/context/ui_context.h"
+#include "game/view/board_touch.h"
 #include "game/view/camera/gameboard_camera_system.h"
 
 namespace game {
 
 float DampedPull(float pixels, int power) {
-  if (pixels >= kFreePull) return pixels;
-  return pixels <= 0 ? 0 : pixels * std::pow(pixels / kFreePull, static_cast<float>(power - 1));
+  const float free = onThisScreen(kFreePull);
+  if (pixels >= free) return pixels;
+  return pixels <= 0 ? 0 : pixels * std::pow(pixels / free, static_cast<float>(power - 1));
 }
 
 void StorageCellViewModel::Initialize(ViewModelBase* parent, std::span<const base::Any> models) {
@@ -60,7 +62,7 @@ void StorageCellViewModel::OnDragMoved(engine::PointerEvent& event) {
   if (!dragging_ || !building) return;
   const glm::vec2 way = event.position - event.pressPosition;
   const float up = DampedPull(way.y, 4);
-  if (up > kLeavesPanel) {
+  if (up > onThisScreen(kLeavesPanel)) {
     dragging_ = false;
     building->transform().setLocalPosition(*place_);
     scroll(&engine::IDragStopHandler::OnDragStopped, event);
@@ -79,12 +81,13 @@ void StorageCellViewModel::OnDragMoved(engine::PointerEvent& event) {
     input.CancelPotentialClicks();
     return input.CancelInput();
   }
+  const bool sticks = up < onThisScreen(kFreePull);
   if (const auto& camera = UIContext::Instance().UICamera) {
     const glm::vec3 from = camera->screenToWorld({event.pressPosition, 0}),
-                    to = camera->screenToWorld({event.pressPosition + glm::vec2(up < kFreePull ? 0 : way.x, up), 0});
+                    to = camera->screenToWorld({event.pressPosition + glm::vec2(sticks ? 0 : way.x, up), 0});
     building->transform().setLocalPosition(*place_ + glm::vec3(glm::vec2(to - from), 0));
   }
-  if (up < kFreePull) scroll(&engine::IDragMoveHandler::OnDragMoved, event);
+  if (sticks) scroll(&engine::IDragMoveHandler::OnDragMoved, event);
 }
 
 void StorageCellViewModel::OnDragStopped(engine::PointerEvent& event) {

@@ -9,7 +9,7 @@ namespace game {
 
 // A short pull hardly lifts: the finger may still mean to scroll. The higher the power, the softer it begins.
 float DampedPull(float pixels, int power);
-constexpr float kFreePull = 75, kLeavesPanel = 150;  // pixels
+constexpr float kFreePull = 75, kLeavesPanel = 150;  // pixels of a screen 1920 high
 
 class StorageCellViewModel final : public ViewModelBase,
                                    public engine::IClickHandler,

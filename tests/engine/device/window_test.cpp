@@ -154,6 +154,9 @@ TEST(WindowSize, FitsTheScreenInItsShape) {
                         Case{{1200, 600}, {600, 900}, {600, 300}}}) {
     EXPECT_EQ(fitting(c.wanted, c.room), c.given);
   }
+  EXPECT_EQ(usualSize({1920, 984}), glm::ivec2(540, 960));
+  EXPECT_EQ(usualSize({1366, 640}), glm::ivec2(360, 640));
+  EXPECT_EQ(usualSize({3840, 2064}), glm::ivec2(774, 1376));
 }
 
 TEST(Orientations, AreThoseOfThePictureWhicheverWayTheDisplayIsHeld) {

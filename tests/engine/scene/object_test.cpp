@@ -95,8 +95,12 @@ TEST_F(Objects, PlacedBelowOneWithoutSizeStayInTheWorld) {
   child.transform().setLocalPosition({4, 5, 6});
   popUp.transform().setLocalScale(glm::vec3(0));
   child.transform().setPosition({1, 2, 3});
+  SceneObject& late = makeObject("late");
+  late.transform().setLocalScale({2, 2, 2});
+  late.setParent(&popUp, Keep::World);
   popUp.transform().setLocalScale(glm::vec3(1));
   expectNear(child.transform().position(), {4, 5, 6});
+  expectNear(late.transform().scale(), {2, 2, 2});
 }
 
 TEST_F(Objects, AreFoundByNamePathAndType) {
