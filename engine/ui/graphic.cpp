@@ -45,11 +45,16 @@ const Painter& Graphic::painted() {
   if (stale_ || letters_ != Letters::all().generation()) {
     letters_ = Letters::all().generation();
     const uint32_t leftOut = Letters::all().leftOut();
+    const bool appears = painter_.empty();
     stale_ = false;
     painter_.clear();
     if (!guarded(type().name, [&] { paintWhole(); }))
       painter_.clear();  // one that fails must not take the others along
-    stale_ = stale_ || leftOut != Letters::all().leftOut();
+    if (leftOut != Letters::all().leftOut()) {
+      stale_ = true;
+      // A title comes a picture later rather than with holes; words that change meanwhile do not blink.
+      if (appears && !Letters::all().full()) painter_.clear();
+    }
     ++version_;
   }
   return painter_;
@@ -57,6 +62,7 @@ const Painter& Graphic::painted() {
 
 void Graphic::onEnabled() {
   Visible::show();
+  painter_.clear();
   repaint();
 }
 void Graphic::onDisabled() { hide(); }

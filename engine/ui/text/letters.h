@@ -33,6 +33,7 @@ class Letters {
   // are left out until the next one. Only now the picture may grow, or begin anew when it cannot.
   void makeRoom();
   uint32_t leftOut() const { return leftOut_; }  // counts them: whoever missed one paints again
+  bool full() const { return full_; }            // what is left out now may be so for long
   // Changes when letters have moved or further fonts are known: every label then places its letters again.
   uint32_t generation() const { return generation_ + deviceFontsKnown(); }
 

@@ -94,6 +94,35 @@ TEST_F(Canvases, ALabelShrinksToFitAndSaysWhichLinkIsTouched) {
   EXPECT_EQ(label.linkAt(ui.canvas->camera()->worldToScreen({-90, 0, 0})), std::nullopt);
 }
 
+// A frame draws so many new letters at most.
+TEST_F(Canvases, ANewTitleComesWholeAndAChangedOneNeverBlinks) {
+  ui.show(R"({"name": "Panel", "Rect": {"size": [300, 360]}, "children": [
+    {"name": "Story", "Rect": {"anchors": "fill"}, "Label": {}},
+    {"name": "Title", "Rect": {"anchors": "fill"}, "Label": {"style": "title", "text": "ÞÐÆŒŁ"}}]})");
+  Label &story = *ui.find("Story").get<Label>(), &title = *ui.find("Title").get<Label>();
+  const auto unseen = [](char32_t first, int count) {
+    std::string text;
+    for (char32_t letter = first; letter < first + count; ++letter)
+      text += {static_cast<char>(0xC0 | letter >> 6), static_cast<char>(0x80 | (letter & 63))};
+    return text;
+  };
+  const auto lettersOf = [](Label& label) { return label.painted().vertices.size() / 4; };
+  story.setText(unseen(0x400, 62));
+  ui.frame();
+  story.painted();
+  EXPECT_EQ(lettersOf(title), 0u) << "two of its five letters are drawn";
+  ui.frame();
+  EXPECT_EQ(lettersOf(title), 5u);
+
+  story.setText(unseen(0x100, 62));
+  title.setText("ÞÐÆŒŁ¿§¶");
+  ui.frame();
+  story.painted();
+  EXPECT_GE(lettersOf(title), 5u);
+  ui.frame();
+  EXPECT_EQ(lettersOf(title), 8u);
+}
+
 TEST_F(Canvases, WithoutACanvasALabelStandsInTheWorld) {
   SceneObject& eye = makeObject("Eye");
   eye.transform().setPosition({0, 0, -10});
