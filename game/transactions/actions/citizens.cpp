@@ -13,4 +13,12 @@ int32_t levelPosition(const ProtoCitizenAction& action, int32_t level) {
   return found == levels.end() ? -1 : static_cast<int32_t>(found - levels.begin());
 }
 
+std::optional<int32_t> lootAmount(const ProtoCitizenAction& action, int32_t level) {
+  const int32_t position = levelPosition(action, level);
+  const std::vector<int32_t> amounts =
+      ProtoSetting::ParseStringToIntArray(action.LootAmounts, action.id + ".LootAmount");
+  if (position < 0 || position >= static_cast<int32_t>(amounts.size())) return std::nullopt;
+  return amounts[position];
+}
+
 }  // namespace game

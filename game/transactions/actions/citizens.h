@@ -26,4 +26,7 @@ void removeFromEnd(List& list, Test test) {
 // Where a citizen's level stands among those of a task, which count from 1; -1 when it is not among them.
 int32_t levelPosition(const ProtoCitizenAction& action, int32_t level);
 
+// How much of its `LootItem` a task brings home at this level; none when its record promises nothing there.
+std::optional<int32_t> lootAmount(const ProtoCitizenAction& action, int32_t level);
+
 }  // namespace game
