@@ -146,7 +146,11 @@ void ChatMessageViewModel::PlayTeamGame() {
 void ChatMessageViewModel::OnEditPressed() {
   const GameController* top = ModelRoot::Instance().InnerToDoList->Controller();
   const std::string name = top ? top->Name() : "";
-  if (object().above<ChatPanelViewModel>() && name != "NameChangeDialog" && name != "NameSetDialog") ShowNameChange();
+  if (!object().above<ChatPanelViewModel>() || name == "NameChangeDialog" || name == "NameSetDialog") return;
+  const auto* panel = object().above<SocialPanelViewModel>();
+  ShowNameChange([input = panel ? panel->Input : engine::Ref<engine::TextField>()] {
+    if (input && input->object().active()) input->invite();  // he goes on writing
+  });
 }
 
 // ---- his place in the contest --------------------------------------------------------------------------------------

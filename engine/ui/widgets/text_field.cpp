@@ -41,7 +41,11 @@ void TextField::onEnabled() {
     label->wantStops(true);
   }
   show();
-  if (first && !deviceFacts().touchScreen && !platform().isPhone()) EventSystem::current().select(&object());
+  if (first) invite();
+}
+
+void TextField::invite() {
+  if (!deviceFacts().touchScreen && !platform().isPhone()) EventSystem::current().select(&object());
 }
 
 void TextField::onDisabled() {

@@ -22,13 +22,14 @@ class TextField : public Graphic, public IPressHandler, public IClickHandler, pu
   int limit = 0;           // in UTF-16 units; 0: none
   bool lines = false;      // Enter begins a new one
   bool secret = false;     // shows dots
-  bool first = false;      // with a keyboard at hand the player can write as soon as it is there
+  bool first = false;      // invites as soon as it is there
   Color selection{0.55f, 0.4f, 0.8f, 0.3f};
   Listeners changed, submitted;  // with the text
   base::Event<> edited;          // by the player
 
   const std::string& text() const { return editor_.text(); }
   void setText(const std::string& text);
+  void invite();  // with a keyboard at hand the player can write at once
   TextEditor& editor() { return editor_; }
   bool selected() const { return selected_; }
 

@@ -7,7 +7,9 @@
 #include "game/city/agents/citizen.h"
 #include "game/city/agents/city_sim.h"
 #include "game/data/records/setting.h"
+#include "game/transactions/actions/collect_citizen_action.h"
 #include "game/transactions/actions/execute_citizen_action.h"
+#include "game/transactions/processor/detached.h"
 
 namespace game {
 
@@ -212,6 +214,13 @@ bool Heroes::ExecuteCitizenAction(Citizen& hero, const ProtoCitizenAction& actio
   const RoutingCoord* way = sim_.Routing.Route(sim_.TileUnder(hero).index)->find(*target);
   if (way) hero.Reroute({way->Walk(), {}, {}});
   return true;
+}
+
+// Also while the player is at a neighbour's by now: the hero is his own.
+void Heroes::Collect(int32_t errand, std::function<void()> ended) {
+  CommitDetached(sim_.Session.Processor,
+                 std::make_shared<CollectCitizenAction>(errand, base::OffsetDate::utc(base::utcNow())),
+                 std::move(ended));
 }
 
 }  // namespace game

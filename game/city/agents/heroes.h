@@ -2,6 +2,7 @@
 // long comes first.
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
@@ -33,6 +34,10 @@ class Heroes {
   // Where the action would lead him; none: nowhere now.
   std::optional<int32_t> GetCitizenActionTarget(const Citizen& hero, const ProtoCitizenAction& action);
   bool ExecuteCitizenAction(Citizen& hero, const ProtoCitizenAction& action);
+
+  // What he has brought back from an errand (`lootAmount`) goes to the player; whoever shows it lets it land first.
+  // `ended` comes also when it is refused.
+  void Collect(int32_t errand, std::function<void()> ended);
 
   // For those who try the game out.
   bool EquallyWeightCitizenActions = false, PickAllCitizens = false;

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/tasks/clock.h"
+#include "game/neighbours/chat/chat_manager.h"
 #include "sdk/tasks/logging/log.h"
 #include "sdk/tasks/task.h"
 
@@ -81,12 +82,13 @@ base::Task<> ChatModel::fetch(bool catchUp) {
 }
 
 ChatMessagePtr ChatModel::shown(const Message& message) const {
-  return std::make_shared<const ChatMessage>(ChatMessage{.Sender = message.Pid,
-                                                         .Text = message.Text.value_or(""),
-                                                         .Metadata = message.Meta,
-                                                         .CreationTime = message.CreationTime,
-                                                         .Id = message.MessageId,
-                                                         .ConversationId = ConversationId});
+  return std::make_shared<const ChatMessage>(
+      ChatMessage{.Sender = message.Pid,
+                  .Text = ChatManager::ParseConversationProfanity(message.Text.value_or(""), nullptr),
+                  .Metadata = message.Meta,
+                  .CreationTime = message.CreationTime,
+                  .Id = message.MessageId,
+                  .ConversationId = ConversationId});
 }
 
 void ChatModel::show(const sdk::Conversation* conversation) {

@@ -4,10 +4,10 @@
 #include "game/city/agents/city_sim.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/loot.h"
-#include "game/data/records/setting.h"
 #include "game/play/inspect/inspect_screen.h"
 #include "game/shell/model_root.h"
 #include "game/shell/words.h"
+#include "game/transactions/actions/citizens.h"
 
 namespace game {
 
@@ -67,12 +67,7 @@ std::string InspectCitizenActionCell::GetRewardIcon() const {
 }
 
 int32_t InspectCitizenActionCell::GetRewardAmount() const {
-  if (!action_ || !card()) return 0;
-  const std::vector<int32_t> levels = ProtoSetting::ParseStringToIntArray(action_->Levels, action_->id + ".Levels"),
-                             amounts = ProtoSetting::ParseStringToIntArray(action_->LootAmounts,
-                                                                           action_->id + ".LootAmounts");
-  const auto place = static_cast<size_t>(std::ranges::find(levels, card()->GetLevel()) - levels.begin());
-  return place < std::min(levels.size(), amounts.size()) ? amounts[place] : 0;
+  return action_ && card() ? lootAmount(*action_, card()->GetLevel() - 1).value_or(0) : 0;
 }
 
 std::string InspectCitizenActionCell::GetTypeRequirement() const {

@@ -6,14 +6,12 @@
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/agents.h"
 #include "game/data/records/loot.h"
-#include "game/data/records/setting.h"
 #include "game/data/save/player_records.h"
 #include "game/play/markers/collect_marker.h"
 #include "game/play/markers/guitar_pick.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
-#include "game/transactions/actions/collect_citizen_action.h"
-#include "game/transactions/processor/detached.h"
+#include "game/transactions/actions/citizens.h"
 #include "game/ui/binding/view_model.h"
 #include "game/ui/motion/kit.h"
 #include "game/ui/pickups/flyoff.h"
@@ -89,28 +87,24 @@ class CitizenActionDataController final : public engine::Component, public engin
   }
   void collect() {
     ActionState.SetValue(State::COLLECTING);
-    const auto levels = ProtoSetting::ParseStringToIntArray(kind_->Levels, kind_->id + ".Levels");
-    const auto amounts = ProtoSetting::ParseStringToIntArray(kind_->LootAmounts, kind_->id + ".LootAmount");
-    const auto slot = static_cast<size_t>(std::find(levels.begin(), levels.end(), data_->Level + 1) - levels.begin());
-    if (slot >= levels.size() || slot >= amounts.size()) {
+    const std::optional<int32_t> amount = lootAmount(*kind_, data_->Level);
+    if (!amount) {
       Log::Error("{0} brings nothing home at level {1}.", kind_->id, data_->Level + 1);
       return ActionState.SetValue(State::READY);
     }
     DooberWorker::Winnings loot;
-    loot.set(kind_->LootItem, amounts[slot]);
+    loot.set(kind_->LootItem, *amount);
     const engine::Ref<SceneObject> from(&object());
     std::make_shared<DooberWorker>(ModelRoot::Instance(), std::move(loot))
         ->Run([from](const std::string&) { return from.get(); }, {},
               [number = data_->ActionNumber, self = engine::Ref<CitizenActionDataController>(this)] {
-                if (ModelRoot* root = ModelRoot::Current())
-                  CommitDetached(root->TransactionProcessor,
-                                 std::make_shared<CollectCitizenAction>(number, base::OffsetDate::utc(base::utcNow())),
-                                 [self, number] {
-                                   if (self) self->ended(number);
-                                 });
+                const ModelRoot* root = ModelRoot::Current();
+                if (!root || !root->CitySim) return;
+                root->CitySim->Heroes.Collect(number, [self, number] {
+                  if (self) self->ended(number);
+                });
               });
-    SpawnFlyoff<FlyoffTextSimple>("ui/flyoff", object())
-        .Initialize("CitizenActionFlyoff_" + kind_->LootItem, amounts[slot]);
+    SpawnFlyoff<FlyoffTextSimple>("ui/flyoff", object()).Initialize("CitizenActionFlyoff_" + kind_->LootItem, *amount);
   }
 
   std::shared_ptr<CitizenActionData> data_;

@@ -40,6 +40,7 @@ class AuthConfirmViewModel final : public QuestionModel<std::optional<bool>> {
 class QISEntryViewModel final : public QuestionModel<EntryChoice> {
  public:
   bool ShouldHideEmailLogin() const { return Accounts::Current() && Accounts::Current()->ShouldHideEmailLogin(); }
+  std::string BodyLocKey() const { return PostAtHome() ? "QisEntry_Home" : "QisEntry_Text"; }
   int32_t GetGold() const { return Accounts::Current() ? Accounts::Current()->ThanksToCome() : 0; }
   bool HasGold() const { return GetGold() > 0; }
   void OnCreateAccount() { Answer(EntryChoice::CreateAccount); }
@@ -83,8 +84,8 @@ base::Task<EntryChoice> AskHowToSignIn() {
 BINDABLE(LoginViewModel, ScreenModel, GetErrorState, OnTap_Cancel, OnTap_Anonymous, OnTap_Facebook, OnTap_QorvaneAuth);
 BINDABLE(AuthConfirmViewModel, ScreenModel, GetState, GetAccountName, TitleLocKey, BodyLocKey, YesLocKey, NoLocKey,
          OnConfirmPressed, OnCloseClicked);
-BINDABLE(QISEntryViewModel, ScreenModel, ShouldHideEmailLogin, GetGold, HasGold, OnCreateAccount, OnLogin, OnLearnMore,
-         OnNetwork, OnClose);
+BINDABLE(QISEntryViewModel, ScreenModel, ShouldHideEmailLogin, BodyLocKey, GetGold, HasGold, OnCreateAccount, OnLogin,
+         OnLearnMore, OnNetwork, OnClose);
 BINDABLE(RecoverAccountViewModel, ScreenModel, OnConfirmPressed, OnCloseClicked);
 
 namespace game {

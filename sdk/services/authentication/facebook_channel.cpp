@@ -1,5 +1,6 @@
 #include "sdk/services/authentication/facebook_channel.h"
 
+#include "base/tasks/clock.h"
 #include "sdk/tasks/task_util.h"
 
 namespace sdk {
@@ -56,16 +57,11 @@ Task<ChannelLoginResult> LoginChannelFacebook::loginSilently() {
 
 // The network may never answer, and the start of the game, or the next player, waits for this.
 template <class R>
-static Task<R> inTime(const Task<R>& work, R otherwise) {
-  TaskSource<R> source;
-  work.onEnd([source, work] { source.follow(work); });
-  const auto late = TaskUtil::Delay(base::TimeSpan::exact(LoginChannelFacebook::kSilentSeconds));
-  late.onEnd([source, otherwise] {
-    if (source.task().ended()) return;
-    if (source.tryDone(otherwise))
-      ChannelLog::Warn("The social network does not answer; the login goes on without it.");
-  });
-  return source.task();
+static Task<R> inTime(Task<R> work, R otherwise) {
+  const auto waiting = EndsWithin(work, base::TimeSpan::exact(LoginChannelFacebook::kSilentSeconds));
+  if (co_await waiting.inlined()) co_return co_await work.inlined();
+  ChannelLog::Warn("The social network does not answer; the login goes on without it.");
+  co_return otherwise;
 }
 
 Task<ChannelLoginResult> LoginChannelFacebook::LoginFrictionless() {
@@ -97,7 +93,7 @@ Task<ChannelLogoutResult> LoginChannelFacebook::leave() {
   ChannelLog::Trace("Facebook logged in : Trying delay logout");
   // The network takes its time. Nobody can do anything about one that never lets go.
   for (int wait = 0; wait < 10 && facebook_->IsLoggedIn(); ++wait) {
-    const auto moment = TaskUtil::Delay(base::TimeSpan::exact(0.1));
+    const auto moment = base::delay(0.1);
     co_await moment;
   }
   ChannelLog::Trace(facebook_->IsLoggedIn() ? "Facebook logged in After max attempts of delay logout"

@@ -143,6 +143,11 @@ TEST(TeamChat, ShowsOnlyWhatIsMeantToBeRead) {
   ada.chat.Deleted(40);
   EXPECT_EQ(ada.chat.UnreadMessages.Value(), 2) << "nobody looks for a message that is gone";
   EXPECT_TRUE(ada.chat.IsFirstUnreadMessage(71));
+
+  Message marked = message(93, plain);
+  marked.Text = "what a <profanity>mess</profanity>";
+  ada.chat.Received(marked);
+  EXPECT_EQ(ada.read().back(), "what a mess") << "the service's marks are none of the reader's business";
 }
 
 TEST(TeamChat, MasksMarkedWordsUnlessTheyMayStand) {

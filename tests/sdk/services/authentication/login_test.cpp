@@ -326,5 +326,29 @@ TEST_F(Accounts, KeepTheNotesOfTheGame) {
   EXPECT_EQ(anna->flow().Account()->Metadata["seen"].asInt(), 3);
 }
 
+struct SilentNetwork final : FacebookWrapperBase {
+  bool IsInitialized() const override { return false; }
+  bool IsLoggedIn() const override { return false; }
+  std::optional<FacebookAccessToken> CurrentAccessToken() const override { return std::nullopt; }
+  Task<> Init(std::string, base::OptText) override { return never.task(); }
+  Task<FacebookLoginResult> Login(std::vector<std::string>) override { return base::finished(FacebookLoginResult()); }
+  void Logout() override {}
+  TaskSource<> never;
+};
+
+TEST(SocialNetwork, HoldsNobodyUpWhenItIsSilent) {
+  const auto clock = std::make_shared<base::ManualClock>();
+  const base::Hold time = base::useClock(clock);
+  const auto channel =
+      std::make_shared<LoginChannelFacebook>(std::make_shared<SilentNetwork>(), LoginChannelFacebookSettings());
+  const auto login = channel->LoginFrictionless();
+  const auto logout = channel->Logout();
+  clock->advance(LoginChannelFacebook::kSilentSeconds - 1);
+  EXPECT_FALSE(login.ended() || logout.ended());
+  clock->advance(2);
+  ASSERT_TRUE(login.done() && logout.done());
+  EXPECT_FALSE(login.value().IsSuccessful() || logout.value().IsSuccessful());
+}
+
 }  // namespace
 }  // namespace sdk
