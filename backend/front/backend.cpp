@@ -59,7 +59,9 @@ Backend::Backend(Options options, const std::vector<Make>& services) : options_(
 
 Backend::~Backend() {
   server_.reset();
-  loop_.call([this] { services_.clear(); });
+  loop_.call([this] {
+    while (!services_.empty()) services_.pop_back();  // the last may use the first
+  });
   loop_.stop();
 }
 
