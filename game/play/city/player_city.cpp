@@ -65,6 +65,7 @@ static engine::Routine presentLand(ModelRoot& root, const ProtoSubdivision& area
   constexpr float kSeconds = 0.6f, kNear = 0.56f;
   const glm::vec3 sign(static_cast<float>(area.SignCoordinate->X) + 0.5f, 0,
                        static_cast<float>(area.SignCoordinate->Z) + 0.5f);
+  const Flyoff::Sight sight(true);  // nobody speaks on the way there
   GameboardCameraSystem& camera = *root.GameboardCameraSystem;
   camera.LookAtMe({sign.x, sign.z}, kSeconds);
   const float closer = kNear - camera.Zoom.Value();

@@ -28,6 +28,7 @@
 #include "game/transactions/actions/refresh_daily_tasks.h"
 #include "game/transactions/actions/view_project.h"
 #include "game/transactions/processor/detached.h"
+#include "game/ui/pickups/flyoff.h"
 #include "game/ui/pickups/reward_run.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/camera/gameboard_camera_system.h"
@@ -333,8 +334,13 @@ engine::Routine QuestStory::admire() {
   const bool isNew = newest && newest->whole + kAdmired > now;
   showsBuilt_ = isNew && !HoldsCamera();
   if (showsBuilt_) root_.GameboardCameraSystem->LookAtMe({newest->place.x, newest->place.z}, kWay);
-  if (!isNew) co_return;
-  co_yield engine::Seconds{newest->whole + kAdmired - now};
+  if (isNew) co_yield engine::Seconds{newest->whole + kAdmired - now};
+  // Its name, or what a harvest has brought. In a lively city something always rises.
+  constexpr double kRising = 1.2, kRead = 4;
+  co_yield engine::Wait([since = engine::frameTime().now] {
+    const double waited = engine::frameTime().now - since;
+    return waited > kRead || !(waited > kRising ? Flyoff::HasToBeRead() : Flyoff::Rises());
+  });
 }
 
 engine::Routine QuestStory::outro(const ProtoQuest& quest) {

@@ -16,6 +16,19 @@ namespace game {
 
 class Flyoff : public ViewModelBase {
  public:
+  // As long as it lives, something rises over the city that the player wants to see to its end.
+  class Sight {
+   public:
+    explicit Sight(bool hasToBeRead) : count_(hasToBeRead ? toBeRead_ : rising_) { ++count_; }
+    Sight(const Sight&) = delete;
+    ~Sight() { --count_; }
+
+   private:
+    int& count_;
+  };
+  static bool Rises() { return rising_ + toBeRead_ > 0; }
+  static bool HasToBeRead() { return toBeRead_ > 0; }
+
   engine::Curve alphaCurve, riseCurve, scaleCurve, rotateCurve;  // over 0 to 1; empty ones change nothing
   float durationSeconds = 1;
   float extraTTLSeconds = 0;  // it stays so long after that
@@ -35,6 +48,7 @@ class Flyoff : public ViewModelBase {
   void show(float share, const glm::vec3& from);
   void comeInside();
   static bool isCovered();
+  inline static int rising_ = 0, toBeRead_ = 0;
   engine::Ref<ViewportFollower> follower_;
   std::string locKey_;
   float alpha_ = 1;
