@@ -91,11 +91,14 @@ class Identity : public Service {
     std::string type, id, secret;
     bool proved = false;
   };
+  static constexpr size_t kLongestId = 254, kLongestSecret = 4096;  // they are kept: many long ones would fill the list
   // All kinds of mail logins name the same account.
   Login loginIn(const Value& body, const char* name = "login") {
     const auto text = [](const Value& value) { return value.isText() ? std::string(value.asText()) : std::string(); };
     const Value& login = body[name];
     Login read{std::string(login["type"].asText()), text(login["id"]), text(login["secret"])};
+    if (read.id.size() > kLongestId || read.secret.size() > kLongestSecret)
+      refuse("qis.request.denied", "No login is so long.");
     if (read.type.starts_with("EMAIL")) read.type = "EMAIL";
     read.proved = read.type == "CAPTCHA";  // it was checked before
     const size_t password = read.secret.find('/');

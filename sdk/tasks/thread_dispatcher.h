@@ -1,4 +1,5 @@
-// The one road by which work from other threads reaches the thread that owns the game. Dispatchers are held by
+// The road by which the SDK's work reaches the thread that owns the game. Unlike `base::MainThread` it ends with the
+// SDK, whose waiting work goes with it, and keeps what is queued meanwhile for the next frame. Dispatchers are held by
 // std::shared_ptr; their timers and heartbeats only look at them weakly.
 #pragma once
 

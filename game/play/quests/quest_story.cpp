@@ -337,10 +337,11 @@ engine::Routine QuestStory::admire() {
   if (isNew) co_yield engine::Seconds{newest->whole + kAdmired - now};
   // Its name, or what a harvest has brought. In a lively city something always rises.
   constexpr double kRising = 1.2, kRead = 4;
-  co_yield engine::Wait([since = engine::frameTime().now] {
+  const engine::Wait seen([since = engine::frameTime().now] {
     const double waited = engine::frameTime().now - since;
     return waited > kRead || !(waited > kRising ? Flyoff::HasToBeRead() : Flyoff::Rises());
   });
+  co_yield seen;
 }
 
 engine::Routine QuestStory::outro(const ProtoQuest& quest) {

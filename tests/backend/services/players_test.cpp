@@ -165,6 +165,8 @@ TEST_F(PlayersServices, GiveAnAccountOnlyToWhoHasTheCode) {
 }
 
 TEST_F(PlayersServices, LetNobodyTakeAnAddressThatIsNotHis) {
+  EXPECT_EQ(category(identity("POST", "account/create", mail(std::string(300, 'm') + "@example.org"))),
+            "qis.request.denied");
   const Value stranger = identity("POST", "account/create", mail("mina@example.org"));
   const Value mina = identity("POST", "account/create", Value::map());
   EXPECT_EQ(category(identity("PUT", "account/info", mail("mina@example.org"))), "qis.account.accountNotFound");
