@@ -13,6 +13,7 @@
 #include "base/text/date.h"
 #include "engine/scene/component.h"
 #include "engine/scene/routine.h"
+#include "sdk/forms/work_line.h"
 #include "sdk/tasks/task_util.h"
 
 namespace sdk {
@@ -69,6 +70,13 @@ struct TaskUtil : sdk::TaskUtil {
   static void PumpKilnCoroutines() { HandOffToKilnTaskUtil("PumpKilnCoroutines", {}); }
   static base::Task<> RunKilnCoroutine(const RoutinePtr& routine) {
     return HandOffToKilnTaskUtil<base::Task<>>("RunKilnCoroutine", {routine, base::CancelToken()});
+  }
+
+  // One after another with the same id; without an id those of the same place in the code.
+  static constexpr size_t MaxExclusiveTasks = ExclusiveTasks::kMost;
+  template <class F>
+  static auto RunExclusively(F taskCreator, const std::string& id = std::string(base::typeName<F>())) {
+    return ExclusiveTasks::Run(std::move(taskCreator), id);
   }
 
   static std::any HandOffToKilnTaskUtil(const std::string& methodName, const std::vector<std::any>& args);

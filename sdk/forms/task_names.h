@@ -5,7 +5,7 @@
 
 #include "base/tasks/pool.h"
 #include "sdk/forms/continuations.h"
-#include "sdk/tasks/work_line.h"
+#include "sdk/forms/work_line.h"
 
 namespace sdk {
 

@@ -5,66 +5,11 @@
 #include "sdk/tasks/logging/type_registry.h"
 
 namespace sdk {
-namespace detail {
-
-void WorkLine::add(base::Job work) {
-  const std::lock_guard guard(lock_);
-  if (!dropped_) waiting_.push_back(std::move(work));
-}
-
-void WorkLine::drop() {
-  std::deque<base::Job> waiting;  // freed without the lock
-  const std::lock_guard guard(lock_);
-  dropped_ = true;
-  waiting.swap(waiting_);
-}
-
-bool WorkLine::idle() {
-  const std::lock_guard guard(lock_);
-  return !running_ && waiting_.empty();
-}
-
-void WorkLine::go() {
-  std::unique_lock guard(lock_);
-  if (running_) return;
-  running_ = starting_ = true;
-  do {
-    endedMeanwhile_ = false;
-    if (waiting_.empty()) {
-      running_ = false;
-      break;
-    }
-    base::Job work = std::move(waiting_.front());
-    waiting_.pop_front();
-    guard.unlock();
-    work();
-    guard.lock();
-  } while (endedMeanwhile_);
-  starting_ = false;
-  const bool idle = !running_;
-  guard.unlock();
-  if (idle && becameIdle_) becameIdle_();
-}
-
-void WorkLine::ended() {
-  {
-    const std::lock_guard guard(lock_);
-    if (starting_) {
-      endedMeanwhile_ = true;  // `go` sees it when the work returns
-      return;
-    }
-    running_ = false;
-  }
-  go();
-}
-
-}  // namespace detail
 
 namespace {
 
 struct Shared {
   std::mutex lock;
-  std::map<std::string, std::shared_ptr<detail::WorkLine>> exclusive;
   std::shared_ptr<ThreadDispatcherBase> dispatcher;
 };
 
@@ -113,29 +58,6 @@ Task<> TaskUtil::Delay(base::TimeSpan delay, base::CancelToken cancellationToken
   return result;
 }
 
-std::shared_ptr<detail::WorkLine> TaskUtil::lineFor(const std::string& id,
-                                                    const std::function<void(detail::WorkLine&)>& add) {
-  std::unique_lock guard(shared().lock);
-  auto& lines = shared().exclusive;
-  auto found = lines.find(id);
-  if (found == lines.end()) {
-    if (lines.size() >= MaxExclusiveTasks) {
-      guard.unlock();
-      Preconditions::False(true, "Too many exclusive tasks are created {0}", MaxExclusiveTasks);
-      return nullptr;
-    }
-    found = lines.emplace(id, std::make_shared<detail::WorkLine>([id] { forgetIdle(id); })).first;
-  }
-  add(*found->second);  // under the lock, or the line could be forgotten in between
-  return found->second;
-}
-
-void TaskUtil::forgetIdle(const std::string& id) {
-  const std::lock_guard guard(shared().lock);
-  const auto found = shared().exclusive.find(id);
-  if (found != shared().exclusive.end() && found->second->idle()) shared().exclusive.erase(found);
-}
-
 base::Event<>& TaskUtil::OnCleanup() {
   static auto* event = new base::Event<>;
   return *event;
@@ -143,14 +65,11 @@ base::Event<>& TaskUtil::OnCleanup() {
 
 void TaskUtil::Cleanup() {
   OnCleanup().raise();
-  std::map<std::string, std::shared_ptr<detail::WorkLine>> dropped;
   std::shared_ptr<ThreadDispatcherBase> dispatcher;
   {
     const std::lock_guard guard(shared().lock);
-    dropped.swap(shared().exclusive);
     dispatcher.swap(shared().dispatcher);
   }
-  for (const auto& [id, line] : dropped) line->drop();
 }
 
 }  // namespace sdk

@@ -1,18 +1,16 @@
-// Waiting for several tasks, delays, bounded waits and exclusive runs.
+// Waiting for several tasks, delays and bounded waits.
 #pragma once
 
 #include <optional>
 
 #include "base/tasks/cancel.h"
+#include "sdk/tasks/task.h"
 #include "sdk/tasks/thread_dispatcher.h"
-#include "sdk/tasks/work_line.h"
 
 namespace sdk {
 
 class TaskUtil {
  public:
-  static constexpr size_t MaxExclusiveTasks = 256;
-
   // Ends when all have: with the results in order, the first error of each that failed, or cancelled.
   template <class T>
   static auto WhenAll(std::vector<Task<T>> tasks);
@@ -26,18 +24,11 @@ class TaskUtil {
   static Task<> Delay(base::TimeSpan delay, base::CancelToken cancellationToken = {},
                       std::shared_ptr<ThreadDispatcherBase> threadDispatcher = nullptr);
 
-  // Runs creators with the same id one after another; without an id those of the same place in the code.
-  template <class F>
-  static auto RunExclusively(F taskCreator, std::string id = std::string(base::typeName<F>()));
-
-  // At the end of the SDK: work that still waits never runs.
+  // At the end of the SDK.
   static void Cleanup();
   static base::Event<>& OnCleanup();  // for higher layers with work of their own
 
  private:
-  static std::shared_ptr<detail::WorkLine> lineFor(const std::string& id,
-                                                   const std::function<void(detail::WorkLine&)>& add);
-  static void forgetIdle(const std::string& id);
   static void checkAll(bool valid);
 };
 
@@ -115,18 +106,6 @@ Task<Task<T>> TaskUtil::WhenAny(const std::vector<Task<T>>& tasks) {
   TaskSource<Task<T>> source;
   for (const auto& task : tasks) task.onEnd([source, task] { source.tryDone(task); });
   return source.task();
-}
-
-template <class F>
-auto TaskUtil::RunExclusively(F taskCreator, std::string id) {
-  using U = typename std::invoke_result_t<F&>::Value;
-  Task<U> result;
-  const auto line = lineFor(id, [&](detail::WorkLine& line) { result = line.enqueue(std::move(taskCreator)); });
-  if (!line)
-    return base::faulted<U>(
-        base::BadOperation("Too many exclusive tasks are created " + std::to_string(MaxExclusiveTasks)));
-  line->go();
-  return result;
 }
 
 template <class T>

@@ -1,6 +1,7 @@
 #include "sdk/forms/batcher.h"
 #include "sdk/forms/device_info_wrapper.h"
 #include "sdk/forms/event_args.h"
+#include "sdk/forms/kiln_task_util.h"
 #include "sdk/forms/reflection.h"
 #include "sdk/forms/task_names.h"
 #include "sdk/forms/tcp_wrapper.h"
@@ -171,4 +172,51 @@ TEST(OldNamesOfTasks, LockOutlivesBrokenCreatorsAndLongQueues) {
   EXPECT_EQ(first.value(), 1);
   EXPECT_EQ(second.errors()[0], broken);
   EXPECT_EQ(runs, 100'000);
+}
+
+TEST(ExclusiveRuns, NothingThatWaitedRunsAfterTheEnd) {
+  base::TaskSource<> first;
+  int runs = 0;
+  forms::TaskUtil::RunExclusively([&] { return first.task(); }, "x");
+  forms::TaskUtil::RunExclusively([&] { return ++runs, base::finished(); }, "x");
+  TaskUtil::Cleanup();
+  first.tryDone();
+  EXPECT_EQ(runs, 0);
+}
+
+TEST(ExclusiveRuns, ExclusiveWorkRunsInTurn) {
+  const auto broken = std::make_exception_ptr(base::BadOperation("broken"));
+  LogRecorder log;
+  std::vector<std::string> order;
+  std::vector<base::TaskSource<>> sources(4);
+  const auto start = [&](int i) {
+    return [&, i] {
+      order.push_back(std::to_string(i));
+      return sources[i].task();
+    };
+  };
+  const auto first = forms::TaskUtil::RunExclusively(start(0), "a");
+  const auto second = forms::TaskUtil::RunExclusively(start(1), "a");
+  const auto third = forms::TaskUtil::RunExclusively(start(2), "a");
+  forms::TaskUtil::RunExclusively(start(3), "b");
+  EXPECT_EQ(order, (std::vector<std::string>{"0", "3"}));
+  sources[0].tryFault(broken);
+  EXPECT_EQ(first.errors()[0], broken);
+  EXPECT_EQ(order.back(), "1");
+  sources[1].tryDone();
+  sources[2].tryDone();
+  EXPECT_TRUE(third.done());
+
+  // Finished ids free their place; the 257th open one is refused.
+  for (int i = 0; i < 300; ++i)
+    EXPECT_TRUE(forms::TaskUtil::RunExclusively([] { return base::finished(); }, std::to_string(i)).done());
+  base::TaskSource<> open;
+  const auto keep = [&] { return open.task(); };
+  for (int i = 0; i < 255; ++i) forms::TaskUtil::RunExclusively(keep, std::to_string(i));
+  log.take();
+  const auto refused = forms::TaskUtil::RunExclusively(keep, "one too many");
+  EXPECT_EQ(base::messageOf(refused.errors()[0]), "Too many exclusive tasks are created 256");
+  EXPECT_EQ(log.take(),
+            std::vector<std::string>{
+                "ERROR Precondition Failed! Statement is not false. Too many exclusive tasks are created 256"});
 }

@@ -79,16 +79,6 @@ TEST_F(TaskUtils, DelayOutlivesItsDispatcherButKeepsToTheMainThread) {
   EXPECT_TRUE(delay.done());
 }
 
-TEST_F(TaskUtils, NothingThatWaitedRunsAfterTheEnd) {
-  TaskSource<> first;
-  int runs = 0;
-  TaskUtil::RunExclusively([&] { return first.task(); }, "x");
-  TaskUtil::RunExclusively([&] { return ++runs, base::finished(); }, "x");
-  TaskUtil::Cleanup();
-  first.tryDone();
-  EXPECT_EQ(runs, 0);
-}
-
 TEST_F(TaskUtils, BoundedWaitNeverTouchesTheTask) {
   const auto main = std::make_shared<ManualThreadDispatcher>(true);
   std::vector<std::string> heard;
@@ -140,39 +130,4 @@ TEST_F(TaskUtils, WithTimeoutGivesTheValueOrNothing) {
   EXPECT_EQ(WithTimeout(quick.task(), TimeSpan()).value(), 3);
   EXPECT_EQ(WithTimeout(slow.task(), TimeSpan()).value(), std::nullopt);
   EXPECT_EQ(base::messageOf(WithTimeout(slow.task(), TimeSpan::seconds(-1)).errors()[0]), "wrong timeout: -00:00:01");
-}
-
-TEST_F(TaskUtils, ExclusiveWorkRunsInTurn) {
-  std::vector<std::string> order;
-  std::vector<TaskSource<>> sources(4);
-  const auto start = [&](int i) {
-    return [&, i] {
-      order.push_back(std::to_string(i));
-      return sources[i].task();
-    };
-  };
-  const auto first = TaskUtil::RunExclusively(start(0), "a");
-  const auto second = TaskUtil::RunExclusively(start(1), "a");
-  const auto third = TaskUtil::RunExclusively(start(2), "a");
-  TaskUtil::RunExclusively(start(3), "b");
-  EXPECT_EQ(order, (std::vector<std::string>{"0", "3"}));
-  sources[0].tryFault(kBroken);
-  EXPECT_EQ(first.errors()[0], kBroken);
-  EXPECT_EQ(order.back(), "1");
-  sources[1].tryDone();
-  sources[2].tryDone();
-  EXPECT_TRUE(third.done());
-
-  // Finished ids free their place; the 257th open one is refused.
-  for (int i = 0; i < 300; ++i)
-    EXPECT_TRUE(TaskUtil::RunExclusively([] { return base::finished(); }, std::to_string(i)).done());
-  TaskSource<> open;
-  const auto keep = [&] { return open.task(); };
-  for (int i = 0; i < 255; ++i) TaskUtil::RunExclusively(keep, std::to_string(i));
-  log_.take();
-  const auto refused = TaskUtil::RunExclusively(keep, "one too many");
-  EXPECT_EQ(base::messageOf(refused.errors()[0]), "Too many exclusive tasks are created 256");
-  EXPECT_EQ(log_.take(),
-            std::vector<std::string>{
-                "ERROR Precondition Failed! Statement is not false. Too many exclusive tasks are created 256"});
 }

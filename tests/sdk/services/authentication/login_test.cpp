@@ -339,8 +339,8 @@ struct SilentNetwork final : FacebookWrapperBase {
 TEST(SocialNetwork, HoldsNobodyUpWhenItIsSilent) {
   const auto clock = std::make_shared<base::ManualClock>();
   const base::Hold time = base::useClock(clock);
-  const auto channel =
-      std::make_shared<LoginChannelFacebook>(std::make_shared<SilentNetwork>(), LoginChannelFacebookSettings());
+  const auto network = std::make_shared<SilentNetwork>();
+  const auto channel = std::make_shared<LoginChannelFacebook>(network, LoginChannelFacebookSettings());
   const auto login = channel->LoginFrictionless();
   const auto logout = channel->Logout();
   clock->advance(LoginChannelFacebook::kSilentSeconds - 1);
@@ -348,6 +348,7 @@ TEST(SocialNetwork, HoldsNobodyUpWhenItIsSilent) {
   clock->advance(2);
   ASSERT_TRUE(login.done() && logout.done());
   EXPECT_FALSE(login.value().IsSuccessful() || logout.value().IsSuccessful());
+  network->never.tryCancel();  // what waits holds the channel, which holds the network
 }
 
 }  // namespace

@@ -62,4 +62,25 @@ class WorkLine : public std::enable_shared_from_this<WorkLine> {
 
 }  // namespace detail
 
+// Runs creators with the same id one after another; beyond so many ids at once they are refused.
+class ExclusiveTasks {
+ public:
+  static constexpr size_t kMost = 256;
+  template <class F>
+  static auto Run(F taskCreator, const std::string& id) {
+    using U = typename std::invoke_result_t<F&>::Value;
+    Task<U> result;
+    const auto line = lineFor(id, [&](detail::WorkLine& line) { result = line.enqueue(std::move(taskCreator)); });
+    if (!line)
+      return base::faulted<U>(base::BadOperation("Too many exclusive tasks are created " + std::to_string(kMost)));
+    line->go();
+    return result;
+  }
+
+ private:
+  static std::shared_ptr<detail::WorkLine> lineFor(const std::string& id,
+                                                   const std::function<void(detail::WorkLine&)>& add);
+  static void forgetIdle(const std::string& id);
+};
+
 }  // namespace sdk
