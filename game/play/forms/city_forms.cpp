@@ -1,5 +1,6 @@
 #include "game/play/forms/city_forms.h"
 
+#include "engine/draw/models_below.h"
 #include "game/city/agents/citizen.h"
 
 namespace game::forms {
@@ -9,6 +10,19 @@ base::OptText GameboardModel::GetGhostTile(int32_t tile) const {
   const auto offered = board_.GhostTileList();
   const std::string* building = offered.find(tile);
   return building ? base::OptText(*building) : std::nullopt;
+}
+
+void LandSubdivisionSystem::ToggleInspectVisual(engine::SceneObject* land, bool turnOn) {
+  const auto* ground = land ? land->get<Ground>() : nullptr;
+  if (!ground || !ground->GroundRenderer) return;
+  engine::MeshRenderer& paper = *ground->GroundRenderer;
+  MaterialMapper& looks = MaterialMapper::Instance();
+  auto materials = paper.materials();
+  for (auto& material : materials)
+    material = turnOn ? looks.RemapMaterial(material, MaterialMapType::SUBDIVISION_BORDER)
+                      : looks.RestoreMaterial(material, MaterialMapType::SUBDIVISION_BORDER);
+  paper.setMaterials(std::move(materials));
+  setValue(paper.object(), "_GridFade", turnOn ? 1.0f : 0.0f);
 }
 
 const RoutingCoord* RoutingSystem::FindRoute(int32_t start, int32_t stop) const {

@@ -13,6 +13,7 @@
 #include "game/city/planning/build_mode_model.h"
 #include "game/city/projects/project_monitoring_system.h"
 #include "game/city/routing/road_mask.h"
+#include "game/play/forms/shown_city.h"
 #include "game/transactions/actions/unlock_land_subdivision.h"
 #include "game/transactions/processor/detached.h"
 #include "sdk/tasks/task.h"
@@ -31,7 +32,7 @@ class Counted {
   std::vector<base::Hold> holds_;
 };
 
-class GameboardModel {
+class GameboardModel : public ShownCity {
  public:
   explicit GameboardModel(game::GameboardModel& board) : board_(board) {}
   void PauseGoldAccumulation() { pauses_.begin(board_.PauseGoldAccumulation()); }
@@ -53,6 +54,8 @@ class GameboardModel {
 };
 
 struct LandSubdivisionSystem {
+  // One tile of locked land is looked at: where its area ends one sees the border.
+  static void ToggleInspectVisual(engine::SceneObject* land, bool turnOn);
   // The cheaper land first.
   static int32_t CompareSubdivisionsByUnlockCost(const ProtoSubdivision& x, const ProtoSubdivision& y) {
     return (x.UnlockAmount > y.UnlockAmount) - (x.UnlockAmount < y.UnlockAmount);
@@ -74,8 +77,18 @@ struct ProjectMonitoringSystem {
   }
 };
 
-struct BuildModeModel {
-  const game::BuildModeModel& plan;
+struct BuildModeModel : ShownPlan {
+  explicit BuildModeModel(game::BuildModeModel& plan) : plan(plan), TargetBuilding{plan} {}
+  game::BuildModeModel& plan;
+  // The building that is taken into the hand next.
+  struct BuildingFocusData {
+    game::BuildModeModel& plan;
+    bool HasData() const { return plan.TargetBuilding.has_value(); }
+    void Set(TileCoordinates coord, TilePtr data, std::string effect = {}) const {
+      plan.TargetBuilding = game::BuildModeModel::Focus{coord, std::move(data), std::move(effect)};
+    }
+    void Reset() const { plan.TargetBuilding.reset(); }
+  } TargetBuilding;
   TilePtr GetWithoutOffsets(int32_t index) const { return plan.GetInternal(index); }
   TilePtr Get(int32_t x, int32_t z) const { return plan.Get(TileCoordinates(x, z).index); }
   bool SnapMatchingBuildingCanAfford() const { return plan.DragSnappingRules().MatchingBuildingCanAfford; }
