@@ -37,6 +37,18 @@ InAppPurchaseSettings::Builder::Builder(const payments::InAppPurchaseSettings& i
 
 // ---- what is listed ----
 
+static ItemsByText itemsBy(std::string payments::PurchasableItem::*name, const payments::InAppPurchaser& purchaser) {
+  ItemsByText items;
+  for (const auto& item : purchaser.PurchasableItems()) items.set((*item).*name, item);
+  return items;
+}
+ItemsByText PurchasableItemsByProductCode(const payments::InAppPurchaser& purchaser) {
+  return itemsBy(&payments::PurchasableItem::ProductCode, purchaser);
+}
+ItemsByText PurchasableItemsByProductId(const payments::InAppPurchaser& purchaser) {
+  return itemsBy(&payments::PurchasableItem::ProductId, purchaser);
+}
+
 base::OptText InAppPurchaserUtil::ProductToId(const payments::CatalogProduct* product) {
   const bool there = Preconditions::NotNull(
       product, "InAppPurchaserUtil.ProductToId - Invalid CatalogProduct provided. Value is null");

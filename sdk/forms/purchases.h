@@ -155,6 +155,14 @@ struct InAppPurchaserUtil {
   static base::OptText ComputeUserHash(const ServiceClientPtr& client) { return payments::userHash(client); }
 };
 
+// What is on offer, by the game's code and by the store's id of each.
+using ItemsByText = base::OrderedMap<std::string, payments::PurchasableItemPtr>;
+ItemsByText PurchasableItemsByProductCode(const payments::InAppPurchaser& purchaser);
+ItemsByText PurchasableItemsByProductId(const payments::InAppPurchaser& purchaser);
+inline ItemsByText PurchasableItemsById(const payments::InAppPurchaser& purchaser) {
+  return PurchasableItemsByProductCode(purchaser);
+}
+
 // Of a shop that knows nothing more of the player.
 inline Task<Result<>> Purchase(payments::StoreBase& store, const payments::PurchaseRequest& request) {
   return store.Purchase(request, {});

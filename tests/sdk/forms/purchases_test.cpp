@@ -116,8 +116,8 @@ TEST(OlderPurchases, ReadWhatIsKept) {
 
 // A setting takes effect all the same; whoever sets it so learns of a better way.
 TEST(OlderPurchases, AreStillSetUpWithTheirOldNames) {
-  LogRecorder log(LogLevel::Warn);
   InAppPurchaseSettings settings;
+  LogRecorder log(LogLevel::Warn);
   settings.SetGameVersion("2");
   settings.SetStoreInitMaxRetryDelay(base::TimeSpan::exact(7));
   settings.AndroidStoreOverride(AndroidStore::Amazon);
