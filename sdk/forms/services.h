@@ -60,7 +60,6 @@ using MapQidsResult = Result<QidsService::Mappings, MapQidsError>;
 using GetPidsForPrimaryQidsResult = Result<PlayerIdService::Mappings, TransportError>;
 using GuildsNotifierCommon = GuildsNotifierBase;
 using QTrackBase = track::AreaBase;
-using AnalyticsPackageBase = analytics::Service;
 using UATrackerBase = attribution::UATracker;
 using SessionStartSettings = attribution::Session;
 
