@@ -56,6 +56,9 @@ class GameboardModel : public ShownCity {
 struct LandSubdivisionSystem {
   // One tile of locked land is looked at: where its area ends one sees the border.
   static void ToggleInspectVisual(engine::SceneObject* land, bool turnOn);
+  // `border`: four rows of four fields, marked where the area ends. Among the tools, land that has a sign shows it.
+  static void SetupVisual(engine::SceneObject& land, const glm::mat4& border, const engine::Color& color,
+                          bool isBuildMode, std::string_view subdivisionId);
   // The cheaper land first.
   static int32_t CompareSubdivisionsByUnlockCost(const ProtoSubdivision& x, const ProtoSubdivision& y) {
     return (x.UnlockAmount > y.UnlockAmount) - (x.UnlockAmount < y.UnlockAmount);
@@ -89,6 +92,7 @@ struct BuildModeModel : ShownPlan {
     }
     void Reset() const { plan.TargetBuilding.reset(); }
   } TargetBuilding;
+  void ShowUpgradeVFX(TileCoordinates park) const { plan.Upgraded.raise(park); }
   TilePtr GetWithoutOffsets(int32_t index) const { return plan.GetInternal(index); }
   TilePtr Get(int32_t x, int32_t z) const { return plan.Get(TileCoordinates(x, z).index); }
   bool SnapMatchingBuildingCanAfford() const { return plan.DragSnappingRules().MatchingBuildingCanAfford; }
@@ -105,6 +109,13 @@ struct RoutingSystem {
   int32_t GetOriginTile(int32_t tile) const { return GetOriginTile(TileCoordinates(tile)).index; }
   TileCoordinates GetOriginTile(TileCoordinates tile) const { return board.GetOriginTile(tile); }
   int32_t GetRoadIndex(int32_t tile) const { return roadMask(board, tile); }
+};
+
+// The roads by which a park's happiness travels.
+struct ParkSpell {
+  const BoardTiles& board;
+  int32_t GetRoadIndex(TileCoordinates tile) const { return roadMask(board, tile.index); }
+  bool CheckRoadRoad(TileCoordinates from, TileCoordinates to) const;  // false: two junctions lie back to back there
 };
 
 struct CitySimFast {

@@ -58,6 +58,15 @@ TEST(CityForms, EndWhatTheyHaveBegun) {
   EXPECT_EQ(board.GetGhostTile(city.home), std::nullopt);
 }
 
+TEST(CityForms, KnowWhereTwoJunctionsLieBackToBack) {
+  District city({"##", "##", "##"});  // two streets side by side
+  city.Show();
+  const forms::ParkSpell way{city.board};
+  EXPECT_EQ(way.GetRoadIndex({0, 1}), 7);
+  EXPECT_TRUE(way.CheckRoadRoad({0, 1}, {0, 2}));
+  EXPECT_FALSE(way.CheckRoadRoad({0, 1}, {1, 1}));
+}
+
 TEST(CityForms, SendSomebodyFromStopToStop) {
   Town city;
   const forms::RoutingSystem ways{city.routing, city.board};
@@ -108,6 +117,19 @@ TEST(CityForms, LetTheCityShowWhatTheyAsk) {
   EXPECT_EQ(board.GetGhostTile(free.index), home.id);
   EXPECT_TRUE(board.ForceSpawnEmpty(shop));
   EXPECT_FALSE(bakery->active()) << "lawn lies there";
+
+  const ProtoSubdivision& next = *root.LandSubdivisionSystem->GetActiveSignSubdivisions()[0];
+  engine::SceneObject* locked = board.GetEmptyBuilding(next.Tiles[0].ToTileCoordinates());
+  ASSERT_TRUE(locked);
+  engine::MeshRenderer& paper = *locked->get<Ground>()->GroundRenderer;
+  const auto plain = paper.materials();
+  using Land = forms::LandSubdivisionSystem;
+  Land::SetupVisual(*locked, glm::mat4(0), {}, false, next.SubdivisionId);
+  EXPECT_EQ(paper.materials(), plain) << "nobody builds";
+  Land::SetupVisual(*locked, glm::mat4(0), {}, true, next.SubdivisionId);
+  EXPECT_NE(paper.materials(), plain);
+  Land::ToggleInspectVisual(locked, false);
+  EXPECT_EQ(paper.materials(), plain);
 
   const forms::BuildModeModel plan(*root.BuildModeModel);
   plan.TargetBuilding.Set(shop, nullptr);
