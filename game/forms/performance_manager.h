@@ -37,6 +37,7 @@ class PerformanceManager final : public JXPerformanceManager {
 namespace forms {
 
 using PerformanceSystemBase = game::PerformanceSystem;
+using DeviceQualityLevel = ProtoQualityLevel;
 
 // What the definitions say of devices, by the names of the settings.
 struct PerformanceSettings {
@@ -48,6 +49,7 @@ struct PerformanceSettings {
   bool SplunkLogIgnoredActions() const { return db.SettingAsInt("performance_manager_splunk_log_ignored") > 0; }
   bool ForceCompleteIgnoredActions() const { return on("performance_manager_force_complete_ignored_enabled"); }
   bool ForceCompleteHeroActions() const { return on("performance_manager_force_complete_hero_enabled"); }
+  bool ShouldAllowRenderTexture() const { return db.SettingAsText("performance_manager_allow_rt") == "1"; }
   bool IsDeviceQualityManagerEnabled() const { return db.SettingAsText("DeviceQualityManagerEnabled") == "1"; }
   bool ShouldApplyDeviceOverrides() const { return db.SettingAsText("DeviceQualityOverridesEnabled") == "1"; }
   int32_t TierSplunkSampleRate() const { return db.SettingAsInt("performance_tiers_splunk_sample_rate"); }
@@ -71,6 +73,8 @@ struct DeviceFlags {
   static constexpr bool IsUsingRTTCamera = false, WaitingOnResolutionChange = false;
   static constexpr float GetLoadTime = 0;
   static inline bool DebugOutputMemoryStats = false;
+  static void BumpToHigherQualityTier(PerformanceSystem& system) { system.AdjustPerfTier(-1); }
+  static void BumpToLowerQualityTier(PerformanceSystem& system) { system.AdjustPerfTier(1); }
   bool useMid = false;
   void ToggleMidHighDPL(PerformanceSystem& system);
 };

@@ -1,6 +1,8 @@
 // Keeps the frame rate: a step to a coarser tier after some late intervals in a row, to a finer one after some good
 // ones. A few steps in a visit, so that the picture does not swing; the next visit begins nearer to where this one
 // ends.
+#include <limits>
+
 #include "engine/device/preferences.h"
 #include "engine/draw/quality.h"
 #include "engine/scene/app.h"
@@ -130,10 +132,10 @@ void PerformanceSystem::ApplyPerfTierSettings(const Tier& tier) {
   engine::FrameTime& time = engine::App::current().time();
   time.targetRate = tier.RackFPS;
   time.fixedStep = maxDeltaTime_;
-  setFrameSkipping(frameSkipping_ == eFrameSkippingMode::FrameSkippingOnly);
-  setResolutionScale(device_.RTScaleOverride != 0 ? device_.RTScaleOverride : tier.RTScale);
+  ResetFrameSkippingState();
   visits_[static_cast<size_t>(state_)].ended = tier.tierIndex;
   current_ = tier;
+  scaleWorld();
   sdk::Log<PerformanceSystem>::Info("{0}", tier.ToString());
   DebugOptimizeParticles();
 }
@@ -143,6 +145,18 @@ void PerformanceSystem::setResolutionScale(float scale) const {
   quality.leastWorldSide = device_.RTMinHeight;
   quality.mostWorldSide = device_.RTMaxHeight;
   if (scale == 1 || db_.SettingAsText("performance_manager_allow_rt") == "1") quality.worldScale = scale;
+}
+
+// Levels without tiers show all of it.
+void PerformanceSystem::scaleWorld() const {
+  const float own = device_.RTScaleOverride;
+  setResolutionScale(!current_ ? 1 : own != 0 ? own : current_->RTScale);
+}
+
+void PerformanceSystem::AdjustPerfTier(int32_t indexAdjustment) {
+  if (!current_) return;
+  const Tier* next = GetPerfTierFromIndex(current_->tierIndex + indexAdjustment);
+  if (next->tierIndex != current_->tierIndex) ApplyPerfTierSettings(*next);
 }
 
 void PerformanceSystem::calibrate(float fps) {
@@ -161,16 +175,22 @@ void PerformanceSystem::calibrateTier(float fps) {
   int32_t& steps = poor ? stepsDown_ : stepsUp_;
   if (steps >= (poor ? device_.MaxStepDowns : device_.MaxStepUps)) return;
   ++steps;
-  const Tier* next = GetPerfTierFromIndex(current_->tierIndex + (poor ? 1 : -1));
-  if (next->tierIndex != current_->tierIndex) ApplyPerfTierSettings(*next);
+  AdjustPerfTier(poor ? 1 : -1);
+}
+
+float PerformanceSystem::GetDesiredMinimumFPS(DevicePerformanceLevel level) {
+  return level == DPL_Lowest || level == DPL_UnAssigned ? 0 : level == DPL_Low ? 22.5f : 54;
+}
+float PerformanceSystem::GetFPSPromotionThreshold(DevicePerformanceLevel level) {
+  if (level == DPL_High) return std::numeric_limits<float>::infinity();
+  return level == DPL_LowMediumHybrid || level == DPL_Medium ? 54 : 22.5f;
 }
 
 // Only in levels; the picture gets finer again by itself only where that is allowed.
 void PerformanceSystem::calibrateLevel(float fps) {
   if (state_ != State::Game || holdsLevel_) return;
-  const float least = CurrentDevicePerfLevel == DPL_Low ? 22.5f : CurrentDevicePerfLevel == DPL_Lowest ? 0.0f : 54.0f;
-  const bool poor = fps < least;
-  if (!poor && (CurrentDevicePerfLevel == DPL_High || fps <= std::max(least, 22.5f))) {
+  const bool poor = fps < GetDesiredMinimumFPS(CurrentDevicePerfLevel);
+  if (!poor && fps <= GetFPSPromotionThreshold(CurrentDevicePerfLevel)) {
     trend_ = 0;
     trendingDown_ = false;
     return;

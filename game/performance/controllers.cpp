@@ -23,17 +23,23 @@ static bool holds(ParticlePerfLevel setting, DevicePerformanceLevel level) {
 
 void ParticlePerformanceController::onCreated() {
   auto* particles = object().get<engine::ParticleSystem>();
+  if (particles && GetDpl())
+    UpdateSettings(*particles, ModelRoot::Instance().PerformanceSystem->GetParticleOptimizationInfo());
+}
+
+void ParticlePerformanceController::UpdateSettings(engine::ParticleSystem& particles,
+                                                   const engine::ParticleBudget& allowed) {
   const auto level = GetDpl();
-  if (!particles || !level) return;
+  if (!level) return;
   off_ = holds(_disableOn, *level);
   if (off_) return object().setActive(false);
   engine::ParticleBudget budget;
   if (!_doNotOptimize && holds(_optimizeOn, *level)) {
-    budget = ModelRoot::Instance().PerformanceSystem->GetParticleOptimizationInfo();
+    budget = allowed;
     if (_emissionRateScalerOverride != 0) budget.emission = _emissionRateScalerOverride;
     if (_maxParticlesScalerOverride != 0) budget.count = _maxParticlesScalerOverride;
   }
-  particles->budget = budget;
+  particles.budget = budget;
 }
 
 void ParticlePerformanceController::onUpdate() {

@@ -22,6 +22,7 @@ class ParticlePerformanceController final : public PerformanceControllerBase {
   bool _doNotOptimize = false;
   ParticlePerfLevel _disableOn = ParticlePerfLevel::NA, _optimizeOn = ParticlePerfLevel::NA;
   float _emissionRateScalerOverride = 0, _maxParticlesScalerOverride = 0;  // 0: what the device allows
+  void UpdateSettings(engine::ParticleSystem& particles, const engine::ParticleBudget& allowed);
   void onCreated() override;
   void onUpdate() override;
 

@@ -5,7 +5,6 @@
 #include "game/performance/performance_system.h"
 #include "game/shell/player_prefs.h"
 #include "game/shell/statistics.h"
-#include "sdk/core/device_info.h"
 
 namespace game {
 
@@ -18,8 +17,8 @@ static std::string lowered(std::string_view text) {
   return out;
 }
 
-const ProtoDevicePerformance* PerformanceSystem::findDevice() {
-  const std::string name = lowered(sdk::DeviceInfo::DeviceModel());
+const ProtoDevicePerformance* PerformanceSystem::ScanDatabaseForDevice(std::string_view deviceName) {
+  const std::string name = lowered(deviceName);
   if (name.empty()) return nullptr;
   for (const ProtoDevicePerformance& known : db_.GetDataByType<ProtoDevicePerformance>()) {
     const std::string id = lowered(known.id), model = lowered(known.model);
@@ -68,7 +67,7 @@ void PerformanceSystem::SetDevicePerformanceLevel(DevicePerformanceLevel level, 
   maxDeltaTime_ = 1 / static_cast<float>(targetFrameRate_);
   frameSkipping_ = level == DPL_Lowest ? eFrameSkippingMode::FrameSkippingOnly : eFrameSkippingMode::BogOnly;
   engine::App::current().time().targetRate = targetFrameRate_;
-  setFrameSkipping(frameSkipping_ == eFrameSkippingMode::FrameSkippingOnly);
+  ResetFrameSkippingState();
   InitQualitySettings();
   if (reportStats && EnableDPLStatsLogging) reportLevel();
   if (changed && device_.RTEnabled) setResolutionScale(1);

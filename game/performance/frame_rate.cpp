@@ -115,6 +115,12 @@ void FrameRateText::onCreated() {
   if (root && root->FrameRateSystem) root->FrameRateSystem->FrameRateLabel = object().get<engine::Label>();
 }
 
+float FrameRateSystem::GetAverageFPSForDisplay() const { return std::min(1 / mean_, kTarget); }
+float FrameRateSystem::GetInstantaneousFPSForDisplay() const { return std::min(1 / last_, kTarget); }
+engine::Color FrameRateSystem::GetFpsColor(float fps) {
+  return fps >= kAcceptable ? engine::Color{1, 0.92f, 0.016f, 1} : engine::Color{1, 0, 0, 1};
+}
+
 void FrameRateSystem::show(float seconds) {
   const bool shown = display_ == DisplayMode::FpsOnly;
   if (FrameRateLabel && FrameRateLabel->object().activeSelf() != shown) FrameRateLabel->object().setActive(shown);
@@ -125,16 +131,16 @@ void FrameRateSystem::show(float seconds) {
     mean_ += seconds / std::size(times_) - std::exchange(oldest, seconds / std::size(times_));
     last_ = seconds;
   }
-  const float rate = std::min(1 / mean_, kTarget);
+  const float rate = GetAverageFPSForDisplay();
   if (!FrameRateLabel) return;
   if (looked) {
     const float wanted = std::min(static_cast<float>(engine::frameTime().targetRate), kTarget);
-    mostBogged_ = std::max(mostBogged_, static_cast<int32_t>(wanted / std::min(1 / last_, kTarget)) - 1);
+    mostBogged_ = std::max(mostBogged_, static_cast<int32_t>(wanted / GetInstantaneousFPSForDisplay()) - 1);
     slowest_ = std::min(slowest_, rate);
   }
   FrameRateLabel->setText(base::format("{0} , {1} , {2}", mostBogged_, static_cast<int32_t>(std::nearbyint(slowest_)),
                                        static_cast<int32_t>(std::nearbyint(rate))));
-  FrameRateLabel->setColor(rate >= kAcceptable ? engine::Color{1, 0.92f, 0.016f, 1} : engine::Color{1, 0, 0, 1});
+  FrameRateLabel->setColor(GetFpsColor(rate));
 }
 
 }  // namespace game

@@ -69,6 +69,9 @@ class FrameRateSystem {
   void TestPosition(const glm::vec2& touch);  // pixels; so many taps into the upper right corner switch it
   void ToggleDisplayMode();
   void ResetMaxValues();
+  float GetAverageFPSForDisplay() const;  // of the last second or so; both up to 60
+  float GetInstantaneousFPSForDisplay() const;
+  static engine::Color GetFpsColor(float fps);
 
  private:
   void show(float seconds);

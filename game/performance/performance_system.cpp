@@ -11,6 +11,7 @@
 #include "game/ui/screens/loading_transitions.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/ui/widgets/screen_metrics.h"
+#include "sdk/core/device_info.h"
 #include "sdk/tasks/logging/log.h"
 
 namespace game {
@@ -95,7 +96,7 @@ void PerformanceSystem::Initialize() {
     if (first) chooseResolution();
   } else {
     default_ = current_ = std::nullopt;
-    matched_ = findDevice();
+    matched_ = ScanDatabaseForDevice(sdk::DeviceInfo::DeviceModel());
     SetDevicePerformanceLevel(tableLevel_);
   }
   InitQualitySettings();
@@ -112,10 +113,10 @@ void PerformanceSystem::forgetMaxima() {
 
 void PerformanceSystem::Update(float seconds) {
   if (!mode_.empty()) {
-    tracking_ = !inLevel();
+    FramesPerSecondTrackingEnabled = !inLevel();
     GameIsInteractive = false;
   }
-  frames_.Update(tracking_, GameIsInteractive);
+  frames_.Update(FramesPerSecondTrackingEnabled, GameIsInteractive);
   if (untilFreshMaxima_ > 0 && (untilFreshMaxima_ -= seconds) <= 0) frames_.ResetMaxValues();
   Graveyard.Update(seconds);
 }
@@ -152,14 +153,19 @@ void PerformanceSystem::OnApplicationPause(bool isPausing) {
 }
 
 // Late frames: either the game catches up in steps of a tenth of a second, or it falls behind the clock.
-void PerformanceSystem::setFrameSkipping(bool force) {
+void PerformanceSystem::SetFrameSkippingState(bool forceFrameSkipping) {
   using enum eFrameSkippingMode;
   if (frameSkipping_ == NA) return;
-  const bool catchesUp = frameSkipping_ == FrameSkippingOnly || (force && frameSkipping_ == FrameSkippingAndBog);
+  const bool catchesUp =
+      frameSkipping_ == FrameSkippingOnly || (forceFrameSkipping && frameSkipping_ == FrameSkippingAndBog);
   const float step = catchesUp || maxDeltaTime_ == 0 ? kCatchUp : maxDeltaTime_;
   engine::FrameTime& time = engine::App::current().time();
   time.fixedStep = std::min<double>(time.fixedStep, step);
   time.maxAdvance = step;
+}
+
+void PerformanceSystem::ResetFrameSkippingState() {
+  SetFrameSkippingState(frameSkipping_ == eFrameSkippingMode::FrameSkippingOnly);
 }
 
 void PerformanceSystem::InitQualitySettings() const {
@@ -192,22 +198,26 @@ void PerformanceSystem::DebugOptimizeParticles() const {
 }
 
 void PerformanceSystem::OnLoadingTransitionStartingToShow() {
-  setFrameSkipping(false);
+  SetFrameSkippingState(false);
   frames_.EnableCollection = false;
 }
 
 void PerformanceSystem::OnLoadingTransitionShown() {
   engine::App::current().time().maxAdvance = 1;
-  tracking_ = false;
+  FramesPerSecondTrackingEnabled = false;
   report();
   if (inLevel()) Graveyard.Dump();
   setResolutionScale(1);
 }
 
-void PerformanceSystem::OnLoadingTransitionStartingToFinish() { setFrameSkipping(false); }
+// What comes to light again is drawn as finely as this device can bear.
+void PerformanceSystem::OnLoadingTransitionStartingToFinish() {
+  scaleWorld();
+  SetFrameSkippingState(false);
+}
 
 void PerformanceSystem::OnLoadingTransitionFinished() {
-  setFrameSkipping(frameSkipping_ == eFrameSkippingMode::FrameSkippingOnly);
+  ResetFrameSkippingState();
   frames_.EnableCollection = true;
 }
 

@@ -64,11 +64,22 @@ class PerformanceSystem {
   void OnRackTransitionInCompleted() { forgetMaxima(); }
   void StartFpsTrackingMode(const std::string& mode);
   void StopFpsTrackingMode(const std::string& mode);
-  bool GameIsInteractive = false;
+  bool FramesPerSecondTrackingEnabled = false, GameIsInteractive = false;
+
+  // ---- what is told of the device ----
+  static void TrackStat(std::string kingdom, base::OptText phylum, float value, base::OptText milestone = {});
+  static std::string GetSupportedTexFormatsAsString();  // each with a blank behind it
+  static bool HasAutoDetectedNotch();
 
   // ---- for developers ----
   const Tier* GetPerfTierFromIndex(int32_t index) const;  // the nearest there is; none without tiers
   void ApplyPerfTierSettings(const Tier& tier);
+  void AdjustPerfTier(int32_t indexAdjustment);  // by so many: a coarser one
+  // Below the first a level is too fine; above the second a finer one may be tried.
+  static float GetDesiredMinimumFPS(DevicePerformanceLevel level);
+  static float GetFPSPromotionThreshold(DevicePerformanceLevel level);
+  void SetFrameSkippingState(bool forceFrameSkipping);
+  void ResetFrameSkippingState();
   void InitQualitySettings() const;  // edges and shadows, by the present level; they stay while tiers change
   void SetDebugDplOverride(DevicePerformanceLevel level);
   DevicePerformanceLevel DebugDplOverride() const { return debugLevel_; }
@@ -90,7 +101,6 @@ class PerformanceSystem {
     friend bool operator==(const Settings&, const Settings&) = default;
   };
   Settings readSettings() const;
-  void setFrameSkipping(bool force);
   void forgetMaxima();
   void screenChanged(const ToDoList& screens);
   void chooseResolution();
@@ -104,12 +114,13 @@ class PerformanceSystem {
   void loadHistory();
   void saveHistory();
   void setResolutionScale(float scale) const;
+  void scaleWorld() const;
   void calibrate(float fps);
   void calibrateTier(float fps);
   void calibrateLevel(float fps);
 
   // device_table.cpp
-  const ProtoDevicePerformance* findDevice();
+  const ProtoDevicePerformance* ScanDatabaseForDevice(std::string_view deviceName);
 
   // reporting.cpp
   bool inLevel() const { return mode_.find("level") != std::string::npos; }
@@ -152,7 +163,6 @@ class PerformanceSystem {
   int32_t trend_ = 0, stepsUp_ = 0, stepsDown_ = 0;
 
   std::string mode_;
-  bool tracking_ = false;
   int32_t reportedFrames_ = 0;
   float untilFreshMaxima_ = 0;  // seconds
 };

@@ -33,9 +33,9 @@ void PerformanceSystem::StopFpsTrackingMode(const std::string& mode) {
 }
 
 // Outside of a level there is no detail, not even an empty one.
-static void tell(std::string what, base::OptText detail, float value, base::OptText context = {}) {
-  TrackCount({"performance", std::move(what), std::move(detail), sdk::DeviceInfo::DeviceModel(),
-              sdk::DeviceInfo::OperatingSystem(), engine::deviceFacts().appVersion, std::move(context),
+void PerformanceSystem::TrackStat(std::string kingdom, base::OptText phylum, float value, base::OptText milestone) {
+  TrackCount({"performance", std::move(kingdom), std::move(phylum), sdk::DeviceInfo::DeviceModel(),
+              sdk::DeviceInfo::OperatingSystem(), engine::deviceFacts().appVersion, std::move(milestone),
               static_cast<int64_t>(std::nearbyint(value))});
 }
 
@@ -44,21 +44,21 @@ void PerformanceSystem::report() {
   if (!counter || counter->FrameCount() < kLeastFrames || counter->FrameCount() == reportedFrames_) return;
   reportedFrames_ = counter->FrameCount();
   if (!inLevel() && !mode_.empty())
-    tell("fps_" + mode_, std::nullopt, counter->GetFPS(), std::to_string(targetFrameRate_));
+    TrackStat("fps_" + mode_, std::nullopt, counter->GetFPS(), std::to_string(targetFrameRate_));
   if (!mode_.empty()) reportMode(*counter);
   if (!inLevel() && mode_.find("vignette") != std::string::npos)  // a story's end stands below its figures, too
     JXCrashReportingManager::LeaveBreadcrumb(" Leaving " + mode_);
-  tell("dpl", base::nameOf(CurrentDevicePerfLevel), static_cast<float>(CurrentDevicePerfLevel), mode_);
+  TrackStat("dpl", base::nameOf(CurrentDevicePerfLevel), static_cast<float>(CurrentDevicePerfLevel), mode_);
 }
 
 void PerformanceSystem::reportMode(const FrameRateCounter& counter) const {
   JXCrashReportingManager::LeaveBreadcrumb(" Leaving " + mode_);
   const char* where = inLevel() ? "in_rack" : "out_rack";
   const base::OptText none = inLevel() ? base::OptText("") : std::nullopt;
-  const auto add = [&](const char* what, float value) { tell(what, none, value, where); };
+  const auto add = [&](const char* what, float value) { TrackStat(what, none, value, where); };
   if (inLevel()) {
     const size_t name = std::string_view("level_").size();
-    tell("fps_level", mode_.size() > name ? mode_.substr(name) : "", counter.GetFPS(), where);
+    TrackStat("fps_level", mode_.size() > name ? mode_.substr(name) : "", counter.GetFPS(), where);
   }
   add("fps_interactive", counter.GetInteractiveFPS());
   add("fps_non_interactive", counter.GetNonInteractiveFPS());
@@ -79,16 +79,16 @@ void PerformanceSystem::reportLevel() const {
   constexpr int32_t kFineness[] = {0, 1, 2, 2, 3, 4};  // of each level
   const auto text = [](const auto& value) { return base::Any(value).text(); };
   const float longest = 1 / maxDeltaTime_;
-  tell("dpl", base::nameOf(CurrentDevicePerfLevel),
-       static_cast<float>(kFineness[static_cast<size_t>(CurrentDevicePerfLevel)]));
-  tell("reducedAudio", text(device_.ReducedAudio), device_.ReducedAudio ? 0 : 1);
-  tell("dpiCap", text(wantedDpi_), wantedDpi_);
-  tell("targetFps", text(targetFrameRate_), static_cast<float>(targetFrameRate_));
-  tell("maxDeltaTimeInv", text(longest), longest);
+  TrackStat("dpl", base::nameOf(CurrentDevicePerfLevel),
+            static_cast<float>(kFineness[static_cast<size_t>(CurrentDevicePerfLevel)]));
+  TrackStat("reducedAudio", text(device_.ReducedAudio), device_.ReducedAudio ? 0 : 1);
+  TrackStat("dpiCap", text(wantedDpi_), wantedDpi_);
+  TrackStat("targetFps", text(targetFrameRate_), static_cast<float>(targetFrameRate_));
+  TrackStat("maxDeltaTimeInv", text(longest), longest);
 }
 
 // Of those that the makers ask about: plain ones are read by every chip but one.
-static std::string textureFormats() {
+std::string PerformanceSystem::GetSupportedTexFormatsAsString() {
   const auto& packed = engine::platform().packedTextures;
   std::string all;
   for (const char* one : {"RGB24", "RGBA4444", "RGB565", "Alpha8", "ETC_RGB4", "ETC2_RGBA8", "DXT1", "DXT5",
@@ -97,6 +97,13 @@ static std::string textureFormats() {
     if (plain || std::ranges::find(packed, one) != packed.end()) all += std::string(one) + " ";
   }
   return all;
+}
+
+// The safe area leaves out more than a rim.
+bool PerformanceSystem::HasAutoDetectedNotch() {
+  const engine::Screen& screen = engine::screen();
+  const glm::vec4 safe = screen.safeArea();
+  return safe.z + 4 < static_cast<float>(screen.size().x) || safe.w + 4 < static_cast<float>(screen.size().y);
 }
 
 // One device in so many tells what it is.
@@ -129,7 +136,7 @@ JXDebugLog::Fields PerformanceSystem::deviceFields() const {
                            {"gpuShaderLevel", text(device.shaderLevel)},
                            {"gpuMT", text(false)},
                            {"gpuMaxTSize", text(device.largestTexture)},
-                           {"texFormats", textureFormats()},
+                           {"texFormats", GetSupportedTexFormatsAsString()},
                            {"nativeWidth", text(screen.native().x)},
                            {"nativeHeight", text(screen.native().y)},
                            {"nativeSafeWidth", text(safe.z)},
@@ -138,8 +145,7 @@ JXDebugLog::Fields PerformanceSystem::deviceFields() const {
                            {"pmInitialHeight", text(screen_.y)},
                            {"currentWidth", text(screen.size().x)},
                            {"currentHeight", text(screen.size().y)},
-                           {"autoNotch", text(safe.z + 4 < static_cast<float>(screen.size().x) ||
-                                              safe.w + 4 < static_cast<float>(screen.size().y))},
+                           {"autoNotch", text(HasAutoDetectedNotch())},
                            {"nativeDpi", text(screen.dpi())},
                            {"screenUtilDpi", text(GetScreenDPI())},
                            {"rtResolutionScale", text(engine::worldScale(screen.size()))},

@@ -50,6 +50,7 @@ TEST(PerformanceForms, ScenesFindTheSystemAndParkTheirThings) {
   forms::DeviceFlags flags;
   flags.ToggleMidHighDPL(system);
   EXPECT_EQ(system.CurrentDevicePerfLevel, DevicePerformanceLevel::DPL_Medium);
+  flags.BumpToLowerQualityTier(system);
   EXPECT_EQ(flags.GetCurrentPerfTierIndex(system), -1);
 
   const std::string version = std::exchange(engine::deviceFacts().appVersion, "");

@@ -102,6 +102,10 @@ TEST_F(Performance, GivesWayInTwoStepsAndBeginsNearerTheNextTime) {
   EXPECT_EQ(phone.CurrentTier()->tierIndex, 4) << "two steps in a visit";
   phone.OnMainMenuState();
   EXPECT_EQ(phone.CurrentTier()->tierIndex, 3);
+
+  phone.OnLoadingTransitionShown();
+  phone.OnLoadingTransitionStartingToFinish();
+  EXPECT_FLOAT_EQ(engine::graphicsQuality().worldScale, 0.7f) << "what was covered is as hard to draw as before";
 }
 
 // Or a slow phone would begin too finely each time.
