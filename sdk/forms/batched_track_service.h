@@ -3,12 +3,13 @@
 #pragma once
 
 #include "sdk/forms/track_calls.h"
+#include "sdk/forms/track_load_ids.h"
 #include "sdk/services/track/call_words.h"
 #include "sdk/services/track/package.h"
 
 namespace sdk::forms {
 
-class BatchedTrackService : public NamedTrackCalls<BatchedTrackService> {
+class BatchedTrackService : public NamedTrackCalls<BatchedTrackService>, public NamedLoadIds<BatchedTrackService> {
  public:
   explicit BatchedTrackService(track::Package& package)
       : service_(package.Service()), direct_(package.Direct()), ids_(package.LoadIds()) {}
@@ -30,16 +31,7 @@ class BatchedTrackService : public NamedTrackCalls<BatchedTrackService> {
   auto& OnTrackCallLoaded() { return service_->EventLoaded; }
   auto& OnTrackEventLoaded() { return service_->EventLoaded; }
 
-  // ---- the number of this run; none after the end ----
-  using LoadId = std::optional<int64_t>;
-  LoadId AppLoadId() { return service_->IsDisposed() ? LoadId() : ids_.Cold(); }
-  LoadId CurrentAppLoadId() { return service_->IsDisposed() ? LoadId() : ids_.Current(); }
-  LoadId InitializeAppLoadId(const std::string& action = "DeprecatedAPI", bool analyticsTriggered = false) {
-    return service_->InitializeAppLoadId(action, analyticsTriggered);
-  }
-  LoadId RefreshAppLoadId(const std::string& action = "DeprecatedAPI", bool analyticsTriggered = false) {
-    return service_->RefreshAppLoadId(action, analyticsTriggered);
-  }
+  track::DirectCalls& TrackService() { return direct_; }  // for what goes out at once
 
   // ---- what is told. Messages are answered once somebody is logged in.
   template <track::Trackable T>
@@ -47,10 +39,11 @@ class BatchedTrackService : public NamedTrackCalls<BatchedTrackService> {
     if (service_->IsDisposed()) return base::finished(disposed());
     if constexpr (requires { what.Own(); }) {
       const TaskSource<Result<>> answer;
-      service_->WhenLoggedIn([service = service_, what = std::move(what), at, answer](Pid player) mutable {
-        if (!what.Own()) what.Own() = player;
-        answer.tryDone(accepted(service->Add(track::makeEvent(what, at), false)));
-      });
+      service_->WhenLoggedIn(
+          [service = service_, what = std::move(what), at, answer](std::optional<Pid> player) mutable {
+            if (!what.Own()) what.Own() = player;
+            answer.tryDone(accepted(what.Own() && service->Add(track::makeEvent(what, at), false)));
+          });
       return answer.task();
     } else {
       return base::finished(accepted(service_->Add(track::makeEvent(what, at), what.kind.NamesPlayer)));
@@ -116,6 +109,9 @@ class BatchedTrackService : public NamedTrackCalls<BatchedTrackService> {
     track::traceOperation(operation, events.size());
     return base::finished(R::Success(std::move(answers)));
   }
+  friend NamedLoadIds<BatchedTrackService>;
+  track::AppLoadIds* loadIds() { return service_->IsDisposed() ? nullptr : &ids_; }
+
   const std::shared_ptr<track::Service> service_;
   track::DirectCalls& direct_;
   track::AppLoadIds& ids_;

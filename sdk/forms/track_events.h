@@ -29,8 +29,26 @@ struct TrackEvent : track::Event {
   }
 };
 
+// What has happened to a call on its way; flags.
+enum class TrackCallTag : int32_t { None = 0, HeartbeatStat = 1, ProcessedThroughBatchedTrackService = 2 };
+
+// A call whose members were written before, without braces around them. Of anything else it stays empty.
+struct JsonTrackCall : TrackEvent {
+  JsonTrackCall(const std::string& json, const std::string& type, TrackCallTag tag = TrackCallTag::None);
+  JsonTrackCall(const std::string& json, const std::string& type, const std::string& batchUuid, int32_t batchIndex,
+                TrackCallTag tag = TrackCallTag::None);
+  const std::string& TrackType() const { return Name; }
+  const std::string& ToString() const { return Data; }
+};
+
 // The words of an event as it is kept on the device.
 struct TrackJobSerializer : track::StoredForm {
+  std::string SerializeV1(const track::EventPtr& call) { return Serialize(call); }
+  std::string SerializeV2(const track::EventPtr& event) { return Serialize(event); }
+  track::EventPtr DeserializeV1(std::string_view data, const std::string& trackType) {
+    return Deserialize(data, trackType + "|v1");
+  }
+  track::EventPtr DeserializeV2(std::string_view data) { return Deserialize(data, "|v2"); }
   static constexpr const char *Version1 = "v1", *Version2 = "v2", *KeyTrackCall = "trackCall",
                               *KeyTrackEvent = "trackEvent", *KeyEventName = "eventName",
                               *KeyEventVersion = "eventVersion", *KeyIsHighPriorityEvent = "isHPEvent",
@@ -41,5 +59,6 @@ using IBatchedTrackStorage = track::StoredEvents;
 
 // "Kingdom = a, Genus = g": the levels that are given.
 std::string ToString(const track::Taxonomy& levels);
+size_t GetHashCode(const track::Taxonomy& levels);
 
 }  // namespace sdk::forms

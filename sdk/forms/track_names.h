@@ -61,8 +61,6 @@ struct TrackServiceConstants {
   static constexpr int32_t TrackHeartbeatDefaultIntervalSecs = 60;
 };
 
-// What has happened to a call on its way; flags.
-enum class TrackCallTag : int32_t { None = 0, HeartbeatStat = 1, ProcessedThroughBatchedTrackService = 2 };
 struct TrackCallsGeneratedEventArgs {
   std::string TrackType;
   int32_t Count = 0;

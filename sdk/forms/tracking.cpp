@@ -11,6 +11,20 @@ Task<Result<track::EventError>> TrackServiceJson::LogEvent(track::EventPtr event
   co_return verdict ? R::Error(*verdict) : R::Success();
 }
 
+std::optional<TrackSettings> TrackPackage::CreateDefaultTrackSettings(
+    const base::OptText& storagePath, const std::optional<BatchedTrackSettings>& batchedTrackSettings,
+    const ServiceClientPtr& client, const std::string& appVersion, bool initializeForServer,
+    int32_t trackHeartbeatIntervalSecs) {
+  if (!client) return std::nullopt;
+  TrackSettings::Builder builder;
+  builder.StoragePath = storagePath ? storagePath : DeviceInfo::PersistentDataPath();
+  builder.AppVersion = appVersion;
+  builder.InitializeForServer = initializeForServer;
+  builder.TrackHeartbeatIntervalSecs = trackHeartbeatIntervalSecs;
+  if (batchedTrackSettings) builder.BatchedTrackSettings = BatchedTrackSettings::Builder(*batchedTrackSettings);
+  return builder.Build();
+}
+
 #define PROVIDER(name) const PaymentProvider PaymentProvider::name(#name)
 PROVIDER(AMAZON);
 PROVIDER(APPLE);
@@ -54,17 +68,42 @@ std::shared_ptr<TrackEvent> TrackEvent::Make(const std::string& eventName, const
                                                    .HighPriority = highPriority});
 }
 
+JsonTrackCall::JsonTrackCall(const std::string& json, const std::string& type, TrackCallTag tag) : TrackEvent({}) {
+  if (!Preconditions::True(!type.empty(), "!string.IsNullOrEmpty(type)") ||
+      !Preconditions::True(json.empty() || json.starts_with('"'), "serializedData is valid"))
+    return;
+  Name = type;
+  Data = json;
+  HighPriority = track::isHighPriority(type);
+  IsHeartbeat = static_cast<int32_t>(tag) & static_cast<int32_t>(TrackCallTag::HeartbeatStat);
+}
+JsonTrackCall::JsonTrackCall(const std::string& json, const std::string& type, const std::string& batchUuid,
+                             int32_t batchIndex, TrackCallTag tag)
+    : JsonTrackCall(json, type, tag) {
+  MultiPreconditions checks;
+  checks.NotNullOrEmpty(batchUuid, "batchUuid");
+  checks.True(batchIndex >= 0, "batchIndex >= 0");
+  if (checks.IsSuccessful()) BatchUuidAndIndex(batchUuid, batchIndex);
+}
+
+static auto levelsOf(const track::Taxonomy& levels) {
+  return std::to_array<std::pair<const char*, const base::OptText*>>({{"Kingdom", &levels.Kingdom},
+                                                                      {"Phylum", &levels.Phylum},
+                                                                      {"Class", &levels.Class},
+                                                                      {"Family", &levels.Family},
+                                                                      {"Genus", &levels.Genus}});
+}
 std::string ToString(const track::Taxonomy& levels) {
-  const std::pair<const char*, const base::OptText*> all[] = {{"Kingdom", &levels.Kingdom},
-                                                              {"Phylum", &levels.Phylum},
-                                                              {"Class", &levels.Class},
-                                                              {"Family", &levels.Family},
-                                                              {"Genus", &levels.Genus}};
   std::string text;
-  for (const auto& [name, level] : all) {
+  for (const auto& [name, level] : levelsOf(levels)) {
     if (*level) text += (text.empty() ? "" : ", ") + std::string(name) + " = " + **level;
   }
   return text;
+}
+size_t GetHashCode(const track::Taxonomy& levels) {
+  size_t code = 0;
+  for (const auto& [name, level] : levelsOf(levels)) code = code * 31 + std::hash<base::OptText>()(*level);
+  return code;
 }
 
 }  // namespace sdk::forms

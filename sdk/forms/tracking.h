@@ -13,13 +13,11 @@ namespace sdk::forms {
 // ---- one class today ----
 using TrackServiceBase = track::Tracker;
 using TrackHeartbeat = track::Heartbeat;
-using AnalyticsFlowResponse = track::AnalyticsFlow;
 using TrackAppLoadIdProviderBase = track::AppLoadIds;
 using TrackHooksBase = track::Hooks;
 using TrackHeartbeatBase = track::Heartbeat;
 using TrackEventBase = track::Event;
 using TrackCallBase = track::Event;
-using JsonTrackCall = track::Event;
 using StandardPropsStrategyBase = track::StandardProps;
 inline constexpr StandardPropsStrategyBase FolioStandardPropsStrategy = track::writeFolio,
                                            QuartoStandardPropsStrategy = track::writeQuarto,
@@ -36,12 +34,19 @@ struct TrackEventEventArgs {
 };
 using TrackCallEventArgs = TrackEventEventArgs;
 struct TrackBatchEventArgs {  // what was sent together
-  std::vector<track::EventPtr> TrackEvents;
-  bool IsHighPriority = false;
+  TrackBatchEventArgs(const std::vector<track::EventPtr>& sent, bool isHighPriority) : IsHighPriority(isHighPriority) {
+    for (const track::EventPtr& event : sent) (event->IsCall() ? TrackCalls : TrackEvents).push_back(event);
+  }
+  std::vector<track::EventPtr> TrackCalls, TrackEvents;
+  bool IsHighPriority;
 };
-struct CancelableTrackBatchEventArgs {  // what is about to be
-  std::vector<CancelableJob<track::EventPtr>>& TrackEvents;
-  bool IsHighPriority = false;
+struct CancelableTrackBatchEventArgs {  // what is about to be, unless somebody cancels it here
+  using Job = CancelableJob<track::EventPtr>;
+  CancelableTrackBatchEventArgs(std::vector<Job>& jobs, bool isHighPriority) : IsHighPriority(isHighPriority) {
+    for (Job& job : jobs) (job.Job->IsCall() ? TrackCalls : TrackEvents).push_back(&job);
+  }
+  std::vector<Job*> TrackCalls, TrackEvents;
+  bool IsHighPriority;
 };
 struct OnBatchFlushEventArgs {
   bool Success = false, IsHighPriority = false;
@@ -62,15 +67,32 @@ using LogBatchRecordResponse = track::RecordAnswer;
 using LogBatchError = track::SendError;
 using LogBatchResult = track::SendResult;
 inline const track::EventError UnknownTrackEventError;  // where the server has said nothing of the event
+struct AnalyticsFlowResponse {
+  base::OptText AnalyticsFlow;
+  bool IsSandbox = false;
+  friend bool operator==(const AnalyticsFlowResponse&, const AnalyticsFlowResponse&) = default;
+  size_t GetHashCode() const { return std::hash<base::OptText>()(AnalyticsFlow) ^ (IsSandbox ? 4 : 0); }
+  std::string ToString() const {
+    return (AnalyticsFlow ? "AnalyticsFlow = " + *AnalyticsFlow + ", " : "") +
+           "IsSandbox = " + (IsSandbox ? "True" : "False");
+  }
+};
 enum class LogBatchCallError : int32_t { Unknown = -1, InternalError = -2 };  // or what the server says
 
 // The same calls, each at once and by itself.
-class TrackServiceJson : public track::DirectCalls, public NamedTrackCalls<TrackServiceJson> {
+class TrackServiceJson : public track::DirectCalls,
+                         public NamedTrackCalls<TrackServiceJson>,
+                         public NamedLoadIds<TrackServiceJson> {
  public:
   using DirectCalls::DirectCalls;
   explicit TrackServiceJson(track::Package& package) : DirectCalls(package.Direct()) {}
   Task<Result<track::EventError>> LogEvent(track::EventPtr event);
   static void SendImmediately() {}  // nothing waits here
+  static JsonTrackCallFactory GetTrackCallFactory() { return {}; }
+
+ private:
+  friend NamedLoadIds<TrackServiceJson>;
+  track::AppLoadIds* loadIds() { return &LoadIds(); }
 };
 
 // What the parts of the tracking client tell each other, until it ends.
@@ -95,8 +117,16 @@ class TrackHooks : public track::Hooks {
 // All of it, as the start of the SDK builds it.
 struct TrackPackage : track::Package {
   using Package::Package;
+  std::shared_ptr<track::Service> Service() const {  // none after the end
+    return Preconditions::False(Package::Service()->IsDisposed(), "disposed") ? Package::Service() : nullptr;
+  }
   TrackServiceJson RawService() { return TrackServiceJson(*this); }
   forms::BatchedTrackService BatchedService() { return forms::BatchedTrackService(*this); }
+  // What waits stands with the app's other files, unless another folder is named.
+  static std::optional<TrackSettings> CreateDefaultTrackSettings(
+      const base::OptText& storagePath, const std::optional<BatchedTrackSettings>& batchedTrackSettings,
+      const ServiceClientPtr& client, const std::string& appVersion, bool initializeForServer,
+      int32_t trackHeartbeatIntervalSecs);
   static bool IsHighPriorityTrackCall(const track::Event& call) { return track::isHighPriority(call.Name); }
 };
 
@@ -133,8 +163,8 @@ class TrackEventBuilder {
   TrackEventBuilder& DatumIfSet(const std::string& key, const std::optional<T>& value, bool asString = false) {
     return value ? Datum(key, valueOf(*value, asString)) : *this;
   }
-  TrackEventBuilder& DatumIfSet(const std::string& key, const std::string& text) {
-    return text.empty() ? *this : Datum(key, text);
+  TrackEventBuilder& DatumIfSet(const std::string& key, const base::OptText& text) {
+    return text && !text->empty() ? Datum(key, *text) : *this;
   }
   TrackEventBuilder& DatumIfSet(const std::string& key, base::Date date) {
     return DatumIfSet(key, date.ticks == 0 ? "" : base::toText(date, "yyyy-MM-dd"));
@@ -157,8 +187,6 @@ class TrackEventBuilder {
       return asString ? base::Value(text) : base::Value(base::parse(text, number) == base::Parse::Ok ? number : 0);
     } else if constexpr (std::is_same_v<T, bool>) {
       return asString ? base::Value(value ? "true" : "false") : base::Value(value);
-    } else if constexpr (std::is_same_v<T, std::string>) {
-      return value;
     } else {
       return asString ? base::Value(base::toText(value)) : base::Value(value);
     }
@@ -283,6 +311,9 @@ QTRACK_GUILD(QTrackGuildPlayerUpdateCurrencyEvent, PlayerUpdateCurrency,
 // ---- their areas: `package.Guilds.LogEvent(event)` ----
 struct QTrackPackage : track::Areas {
   using Areas::Areas;
+  QTrackPackage& Core() { return *this; }  // the run of the app
+  bool OnCrash(const std::string& /*crashInfo*/ = {}) { return Areas::OnCrash(); }
+  bool OnStartInteractive(const std::string& /*userData*/ = {}) { return Areas::OnStartInteractive(); }
 #define QTRACK_END(Name) \
   void Dispose##Name() { Name.Dispose(); }
   QTRACK_END(Messaging)

@@ -61,6 +61,8 @@ class DirectCalls {
     return send(makeEvent(what, at), T::kind.Speaker, own);
   }
 
+  AppLoadIds& LoadIds() const { return ids_; }
+
   // Together all are sent or, where one is missing because it lacked something, none.
   using Accepted = Result<std::vector<bool>, SendError>;  // in the order of the calls
   Task<Accepted> LogMulti(const std::vector<EventPtr>& calls);

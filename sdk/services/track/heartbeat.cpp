@@ -3,7 +3,6 @@
 namespace sdk::track {
 namespace {
 
-constexpr int64_t kOneOf = 1000;  // a server reports always
 constexpr int32_t kFailuresToPause = 10;
 
 std::shared_ptr<PeriodicJobSchedulerSettings> every(int32_t seconds) {
@@ -29,10 +28,11 @@ Heartbeat::Heartbeat(Service& service, Hooks& hooks, ServiceClientPtr client, st
   scheduler_.Start(scheduler_.Interval());
 }
 
+int64_t Heartbeat::SampleRate() const { return settings_->InitializeForServer ? 1 : 1000; }
+
 bool Heartbeat::isSampled() const {
   const ServiceSessionPtr session = client_->Session();
-  return settings_->InitializeForServer ||
-         (session && session->HasPlayerId() && session->PlayerId().Value() % kOneOf == 0);
+  return SampleRate() == 1 || (session && session->HasPlayerId() && session->PlayerId().Value() % SampleRate() == 0);
 }
 
 void Heartbeat::beat() {

@@ -11,6 +11,9 @@ class Heartbeat {
   Heartbeat(Service& service, Hooks& hooks, ServiceClientPtr client, std::shared_ptr<IHeartBeat> ticks,
             std::shared_ptr<const Settings> settings);
 
+  int64_t SampleRate() const;  // one player of so many
+  const PeriodicJobScheduler& JobScheduler() const { return scheduler_; }
+
  private:
   void beat();
   bool isSampled() const;

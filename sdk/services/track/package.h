@@ -21,6 +21,7 @@ class Package {
   const std::shared_ptr<track::Service>& Service() const { return service_; }
   DirectCalls& Direct() { return direct_; }
   AppLoadIds& LoadIds() { return ids_; }
+  const Heartbeat* TrackHeartbeat() const { return heartbeat_.get(); }  // none after the end
   void Dispose() {
     heartbeat_.reset();
     service_->Dispose();

@@ -138,13 +138,14 @@ bool Service::queue(Lane& lane, const EventPtr& event) {
   return true;
 }
 
-void Service::WhenLoggedIn(std::function<void(Pid)> tell) {
+void Service::WhenLoggedIn(std::function<void(std::optional<Pid>)> tell) {
   if (!Preconditions::False(disposed_, "disposed")) return;
   const auto ready = needs_.Client->WaitForReady();
   if (!ready) return;
   ready.onEnd([this, alive = std::weak_ptr(alive_), tell = std::move(tell)] {
-    const ServiceSessionPtr session = alive.expired() ? nullptr : needs_.Client->Session();
-    if (session && session->HasPlayerId()) tell(session->PlayerId());
+    if (alive.expired()) return;
+    const ServiceSessionPtr session = needs_.Client->Session();
+    tell(session && session->HasPlayerId() ? std::optional(session->PlayerId()) : std::nullopt);
   });
 }
 

@@ -35,7 +35,7 @@ class Service final : public Tracker {
   ~Service() override;
 
   bool Add(EventPtr event, bool namesPlayer = true) override;
-  void WhenLoggedIn(std::function<void(Pid)> tell) override;
+  void WhenLoggedIn(std::function<void(std::optional<Pid>)> tell) override;
   std::optional<int64_t> InitializeAppLoadId(const std::string& action, bool analyticsTriggered) override {
     return disposed_ ? std::nullopt : ids_.Initialize(action, analyticsTriggered);
   }

@@ -19,9 +19,9 @@ class Tracker {
   template <Trackable T>
   bool Log(T what, std::optional<base::Date> at = {}) {
     if constexpr (requires { what.Own(); }) {
-      WhenLoggedIn([this, what = std::move(what), at](Pid player) mutable {
+      WhenLoggedIn([this, what = std::move(what), at](std::optional<Pid> player) mutable {
         if (!what.Own()) what.Own() = player;
-        Add(makeEvent(what, at), false);
+        if (what.Own()) Add(makeEvent(what, at), false);
       });
       return true;
     } else {
@@ -35,7 +35,8 @@ class Tracker {
   virtual std::optional<int64_t> RefreshAppLoadId(const std::string& action, bool analyticsTriggered) = 0;
 
  protected:
-  virtual void WhenLoggedIn(std::function<void(Pid)> tell) = 0;
+  // A login may be one without a player.
+  virtual void WhenLoggedIn(std::function<void(std::optional<Pid>)> tell) = 0;
 };
 
 }  // namespace sdk::track

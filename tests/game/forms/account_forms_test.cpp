@@ -46,7 +46,7 @@ TEST_F(OldNames, OfAccountsAndPhonesDoWhatTheyDid) {
     bool Add(sdk::track::EventPtr event, bool) override { return data = event->Data, true; }
     std::optional<int64_t> InitializeAppLoadId(const std::string&, bool) override { return 1; }
     std::optional<int64_t> RefreshAppLoadId(const std::string&, bool) override { return 1; }
-    void WhenLoggedIn(std::function<void(sdk::Pid)>) override {}
+    void WhenLoggedIn(std::function<void(std::optional<sdk::Pid>)>) override {}
   };
   const auto told = std::make_shared<Told>(), other = std::make_shared<Told>();
   SetCurrentTracker(other);

@@ -22,7 +22,7 @@ TEST(ShellNames, CountAndGive) {
     bool Add(sdk::track::EventPtr event, bool) override { return told.push_back(event->Name + event->Data), true; }
     std::optional<int64_t> InitializeAppLoadId(const std::string&, bool) override { return {}; }
     std::optional<int64_t> RefreshAppLoadId(const std::string&, bool) override { return {}; }
-    void WhenLoggedIn(std::function<void(sdk::Pid)>) override {}
+    void WhenLoggedIn(std::function<void(std::optional<sdk::Pid>)>) override {}
   };
   const auto heard = std::make_shared<Heard>();
   SetCurrentTracker(heard);

@@ -15,7 +15,7 @@ struct Names : track::Tracker {
   }
   std::optional<int64_t> InitializeAppLoadId(const std::string&, bool) override { return 1; }
   std::optional<int64_t> RefreshAppLoadId(const std::string&, bool) override { return 1; }
-  void WhenLoggedIn(std::function<void(Pid)>) override {}
+  void WhenLoggedIn(std::function<void(std::optional<Pid>)>) override {}
 };
 
 class OlderPackage : public testing::Test {

@@ -20,6 +20,7 @@ TEST(OlderTracking, BuildsEventsOfOnesOwn) {
   rich.HighPriority()
       .DatumIfSet("none", std::optional<int64_t>())
       .DatumIfSet("nothing", std::string())
+      .DatumIfSet("nothing", base::OptText(""))
       .DatumIfSet("never", base::Date())
       .DatumSetEmptyIfNotSet("empty", std::nullopt)
       .DatumIfSet("yes", std::optional(true), true)
@@ -44,6 +45,11 @@ TEST(OlderTracking, TakesSettingsOnlyWhole) {
   builder.BatchedTrackSettings.MaxCallsSentBeforeFlood = -1;
   EXPECT_FALSE(builder.Build());
   EXPECT_FALSE(BatchedTrackSettings::Builder().Build());
+  const auto usual = [](const ServiceClientPtr& client) {
+    return TrackPackage::CreateDefaultTrackSettings("/else", std::nullopt, client, "1.2", true, 30);
+  };
+  EXPECT_FALSE(usual(nullptr));
+  EXPECT_EQ(usual(kit::Connection("http://127.0.0.1:1/").client)->StoragePath, "/else");
   EXPECT_FALSE((TrackHeartbeatSettings::Builder{.Interval = {}}.Build()));
 }
 
@@ -55,7 +61,18 @@ TEST(OlderTracking, KnowsEqualEventsAndTellsNobodyAfterTheEnd) {
   EXPECT_EQ(other, *event);
   EXPECT_EQ(other.GetHashCode(), event->GetHashCode());
   for (const char* text : {"", "[]", "word"}) EXPECT_FALSE(TrackEvent::Make("count.tap", "1.0.0", text, false)) << text;
+  const JsonTrackCall call(R"("a":1)", "count"), batched(R"("a":1)", "count", "batch", 3, TrackCallTag::HeartbeatStat);
+  EXPECT_EQ(call, batched);
+  EXPECT_EQ(call.GetHashCode(), batched.GetHashCode());
+  EXPECT_TRUE(batched.IsHeartbeat && batched.BatchIndex == 3);
+  EXPECT_EQ(JsonTrackCall(R"({"a":1})", "count").TrackType(), "") << "members have no braces";
+  std::vector<CancelableJob<track::EventPtr>> jobs{{event}, {std::make_shared<JsonTrackCall>(call)}};
+  CancelableTrackBatchEventArgs(jobs, false).TrackCalls.at(0)->IsCanceled = true;
+  EXPECT_TRUE(!jobs[0].IsCanceled && jobs[1].IsCanceled);
   EXPECT_EQ(ToString(track::Taxonomy{.Kingdom = "a", .Phylum = "", .Genus = "g"}), "Kingdom = a, Phylum = , Genus = g");
+  const AnalyticsFlowResponse flow{"standard", true};
+  EXPECT_EQ(flow.ToString() + "; " + AnalyticsFlowResponse().ToString(),
+            "AnalyticsFlow = standard, IsSandbox = True; IsSandbox = False");
   EXPECT_EQ(PaymentProvider("game_card").ToString(), PaymentProvider::GAME_CARD.Provider());
 
   TrackHooks hooks;
@@ -80,6 +97,10 @@ TEST(OlderTracking, HearsWhatTheServerSaysOfOneEvent) {
   EXPECT_TRUE(tell().IsSuccessful());
   backend.fault("tracking", "refuseRecord", 1, 0);
   EXPECT_EQ(tell().ErrorValue().ErrorCode, 7);
+  EXPECT_EQ(package.RawService().AppLoadId(), package.BatchedService().AppLoadId());
+  EXPECT_EQ(package.TrackHeartbeat()->SampleRate(), 1000);
+  package.Dispose();
+  EXPECT_FALSE(package.Service() || package.TrackHeartbeat());
   EXPECT_EQ(TrackApi::LogPreinstallSendkey.TrackType, "preinstallSendkey");
   EXPECT_EQ(TrackApi::LogVisitSendKey.Id, TrackApi::TrackApis().back().Id);
 }

@@ -21,7 +21,7 @@ struct Told : track::Tracker {
   }
   std::optional<int64_t> InitializeAppLoadId(const std::string&, bool) override { return 1; }
   std::optional<int64_t> RefreshAppLoadId(const std::string&, bool) override { return 1; }
-  void WhenLoggedIn(std::function<void(Pid)> tell) override { tell(Pid(int64_t{20000000001})); }
+  void WhenLoggedIn(std::function<void(std::optional<Pid>)> tell) override { tell(Pid(int64_t{20000000001})); }
 
   // The counts of one counter, "kingdom/phylum=value", since the last look.
   std::vector<std::string> Counts(const std::string& counter) {

@@ -12,7 +12,7 @@ struct Associations : track::Tracker {
   bool Add(track::EventPtr event, bool) override { return events.push_back(event), true; }
   std::optional<int64_t> InitializeAppLoadId(const std::string&, bool) override { return 1; }
   std::optional<int64_t> RefreshAppLoadId(const std::string&, bool) override { return 1; }
-  void WhenLoggedIn(std::function<void(Pid)> tell) override { tell(Pid(int64_t{20000000001})); }
+  void WhenLoggedIn(std::function<void(std::optional<Pid>)> tell) override { tell(Pid(int64_t{20000000001})); }
 };
 
 // Answers when the test says so.

@@ -23,7 +23,7 @@ struct Listener final : Tracker {
   std::optional<int64_t> RefreshAppLoadId(const std::string& action, bool) override {
     return told.push_back(action), std::nullopt;
   }
-  void WhenLoggedIn(std::function<void(Pid)>) override {}
+  void WhenLoggedIn(std::function<void(std::optional<Pid>)>) override {}
   std::vector<std::string> take() { return std::exchange(told, {}); }
   std::vector<std::string> told;
 };
@@ -95,6 +95,12 @@ TEST(TrackedCalls, AreAnsweredForOlderCallers) {
       {"both", [&] { return line.wait(service.GetSandboxAndAnalyticsFlow("7")).IsSuccessful(); }}};
   for (const auto& [what, ask] : asked) EXPECT_TRUE(ask()) << what;
   EXPECT_FALSE(line.wait(service.LogEvent(nullptr)).IsSuccessful());
+  // Of an account without a player, the message itself must say who has sent it.
+  const auto account = std::make_shared<ServiceSession>(std::nullopt, Qid(3), Snid::Email, Snuid("3"));
+  line.client->SetSession(account);
+  account->SetToken("mine", base::Date::fromUnixSeconds(4e9));
+  EXPECT_EQ(why(Message{.Channel = "feed"}), "PreconditionFailed");
+  EXPECT_EQ(why(Message{.Channel = "feed", .FromPlayerId = Pid(int64_t{5})}), "");
   package.Dispose();
   for (const auto& [what, ask] : asked) EXPECT_FALSE(ask()) << what;
   EXPECT_EQ(why(Count{.Counter = "tap"}), "ServiceDisposed");
