@@ -336,7 +336,7 @@ engine::Routine QuestStory::admire() {
   if (showsBuilt_) root_.GameboardCameraSystem->LookAtMe({newest->place.x, newest->place.z}, kWay);
   if (isNew) co_yield engine::Seconds{newest->whole + kAdmired - now};
   // Its name, or what a harvest has brought. In a lively city something always rises.
-  constexpr double kRising = 1.2, kRead = 4;
+  constexpr double kRising = 2.4, kRead = 4;
   const engine::Wait seen([since = engine::frameTime().now] {
     const double waited = engine::frameTime().now - since;
     return waited > kRead || !(waited > kRising ? Flyoff::HasToBeRead() : Flyoff::Rises());

@@ -363,6 +363,23 @@ TEST_F(Hud, NewsWaitUntilNoDialogCoversTheCity) {
   EXPECT_FALSE(news);
 }
 
+// A harvest of many roofs, and who was here meanwhile.
+TEST_F(Hud, WordsThatRiseTogetherCanAllBeRead) {
+  engine::SceneObject& house = engine::makeObject("House");
+  std::vector<const engine::SceneObject*> rising;
+  for (int32_t i = 0; i < 4; ++i) {
+    auto& sum = SpawnFlyoff<FlyoffTextSimple>("ui/flyoff", house);
+    sum.Initialize("CarTapFlyoff_Coin", 40 + i);
+    rising.push_back(&sum.object());
+    city.stage.frames(2);
+  }
+  city.stage.frames(20);
+  std::vector<float> heights;
+  for (const engine::SceneObject* one : rising) heights.push_back(one->transform().position().y);
+  std::ranges::sort(heights);
+  for (size_t i = 1; i < heights.size(); ++i) EXPECT_GT(heights[i] - heights[i - 1], 30);
+}
+
 // Each case: a panel is shown, and what it stands on comes later.
 TEST_F(Hud, APanelThatComesLateTakesItsPlace) {
   engine::SceneObject& place = engine::makeObject("Panels", city.find("Panels"));
