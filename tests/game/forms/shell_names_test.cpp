@@ -80,15 +80,16 @@ TEST(ShellNames, AnswerWithAHubAndWithout) {
     ClientPackages hub(9, preferences);
     EXPECT_TRUE(forms::ClientPackages::Net());
     EXPECT_FALSE(forms::ClientPackages::Payments()) << "nothing is sold";
-    const auto delay = [&](int32_t attempts) {
-      sdk::TesselSettings line;
-      line.ReconnectionInterval = base::TimeSpan::exact(5);
-      return forms::ClientPackages::TesselReconnectionDelayFunction(line, attempts).totalSeconds();
-    };
-    EXPECT_EQ(delay(1) + delay(3), 20);
-    EXPECT_EQ(delay(12), 60);
-    EXPECT_EQ(delay(500), 60);
+    EXPECT_TRUE(forms::ClientPackages::SplunkLog());
   }
+  const auto delay = [](int32_t attempts) {
+    sdk::TesselSettings line;
+    line.ReconnectionInterval = base::TimeSpan::exact(5);
+    return forms::ClientPackages::TesselReconnectionDelayFunction(line, attempts).totalSeconds();
+  };
+  EXPECT_EQ(delay(1) + delay(3), 20);
+  EXPECT_EQ(delay(12), 60);
+  EXPECT_EQ(delay(500), 60);
   LoadingScreenController screen;
   int clicks = 0;
   const base::Subscription hearing = forms::LoadingScreenController::TryAgainClicked(screen, [&] { ++clicks; });
