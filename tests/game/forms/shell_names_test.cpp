@@ -53,6 +53,27 @@ TEST(ShellNames, CountAndGive) {
   SetCurrentTracker({});
 }
 
+TEST(ShellNames, TellDevelopersWhateverHasAText) {
+  using Console = forms::InGameConsoleDebugLog;
+  Console::Clear();
+  Console::AddDebugLog(7);
+  Console::AddWarningLog(std::optional<int32_t>());
+  Console::AddErrorLog("no road");
+  EXPECT_EQ(Console::Lines(), (std::vector<std::string>{"7", "no road"}));
+
+  using Log = forms::JXDebugLog;
+  std::string told;
+  const base::Subscription hearing = Log::Logged().on([&](const std::string&, const Log::Fields& entry) {
+    for (const char* key : {"errorType", "a", "stackTrace"}) {
+      const base::OptText* value = entry.find(key);
+      told += (value ? value->value_or("") : "-") + " ";
+    }
+  });
+  Log::SplunkLog("lost", Log::ErrorType::DLCSystem, "a=1&b", Log::LogLevel::ERROR);
+  Log::SplunkLog("lost", Log::ErrorType::GameEngine, "there");
+  EXPECT_EQ(told, "DLCSystem 1 - GameEngine - there ");
+}
+
 TEST(ShellNames, KeepSwitchesThatMayBeUndecided) {
   kit::Stage stage;
   using Prefs = forms::PlayerPrefsManager;

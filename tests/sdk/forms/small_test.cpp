@@ -160,6 +160,13 @@ TEST(HashUtil, ReadsDigits) {
     EXPECT_EQ(forms::HashUtil::HexCharToInt(digit), number) << digit;
 }
 
+TEST(RateLimiterStream, WantsATargetThatCanBeWritten) {
+  EXPECT_THROW(forms::RateLimiterStream::Make(nullptr), base::BadArgument);
+  base::MemoryStream target;
+  forms::RateLimiterStream::Make(&target)->write("street");
+  EXPECT_EQ(target.bytes(), "street");
+}
+
 TEST(DictionaryUtil, ReadsLooseJson) {
   using content::DictionaryUtil, content::PublishLocation;
   const base::Value dict = base::Value::map({{"name", "park"},
