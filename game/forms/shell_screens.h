@@ -6,6 +6,7 @@
 #include "game/shell/content/dlc_system_coordinator.h"
 #include "game/shell/model_root.h"
 #include "game/social/show.h"
+#include "game/ui/screens/loading_transitions.h"
 #include "game/ui/screens/server_rollback.h"
 #include "game/ui/screens/show.h"
 #include "game/ui/screens/simple_dialog.h"
@@ -28,6 +29,9 @@ struct ServerRollback {
 namespace forms {
 
 using GenericDialogController = SimpleDialog;
+struct TransitionArgs : game::TransitionArgs {
+  TransitionArgs& KeepMusic() { return keepMusic = true, *this; }
+};
 struct GenericConfirmDialogController {
   static void ShowMiniGame(const std::string& id, std::function<void()> play) {
     ShowMinigameConfirm(id, std::move(play));
