@@ -327,6 +327,13 @@ TEST_F(Hud, PanelsRiseTogetherWithTheirParents) {
   EXPECT_NEAR(above(child), 3, 0.01);
   EXPECT_NEAR(above(parent), 0, 0.01);
   EXPECT_TRUE(panels.Showing("parent"));
+
+  // Whichever was declared first, each is drawn behind the one below it.
+  for (const auto& [id, below] : {std::pair("ground", ""), {"roof", "wall"}, {"wall", "ground"}}) panel(id, 1, below);
+  city.stage.frame();
+  const auto drawn = [&](const char* id) { return panels.Find(id)->object().siblingIndex(); };
+  EXPECT_LT(drawn("roof"), drawn("wall"));
+  EXPECT_LT(drawn("wall"), drawn("ground"));
 }
 
 TEST_F(Hud, ASliderTiltsTheEye) {
