@@ -232,8 +232,7 @@ engine::Routine QuestStory::intro() {
     if (card) card->SetState(State::OFFSCREEN);
     if (!quest) {
       HUDTween::Show("DynamicQuestButtonMaster");
-      if (root_.LocalPlayerInfo->Blob.DailyTasks.size() <= 2 && CompletedTasks(root_.LocalPlayerInfo->Blob).empty())
-        refreshDailyTasks();
+      if (MayDrawTasks(root_.LocalPlayerInfo->Blob)) refreshDailyTasks();
     }
     remind();
     if (quest && card) card->Show(*quest);
