@@ -63,7 +63,11 @@ void build(PlayerBlob& blob) {
 
 // As files are usually replaced: each save is a new one, and drops the one before.
 struct NewFiles final : SaveFiles {
-  void Write(const std::string& path, std::string_view bytes) override { base::writeFile(path, bytes); }
+  bool Write(const std::string& path, std::string_view bytes, size_t start) override {
+    if (start > 0) return SaveFiles::Write(path, bytes, start);
+    base::writeFile(path, bytes);
+    return base::readFile(path) == bytes;
+  }
   void Rename(const std::string& from, const std::string& to) override { base::moveFile(from, to); }
 };
 

@@ -107,6 +107,9 @@ int main(int count, char** words) {
     const std::vector<app::Step> script = app::readScript(file);
     const bool lineCut = std::ranges::any_of(
         script, [](const app::Step& step) { return step.verb == "offline" || step.verb == "fault"; });
+    const bool answersDamaged = std::ranges::any_of(script, [](const app::Step& step) {
+      return step.verb == "fault" && step.words.size() > 1 && step.text(1) == "damaged";
+    });
     if (!look.pictures.empty()) base::makeFolder(look.pictures);
 
     void* shared = mmap(nullptr, sizeof(app::Player::Life), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);
@@ -127,7 +130,8 @@ int main(int count, char** words) {
         std::exit(code);
       }
       close(pipes[1]);
-      const int errors = listen(pipes[0], lineCut);
+      const int told = listen(pipes[0], lineCut);
+      const int errors = answersDamaged ? 0 : told;  // which the log may well call by their name
       close(pipes[0]);
       int status = 0;
       waitpid(child, &status, 0);

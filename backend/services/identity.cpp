@@ -26,7 +26,7 @@ class Identity : public Service {
                               Value (Identity::*answer)(const Value& body, const Call& call)) {
       on(method, "qis/v2/app/{app}/" + path, [this, answer](const Call& call) {
         failIfAsked();
-        checkCaptcha(call.json()["security_challenge_login"]);
+        checkCaptcha(call.json()[kChallenge]);
         return envelope((this->*answer)(call.json(), call));
       });
     };
@@ -91,19 +91,20 @@ class Identity : public Service {
     std::string type, id, secret;
     bool proved = false;
   };
+  static constexpr std::string_view kChallenge = "security_challenge_login";
   static constexpr size_t kLongestId = 254, kLongestSecret = 4096;  // they are kept: many long ones would fill the list
   // All kinds of mail logins name the same account.
-  Login loginIn(const Value& body, const char* name = "login") {
+  Login loginIn(const Value& body, std::string_view name = "login") {
     const auto text = [](const Value& value) { return value.isText() ? std::string(value.asText()) : std::string(); };
     const Value& login = body[name];
     Login read{std::string(login["type"].asText()), text(login["id"]), text(login["secret"])};
     if (read.id.size() > kLongestId || read.secret.size() > kLongestSecret)
       refuse("qis.request.denied", "No login is so long.");
     if (read.type.starts_with("EMAIL")) read.type = "EMAIL";
-    read.proved = read.type == "CAPTCHA";  // it was checked before
+    read.proved = isCaptcha(body[name]) && name == kChallenge;  // which was checked before
     const size_t password = read.secret.find('/');
     if (read.type == "FB" && password != std::string::npos && read.secret.size() - password > kShortestPassword) {
-      const bool isPerson = isCaptcha(body["security_challenge_login"]);  // which was checked before
+      const bool isPerson = isCaptcha(body[kChallenge]);
       const auto user = accounts_.networkUser(read.secret, isPerson);
       if (!user && !isPerson) askWhetherPerson();
       if (!user) refuse("qis.request.denied", "There were too many tries. Wait a moment.");
@@ -209,8 +210,8 @@ class Identity : public Service {
 
   Value refresh(const Value& body, const Call&) {
     const sdk::Pid player(installOf(body).Player);
-    if (!body["security_challenge_login"].isNull()) {
-      const Login login = loginIn(body, "security_challenge_login");
+    if (!body[kChallenge].isNull()) {
+      const Login login = loginIn(body, kChallenge);
       prove(login);
       const auto own = accounts_.loginsOf(player);
       if (std::ranges::any_of(own, [&](const auto* one) { return one->Type == login.type && one->Id == login.id; })) {

@@ -15,7 +15,7 @@ namespace {
 using base::Value;
 
 constexpr const char* kKind = "network";
-constexpr size_t kMostRequests = 100, kLongestText = 1000;
+constexpr size_t kMostRequests = 100, kLongestText = 1000, kMostKnown = 10000;
 
 // ---- faces ----------------------------------------------------------------------------------------------------------
 
@@ -85,8 +85,9 @@ class Network : public Service {
   Value& asking(const Call& call) {
     const std::string token = decodeUrl(call.request.header("Network-Token"));
     const size_t password = token.find('/');
-    if (password == std::string::npos || password == 0)
+    if (password == std::string::npos || password == 0 || token.size() > kLongestText)
       throw Refusal(plain(Value::map({{"error", "Nobody is logged in."}})));
+    if (ids_.size() >= kMostKnown) ids_.clear();  // invented names shall not fill the memory
     std::string& id = ids_[token];
     if (id.empty()) id = accounts_.networkUser(token).value_or("");
     if (id.empty()) throw Refusal(plain(Value::map({{"error", "There were too many tries. Wait a moment."}})));

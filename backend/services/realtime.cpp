@@ -203,8 +203,9 @@ void Realtime::sweep() {
 // ---- telling --------------------------------------------------------------------------------------------------------
 
 void Realtime::push(const std::vector<std::string>& players, const std::string& type, const Value& message) {
-  const auto line =
-      std::make_shared<const std::string>("ipub type:" + type + " msg:" + base::writeJson(message) + "\n");
+  Reply told{.body = base::writeJson(message)};
+  backend_.faults().spoil(name(), told);
+  const auto line = std::make_shared<const std::string>("ipub type:" + type + " msg:" + told.body + "\n");
   for (const std::string& player : players) {
     remember(player, line);
     const auto found = linesOf_.find(player);

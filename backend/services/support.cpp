@@ -13,12 +13,12 @@ constexpr size_t kMostPages = 1000;
 class Support : public Service {
  public:
   explicit Support(Backend& backend) : Service("support") {
-    // Nobody else keeps it then.
+    const bool isAtHome = backend.options().restored;  // nobody else keeps the city then
     const std::string whereItLies =
-        backend.options().restored
-            ? " It lies on this computer alone: to take it to another one, copy the folder of the "
-              "game, as its README says."
-            : "";
+        isAtHome ? " It lies on this computer alone: to take it to another one, copy the folder of the "
+                   "game, as its README says."
+                 : "";
+    const std::string whoReads = isAtHome ? "<p>What you write here stays on this computer too.</p>" : "";
     on("POST", "support/v1/apps/{app}/conversations", [this](const Call& call) {
       if (pages_.size() >= kMostPages) pages_.clear();
       const std::string key = base::Guid::random().text();
@@ -40,27 +40,28 @@ class Support : public Service {
           "do in the game are kept there, in the folder of the game, and go nowhere else.</p>"
           "<p>In the settings, under \"Your data\", you see what is kept and can delete it.</p>");
     });
-    on("GET", "help", [this, whereItLies](const Call& call) {
+    on("GET", "help", [this, whereItLies, whoReads](const Call& call) {
       const std::string key(call.request.queried("key"));
       if (!pages_.contains(key)) return page("Help", kExpired);
-      return page("Help",
-                  "<h2>My city is gone!</h2><p>It is not. Sign in with your mail address, and it comes back." +
-                      whereItLies +
-                      "</p>"
-                      "<h2>Do I have to pay?</h2><p>No. Everything can be built in time.</p>"
-                      "<h2>Something else?</h2><form method=\"post\" action=\"help/write?key=" +
-                      key +  // one of ours, so it needs no care
-                      "\"><textarea name=\"words\" rows=\"6\" style=\"width:100%\" maxlength=\"2000\"></textarea>"
-                      "<p><button>Send</button></p></form>");
+      return page(
+          "Help",
+          "<h2>My city is gone!</h2><p>It is not. Sign in with your mail address, and it comes back." + whereItLies +
+              "</p>"
+              "<h2>Do I have to pay?</h2><p>No. Everything can be built in time.</p>"
+              "<h2>Something else?</h2>" +
+              whoReads + "<form method=\"post\" action=\"help/write?key=" + key +  // one of ours, so it needs no care
+              "\"><textarea name=\"words\" rows=\"6\" style=\"width:100%\" maxlength=\"2000\"></textarea>"
+              "<p><button>Send</button></p></form>");
     });
-    on("POST", "help/write", [this, &backend](const Call& call) {
+    on("POST", "help/write", [this, &backend, isAtHome](const Call& call) {
       const auto asked = pages_.find(std::string(call.request.queried("key")));
       if (asked == pages_.end()) return page("Help", kExpired);
       backend.keep(name(), Value::map({{"player", asked->second.player},
                                        {"metadata", asked->second.metadata},
                                        {"words", call.request.body}}));
       pages_.erase(asked);
-      return page("Help", "<p>Thank you! Somebody reads your letter and answers it.</p>");
+      return page("Help", isAtHome ? "<p>It is kept in the folder of the game.</p>"
+                                   : "<p>Thank you! Somebody reads your letter and answers it.</p>");
     });
   }
 

@@ -5,47 +5,72 @@
 
 #include <cerrno>
 #include <cstdio>
+#include <memory>
 
 namespace base {
 namespace {
 
-class Descriptor {
- public:
-  explicit Descriptor(int id) : id(id) {}
-  Descriptor(const Descriptor&) = delete;
-  ~Descriptor() {
-    if (id >= 0) ::close(id);
-  }
-  const int id;
-};
+void check(bool done, const char* verb, const std::string& path) {
+  if (!done) throw IoError::fromErrno(errno, std::string("Cannot ") + verb + " " + path);
+}
 
 // A new name must survive a loss of power, too.
 void flushName(const std::string& path) {
   const std::string folder(folderOf(path));
-  const Descriptor holder(::open(folder.empty() ? "." : folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
-  if (holder.id >= 0) ::fsync(holder.id);
+  const int holder = ::open(folder.empty() ? "." : folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+  if (holder < 0) return;
+  ::fsync(holder);
+  ::close(holder);
+}
+
+// Calls `move(bytes done so far)` until all are through; false when it stands still.
+template <class Move>
+bool moveAll(size_t size, const Move& move) {
+  for (size_t done = 0; done < size;) {
+    const ssize_t count = move(done);
+    if (count < 0 && errno == EINTR) continue;
+    if (count <= 0) return false;
+    done += static_cast<size_t>(count);
+  }
+  return true;
 }
 
 }  // namespace
 
-void overwriteFile(const std::string& path, std::string_view bytes, Flush flush, Access access) {
-  const auto check = [&](bool done) {
-    if (!done) throw IoError::fromErrno(errno, "Cannot write " + path);
+WrittenInPlace::Descriptor::~Descriptor() {
+  if (id >= 0) ::close(id);
+}
+
+WrittenInPlace::WrittenInPlace(const std::string& path, std::string_view bytes, size_t start, Access access)
+    : path_(path),
+      bytes_(bytes),
+      start_(start),
+      file_{
+          ::open(path.c_str(), O_RDWR | O_CLOEXEC | (start > 0 ? 0 : O_CREAT), access == Access::Owner ? 0600 : 0644)} {
+  check(file_.id >= 0, "write", path);
+  const off_t size = ::lseek(file_.id, 0, SEEK_END);
+  wasEmpty_ = size == 0;
+  if (size < static_cast<off_t>(start)) throw IoError(IoKind::Other, path + " has lost its end.");
+  const auto put = [&](size_t done) {
+    return ::pwrite(file_.id, bytes.data() + done, bytes.size() - done, static_cast<off_t>(start + done));
   };
-  const bool isNew = flush == Flush::Data && !fileExists(path);
-  const Descriptor file(::open(path.c_str(), O_WRONLY | O_CREAT | O_CLOEXEC, access == Access::Owner ? 0600 : 0644));
-  check(file.id >= 0);
-  const auto size = static_cast<off_t>(bytes.size());
-  while (!bytes.empty()) {
-    const ssize_t count = ::write(file.id, bytes.data(), bytes.size());
-    if (count < 0 && errno == EINTR) continue;
-    check(count >= 0);
-    bytes.remove_prefix(static_cast<size_t>(count));
-  }
+  check(moveAll(bytes.size(), put), "write", path);
   // To cut it to the length that it has would be written down by the disk all the same.
-  if (::lseek(file.id, 0, SEEK_END) != size) check(::ftruncate(file.id, size) == 0);
-  if (flush == Flush::Data) check(::fdatasync(file.id) == 0);
-  if (isNew) flushName(path);
+  const auto end = static_cast<off_t>(start + bytes.size());
+  if (size > end) check(::ftruncate(file_.id, end) == 0, "cut", path);
+}
+
+bool WrittenInPlace::readsBack() const {
+  const auto held = std::make_unique_for_overwrite<char[]>(bytes_.size());
+  const auto get = [&](size_t done) {
+    return ::pread(file_.id, held.get() + done, bytes_.size() - done, static_cast<off_t>(start_ + done));
+  };
+  return moveAll(bytes_.size(), get) && std::string_view(held.get(), bytes_.size()) == bytes_;
+}
+
+void WrittenInPlace::flush() const {
+  check(::fdatasync(file_.id) == 0, "flush", path_);
+  if (wasEmpty_) flushName(path_);
 }
 
 void exchangeFile(const std::string& from, const std::string& to) {

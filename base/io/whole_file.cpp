@@ -139,11 +139,15 @@ void WholeFile::write(std::string_view content, Flush flush) {
   const int64_t next = *number_ + ((*number_ % 2 == 0) == beginsWithTwin ? 2 : 1);
   const std::string file = sealed(content, {next, owner_}), twin = path_ + ".twin";
   const bool isFirst = !fileExists(path_) && !fileExists(twin);
-  (isFirst ? replaceFile : overwriteFile)(beginsWithTwin ? twin : path_, file, flush, access_);
+  const std::string& first = beginsWithTwin ? twin : path_;
+  if (isFirst)
+    replaceFile(first, file, flush, access_);
+  else if (const WrittenInPlace written(first, file, 0, access_); flush == Flush::Data)
+    written.flush();
   number_ = next;
   twinIsNewest_ = beginsWithTwin;
   try {
-    overwriteFile(beginsWithTwin ? path_ : twin, file, Flush::Never, access_);
+    WrittenInPlace(beginsWithTwin ? path_ : twin, file, 0, access_);
   } catch (const IoError&) {  // the next write makes it good
   }
 }

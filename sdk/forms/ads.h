@@ -29,6 +29,10 @@ struct NativeMessageReceiver {
   }
 };
 
+struct Logger : ads::Logger {
+  static void LogWarning(const std::string&) {}  // has never written anything
+};
+
 struct TargetingParameter {
   std::string key, value;
 };

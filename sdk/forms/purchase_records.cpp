@@ -61,4 +61,27 @@ std::string Transaction::ToString() const {
          ", ProductId=" + ProductId() + ", TransactionId=" + TransactionId() + ", State=" + base::nameOf(State()) + "]";
 }
 
+auto GooglePlayTransactionFactory::CreateGooglePlayComplete(std::string productId, std::string transactionId,
+                                                            std::string receiptData, std::string date,
+                                                            std::string signature, std::string packageName,
+                                                            int64_t purchaseTime, std::string purchaseToken) -> Data {
+  Data sold = CreateComplete(std::move(productId), {std::move(transactionId), std::move(receiptData), std::move(date)});
+  sold.Purchase->GooglePlay = {std::move(signature), std::move(packageName), purchaseTime, std::move(purchaseToken)};
+  return sold;
+}
+auto AmazonTransactionFactory::CreateAmazonComplete(std::string productId, std::string transactionId,
+                                                    std::string receiptData, std::string date, std::string userId,
+                                                    bool sandbox) -> Data {
+  Data sold = CreateComplete(std::move(productId), {std::move(transactionId), std::move(receiptData), std::move(date)});
+  sold.Purchase->Amazon = {std::move(userId), sandbox};
+  return sold;
+}
+auto SimulationTransactionFactory::CreateSimulatorComplete(std::string productId, std::string transactionId,
+                                                           std::string receiptData, std::string date,
+                                                           base::Date delayedUntil) -> Data {
+  Data sold = CreateComplete(std::move(productId), {std::move(transactionId), std::move(receiptData), std::move(date)});
+  sold.Purchase->Simulator = {delayedUntil};
+  return sold;
+}
+
 }  // namespace sdk::forms

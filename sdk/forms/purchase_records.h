@@ -142,9 +142,19 @@ template <class T>
 struct TransactionFactoryOf : TransactionFactoryBase {
   static T Create(const Data& data, payments::Passthrough passthrough = {}) { return T(data, std::move(passthrough)); }
 };
-using GooglePlayTransactionFactory = TransactionFactoryOf<GooglePlayTransaction>;
-using AmazonTransactionFactory = TransactionFactoryOf<AmazonTransaction>;
 using IOSTransactionFactory = TransactionFactoryOf<SimulationTransaction>;
-using SimulationTransactionFactory = TransactionFactoryOf<SimulationTransaction>;
+struct GooglePlayTransactionFactory : TransactionFactoryOf<GooglePlayTransaction> {
+  static Data CreateGooglePlayComplete(std::string productId, std::string transactionId, std::string receiptData,
+                                       std::string date, std::string signature, std::string packageName,
+                                       int64_t purchaseTime, std::string purchaseToken);
+};
+struct AmazonTransactionFactory : TransactionFactoryOf<AmazonTransaction> {
+  static Data CreateAmazonComplete(std::string productId, std::string transactionId, std::string receiptData,
+                                   std::string date, std::string userId, bool sandbox);
+};
+struct SimulationTransactionFactory : TransactionFactoryOf<SimulationTransaction> {
+  static Data CreateSimulatorComplete(std::string productId, std::string transactionId, std::string receiptData,
+                                      std::string date, base::Date delayedUntil);
+};
 
 }  // namespace sdk::forms

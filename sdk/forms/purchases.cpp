@@ -1,5 +1,6 @@
 #include "sdk/forms/purchases.h"
 
+#include "base/io/files.h"
 #include "sdk/core/collections_util.h"
 
 namespace sdk::forms {
@@ -23,7 +24,30 @@ void InAppPurchaseSettings::warnOf(const char* setting) {
   Log<InAppPurchaseSettings>::Warn("Setting {0} directly is deprecated. Use the Builder instead.", setting);
 }
 
+InAppPurchaseSettings::Builder::Builder(const payments::InAppPurchaseSettings& initial)
+    : payments::InAppPurchaseSettings(initial) {
+  const payments::InAppPurchaseSettings usual;
+  LocalEnvironmentIp = usual.LocalEnvironmentIp;
+  StripeAppId = usual.StripeAppId;
+  IsMultiSku = usual.IsMultiSku;
+  StoreInitMaxRetries = usual.StoreInit.MaxRetries;
+  FetchUnconsumed = usual.FetchUnconsumed;
+  Consume = usual.Consume;
+}
+
 // ---- what is listed ----
+
+static ItemsByText itemsBy(std::string payments::PurchasableItem::*name, const payments::InAppPurchaser& purchaser) {
+  ItemsByText items;
+  for (const auto& item : purchaser.PurchasableItems()) items.set((*item).*name, item);
+  return items;
+}
+ItemsByText PurchasableItemsByProductCode(const payments::InAppPurchaser& purchaser) {
+  return itemsBy(&payments::PurchasableItem::ProductCode, purchaser);
+}
+ItemsByText PurchasableItemsByProductId(const payments::InAppPurchaser& purchaser) {
+  return itemsBy(&payments::PurchasableItem::ProductId, purchaser);
+}
 
 base::OptText InAppPurchaserUtil::ProductToId(const payments::CatalogProduct* product) {
   const bool there = Preconditions::NotNull(
@@ -48,7 +72,23 @@ std::string FetchStoreProductsResult::ToString() const {
          listed(found.Invalid) + " ] ]";
 }
 
+std::string DiagnosticInfo::ToString() const {
+  return base::format(
+      "ActiveStoreName: {0}, IsActiveStoreMobile: {1}, IsStoreInitialized: {2}, PendingSave: {3}, PendingComplete: {4}",
+      ActiveStoreName, IsActiveStoreMobile, IsStoreInitialized, PendingSave, PendingComplete);
+}
+std::string CachedCatalog::ToString() const {
+  std::string all;
+  for (const auto& item : Items) all += (all.empty() ? "" : ", ") + item->ProductId;
+  return base::format("[Items={0}, CatalogTimestamp={1}]", all, CatalogTimestamp);
+}
+
 // ---- what is kept ----
+
+static std::string placeOf(const std::string& path) {
+  return path.starts_with('/') ? path : base::joinPath(DeviceInfo::PersistentDataPath(), path);
+}
+FileIOService::FileIOService(const std::string& filePath) : IOServiceOf(placeOf(filePath)) {}
 
 Result<PassthroughData, std::string> PassthroughData::FromJsonDict(const Value& map,
                                                                    const PassthroughDataKeySchema& keys) {

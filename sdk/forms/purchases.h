@@ -2,6 +2,7 @@
 // purchase_records.h.
 #pragma once
 
+#include "base/text/format.h"
 #include "sdk/forms/purchase_records.h"
 #include "sdk/services/payments/purchaser/package.h"
 #include "sdk/services/payments/stores/apple_store.h"
@@ -23,6 +24,7 @@ using AppleStoreAdapter = payments::IAppleStoreAdapter;
 using WebStoreCardInfoKeySchema = payments::WebStoreCardInfo::Keys;
 using SubscriptionIntroductoryPricingEligibilityResult = payments::PaymentsAnswer;
 using FetchCatalogProductsError = payments::CatalogError;
+using FetchStoreProductsError = payments::StoreProductsError;
 using UnitOfTimeTypes = payments::TimeUnit;
 using IntroductoryTypes = payments::IntroductoryType;
 using AmazonStoreProduct = payments::StoreProduct;
@@ -75,6 +77,43 @@ struct InAppPurchaseSettings : payments::InAppPurchaseSettings {
   SDK_OPEN_SETTING(RefreshCatalogDelay, RefreshCatalogDelay)
 #undef SDK_OPEN_SETTING
 
+  // Every setting by its own name. What tells how often a store is tried begins anew in each builder.
+  struct Builder : payments::InAppPurchaseSettings {
+    Builder() = default;
+    explicit Builder(const payments::InAppPurchaseSettings& initial);
+    int32_t &CatalogMaxRetries = Catalog.MaxRetries, &StoreCatalogMaxRetries = StoreCatalog.MaxRetries,
+            &StoreInitMaxRetries = StoreInit.MaxRetries, &MakeWebPurchaseMaxRetries = MakeWebPurchase.MaxRetries,
+            &SubscriptionIntroPricingEligibilityMaxRetry = IntroPricing.MaxRetries,
+            &CompleteTransactionMaxRetries = CompleteTransaction.MaxRetries,
+            &TransactionMaxRetries = Transaction.MaxRetries,
+            &FetchUnconsumedInitMaxRetries = FetchUnconsumed.MaxRetries, &ConsumeInitMaxRetries = Consume.MaxRetries;
+    double &CatalogRetryIntervalMultiplier = Catalog.Multiplier,
+           &StoreCatalogRetryIntervalMultiplier = StoreCatalog.Multiplier,
+           &StoreInitRetryIntervalMultiplier = StoreInit.Multiplier,
+           &MakeWebPurchaseRetryIntervalMultiplier = MakeWebPurchase.Multiplier,
+           &SubscriptionIntroPricingEligibilityIntervalMultiplier = IntroPricing.Multiplier,
+           &CompleteTransactionRetryIntervalMultiplier = CompleteTransaction.Multiplier,
+           &TransactionRetryIntervalMultiplier = Transaction.Multiplier,
+           &FetchUnconsumedRetryIntervalMultiplier = FetchUnconsumed.Multiplier,
+           &ConsumeRetryIntervalMultiplier = Consume.Multiplier;
+    base::TimeSpan &CatalogRetryInitialDelay = Catalog.InitialDelay, &CatalogMaxRetryDelay = Catalog.MaxDelay,
+                   &StoreCatalogRetryInitialDelay = StoreCatalog.InitialDelay,
+                   &StoreCatalogMaxRetryDelay = StoreCatalog.MaxDelay,
+                   &StoreInitRetryInitialDelay = StoreInit.InitialDelay, &StoreInitMaxRetryDelay = StoreInit.MaxDelay,
+                   &MakeWebPurchaseInitialDelay = MakeWebPurchase.InitialDelay,
+                   &MakeWebPurchaseMaxRetryDelay = MakeWebPurchase.MaxDelay,
+                   &SubscriptionIntroPricingEligibilityInitialDelay = IntroPricing.InitialDelay,
+                   &SubscriptionIntroPricingEligibilityMaxRetryDelay = IntroPricing.MaxDelay,
+                   &CompleteTransactionRetryInitialDelay = CompleteTransaction.InitialDelay,
+                   &CompleteTransactionMaxRetryDelay = CompleteTransaction.MaxDelay,
+                   &TransactionRetryInitialDelay = Transaction.InitialDelay,
+                   &TransactionMaxRetryDelay = Transaction.MaxDelay,
+                   &FetchUnconsumedRetryInitialDelay = FetchUnconsumed.InitialDelay,
+                   &FetchUnconsumedMaxRetryDelay = FetchUnconsumed.MaxDelay,
+                   &ConsumeRetryInitialDelay = Consume.InitialDelay, &ConsumeMaxRetryDelay = Consume.MaxDelay;
+    base::TimeSpan TransactionRetryInterval;  // nobody reads it
+  };
+
  private:
   static void warnOf(const char* setting);
 };
@@ -97,11 +136,37 @@ struct CatalogEventArgs {
   payments::Items OldPurchasableItems, NewPurchasableItems;
 };
 
+// ---- as the log shows them ----
+struct TransactionHistoryRequest : payments::TransactionHistoryRequest {
+  std::string ToString() const { return base::format("[Page={0}, PerPage={1}]", Page, PerPage); }
+};
+struct DiagnosticInfo : payments::DiagnosticInfo {
+  explicit DiagnosticInfo(payments::DiagnosticInfo info) : payments::DiagnosticInfo(std::move(info)) {}
+  std::string ToString() const;
+};
+struct CachedCatalog : payments::CachedCatalog {
+  explicit CachedCatalog(payments::CachedCatalog catalog) : payments::CachedCatalog(std::move(catalog)) {}
+  std::string ToString() const;
+};
+
 struct InAppPurchaserUtil {
   static base::OptText ProductToId(const payments::CatalogProduct* product);
   static base::OptText GetProductUrl(const payments::PaymentsAnswer& screened);
   static base::OptText ComputeUserHash(const ServiceClientPtr& client) { return payments::userHash(client); }
 };
+
+// What is on offer, by the game's code and by the store's id of each.
+using ItemsByText = base::OrderedMap<std::string, payments::PurchasableItemPtr>;
+ItemsByText PurchasableItemsByProductCode(const payments::InAppPurchaser& purchaser);
+ItemsByText PurchasableItemsByProductId(const payments::InAppPurchaser& purchaser);
+inline ItemsByText PurchasableItemsById(const payments::InAppPurchaser& purchaser) {
+  return PurchasableItemsByProductCode(purchaser);
+}
+
+// Of a shop that knows nothing more of the player.
+inline Task<Result<>> Purchase(payments::StoreBase& store, const payments::PurchaseRequest& request) {
+  return store.Purchase(request, {});
+}
 
 class SimulatorStoreControllerDefault final : public payments::ISimulatorStoreController {
  public:
@@ -212,7 +277,11 @@ class IOServiceOf : public Storage {
     return text ? Loaded::Success(std::move(*text)) : Loaded::Error("Failed to load " + key);
   }
 };
-using FileIOService = IOServiceOf<payments::FileStorage>;
+// In a folder of those that the device keeps for the game; empty: in that folder itself.
+class FileIOService final : public IOServiceOf<payments::FileStorage> {
+ public:
+  explicit FileIOService(const std::string& filePath);
+};
 class PreferencesIOService final : public IOServiceOf<payments::PreferencesStorage> {
  public:
   PreferencesIOService(std::string prefsPrefix, std::shared_ptr<PreferencesBase> prefs)

@@ -45,6 +45,14 @@ using ILocalizationPackage = localization::LocalizationPackage;
 using ILocaleSelector = localization::LocaleSelectorBase;
 using ITranslator = localization::TranslatorBase;
 using ILocalizer = localization::FastLocalizer;
+struct LocaleFormatter : localization::LocaleFormatter {
+  using localization::LocaleFormatter::LocaleFormatter;
+  // Whether it is money, or needs hours or seconds, has never changed anything.
+  std::string formatNumber(double raw, std::string_view type, bool = false) const {
+    return localization::LocaleFormatter::formatNumber(raw, type);
+  }
+  std::string formatDuration(int raw, bool, bool) const { return localization::LocaleFormatter::formatDuration(raw); }
+};
 using NativeCaptchaViewControllerBase = CaptchaChallengeFlowHandler;
 using NativeCaptchaResult = CaptchaResult;
 using TesselServerError = TesselError;
@@ -52,7 +60,6 @@ using MapQidsResult = Result<QidsService::Mappings, MapQidsError>;
 using GetPidsForPrimaryQidsResult = Result<PlayerIdService::Mappings, TransportError>;
 using GuildsNotifierCommon = GuildsNotifierBase;
 using QTrackBase = track::AreaBase;
-using AnalyticsPackageBase = analytics::Service;
 using UATrackerBase = attribution::UATracker;
 using SessionStartSettings = attribution::Session;
 

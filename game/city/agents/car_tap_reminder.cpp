@@ -2,6 +2,8 @@
 
 namespace game {
 
+static constexpr const char* kTappedOne = "has_tapped_car";  // a flag of the player's
+
 CarTapReminder::CarTapReminder(CitySim& sim) : sim_(sim) {
   following_ += sim.OnAgentCreated.on([this](Agent& agent) {
     if (agent.Kind() == AgentKind::Car) follow(static_cast<Car&>(agent));
@@ -12,6 +14,9 @@ CarTapReminder::CarTapReminder(CitySim& sim) : sim_(sim) {
   });
   // Another city, or flags that were taken back: the question is open again.
   following_ += sim.Board.Forgotten.on([this] { consumed_ = false; });
+  following_ += sim.Session.LocalBlob.Flags.CollectionModified.on([this](const auto& change) {
+    if (change.Key.empty() || change.Key == kTappedOne) consumed_ = false;
+  });
 }
 
 void CarTapReminder::follow(Car& car) {
@@ -23,7 +28,7 @@ void CarTapReminder::look(const Car& car) {
   const bool rich = car.VisualState() == Car::State::MONEY;
   if (tagged_ == &car && !rich) return tag(nullptr);
   if (tagged_ || !rich || consumed_ || sim_.Board.visiting() || !sim_.Board.AreCarTapsEnabled()) return;
-  if (sim_.Session.LocalBlob.Flags.Items().valueOr("has_tapped_car", 0) < 1) tag(&car);
+  if (sim_.Session.LocalBlob.Flags.Items().valueOr(kTappedOne, 0) < 1) tag(&car);
 }
 
 void CarTapReminder::tag(const Car* car) {

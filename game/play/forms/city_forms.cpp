@@ -1,6 +1,9 @@
 #include "game/play/forms/city_forms.h"
 
+#include "engine/draw/models_below.h"
 #include "game/city/agents/citizen.h"
+#include "game/data/records/city.h"
+#include "game/shell/model_root.h"
 
 namespace game::forms {
 
@@ -9,6 +12,44 @@ base::OptText GameboardModel::GetGhostTile(int32_t tile) const {
   const auto offered = board_.GhostTileList();
   const std::string* building = offered.find(tile);
   return building ? base::OptText(*building) : std::nullopt;
+}
+
+static void showBorder(engine::SceneObject& land, bool on) {
+  const auto* ground = land.get<Ground>();
+  if (!ground || !ground->GroundRenderer) return;
+  MaterialMapper& looks = MaterialMapper::Instance();
+  auto materials = ground->GroundRenderer->materials();
+  for (auto& material : materials)
+    material = on ? looks.RemapMaterial(material, MaterialMapType::SUBDIVISION_BORDER)
+                  : looks.RestoreMaterial(material, MaterialMapType::SUBDIVISION_BORDER);
+  ground->GroundRenderer->setMaterials(std::move(materials));
+}
+
+static void setOnGround(engine::SceneObject& land, const char* name, const auto& value) {
+  const auto* ground = land.get<Ground>();
+  if (ground && ground->GroundRenderer) setValue(ground->GroundRenderer->object(), name, value);
+}
+
+void LandSubdivisionSystem::ToggleInspectVisual(engine::SceneObject* land, bool turnOn) {
+  if (!land) return;
+  showBorder(*land, turnOn);
+  setOnGround(*land, "_GridFade", turnOn ? 1.0f : 0.0f);
+}
+
+void LandSubdivisionSystem::SetupVisual(engine::SceneObject& land, const glm::mat4& border, const engine::Color& color,
+                                        bool isBuildMode, std::string_view subdivisionId) {
+  const auto signs = ModelRoot::Instance().LandSubdivisionSystem->GetActiveSignSubdivisions();
+  if (isBuildMode && std::ranges::find(signs, subdivisionId, &ProtoSubdivision::SubdivisionId) != signs.end())
+    showBorder(land, true);
+  setOnGround(land, "_Rows", border);
+  setOnGround(land, "_Color", glm::vec4(color.r, color.g, color.b, color.a));
+  setOnGround(land, "_OverrideStrength", 1.0f);
+}
+
+bool ParkSpell::CheckRoadRoad(TileCoordinates from, TileCoordinates to) const {
+  const auto& steps = TileCoordinates::CardinalNeighbors;
+  const auto direction = std::ranges::find(steps, to - from) - std::begin(steps);
+  return !isFacing(GetRoadIndex(from), static_cast<int32_t>(direction), GetRoadIndex(to));
 }
 
 const RoutingCoord* RoutingSystem::FindRoute(int32_t start, int32_t stop) const {

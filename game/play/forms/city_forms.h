@@ -13,6 +13,7 @@
 #include "game/city/planning/build_mode_model.h"
 #include "game/city/projects/project_monitoring_system.h"
 #include "game/city/routing/road_mask.h"
+#include "game/play/forms/shown_city.h"
 #include "game/transactions/actions/unlock_land_subdivision.h"
 #include "game/transactions/processor/detached.h"
 #include "sdk/tasks/task.h"
@@ -31,7 +32,7 @@ class Counted {
   std::vector<base::Hold> holds_;
 };
 
-class GameboardModel {
+class GameboardModel : public ShownCity {
  public:
   explicit GameboardModel(game::GameboardModel& board) : board_(board) {}
   void PauseGoldAccumulation() { pauses_.begin(board_.PauseGoldAccumulation()); }
@@ -53,6 +54,11 @@ class GameboardModel {
 };
 
 struct LandSubdivisionSystem {
+  // One tile of locked land is looked at: where its area ends one sees the border.
+  static void ToggleInspectVisual(engine::SceneObject* land, bool turnOn);
+  // `border`: four rows of four fields, marked where the area ends. Among the tools, land that has a sign shows it.
+  static void SetupVisual(engine::SceneObject& land, const glm::mat4& border, const engine::Color& color,
+                          bool isBuildMode, std::string_view subdivisionId);
   // The cheaper land first.
   static int32_t CompareSubdivisionsByUnlockCost(const ProtoSubdivision& x, const ProtoSubdivision& y) {
     return (x.UnlockAmount > y.UnlockAmount) - (x.UnlockAmount < y.UnlockAmount);
@@ -74,8 +80,19 @@ struct ProjectMonitoringSystem {
   }
 };
 
-struct BuildModeModel {
-  const game::BuildModeModel& plan;
+struct BuildModeModel : ShownPlan {
+  explicit BuildModeModel(game::BuildModeModel& plan) : plan(plan), TargetBuilding{plan} {}
+  game::BuildModeModel& plan;
+  // The building that is taken into the hand next.
+  struct BuildingFocusData {
+    game::BuildModeModel& plan;
+    bool HasData() const { return plan.TargetBuilding.has_value(); }
+    void Set(TileCoordinates coord, TilePtr data, std::string effect = {}) const {
+      plan.TargetBuilding = game::BuildModeModel::Focus{coord, std::move(data), std::move(effect)};
+    }
+    void Reset() const { plan.TargetBuilding.reset(); }
+  } TargetBuilding;
+  void ShowUpgradeVFX(TileCoordinates park) const { plan.Upgraded.raise(park); }
   TilePtr GetWithoutOffsets(int32_t index) const { return plan.GetInternal(index); }
   TilePtr Get(int32_t x, int32_t z) const { return plan.Get(TileCoordinates(x, z).index); }
   bool SnapMatchingBuildingCanAfford() const { return plan.DragSnappingRules().MatchingBuildingCanAfford; }
@@ -92,6 +109,13 @@ struct RoutingSystem {
   int32_t GetOriginTile(int32_t tile) const { return GetOriginTile(TileCoordinates(tile)).index; }
   TileCoordinates GetOriginTile(TileCoordinates tile) const { return board.GetOriginTile(tile); }
   int32_t GetRoadIndex(int32_t tile) const { return roadMask(board, tile); }
+};
+
+// The roads by which a park's happiness travels.
+struct ParkSpell {
+  const BoardTiles& board;
+  int32_t GetRoadIndex(TileCoordinates tile) const { return roadMask(board, tile.index); }
+  bool CheckRoadRoad(TileCoordinates from, TileCoordinates to) const;  // false: two junctions lie back to back there
 };
 
 struct CitySimFast {

@@ -9,6 +9,7 @@ class NetworkLoginViewModel final : public QuestionModel<base::OptText> {
  public:
   engine::Ref<engine::TextField> User, Password;
 
+  std::string BodyLocKey() const { return PostAtHome() ? "Network_Home" : "Network_Text"; }
   void OnConfirmPressed() {
     if (!User || !Password || base::trim(User->text()).empty() || Password->text().empty()) return;
     Answer(std::string(base::trim(User->text())) + "/" + Password->text());
@@ -22,7 +23,7 @@ base::Task<base::OptText> AskNetworkUser() {
 
 }  // namespace game
 
-BINDABLE(NetworkLoginViewModel, ScreenModel, User, Password, OnConfirmPressed, OnCloseClicked);
+BINDABLE(NetworkLoginViewModel, ScreenModel, User, Password, BodyLocKey, OnConfirmPressed, OnCloseClicked);
 
 namespace game {
 

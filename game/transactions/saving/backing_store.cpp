@@ -26,7 +26,8 @@ void BackingStoreFile::Stage(Snapshot& snapshot, OperationLog* log) {
   if (!snapshot.IsDirty) return;
   if (snapshot.Written > 0) {
     const size_t before = std::exchange(snapshot.Written, 0);  // whatever goes wrong now, next time it is written whole
-    extend(*snapshot.Bytes, before);
+    if (!files_->Write(Path, std::string_view(*snapshot.Bytes).substr(before), before))
+      throw base::Error("Data verification failed.");
     snapshot.Written = before;
     note(log, "{0}: Added {1} bytes.", Path, snapshot.Bytes->size() - before);
     staged_ = true;
@@ -34,8 +35,7 @@ void BackingStoreFile::Stage(Snapshot& snapshot, OperationLog* log) {
   }
   try {
     if (snapshot.Bytes) {
-      files_->Write(TempPath, *snapshot.Bytes);
-      if (files_->Read(TempPath) != *snapshot.Bytes) throw base::Error("Data verification failed.");
+      if (!files_->Write(TempPath, *snapshot.Bytes)) throw base::Error("Data verification failed.");
       note(log, "{0}: Staged {1} bytes.", TempPath, snapshot.Bytes->size());
     } else {
       files_->Remove(TempPath);
@@ -46,11 +46,6 @@ void BackingStoreFile::Stage(Snapshot& snapshot, OperationLog* log) {
     throw;
   }
   staged_ = true;
-}
-
-void BackingStoreFile::extend(std::string_view bytes, size_t before) const {
-  files_->Extend(Path, before, bytes.substr(before));
-  if (files_->ReadFrom(Path, before) != bytes.substr(before)) throw base::Error("Data verification failed.");
 }
 
 void BackingStoreFile::Commit(Snapshot& snapshot, OperationLog* log) {

@@ -39,8 +39,6 @@ class BackingStoreFile {
   void DeleteStagedData(OperationLog* log);
 
  private:
-  void extend(std::string_view bytes, size_t before) const;
-
   std::shared_ptr<SaveFiles> files_;
   bool staged_ = false;
 };

@@ -1,7 +1,7 @@
 #include "game/transactions/saving/flushed_file.h"
 
 #include "base/data/hash.h"
-#include "base/io/growing_file.h"
+#include "base/io/in_place.h"
 #include "base/io/whole_file.h"
 #include "game/data/wire/generated_serializer.h"
 
@@ -74,7 +74,7 @@ void FlushedFile::Write(const FlushedSet& set) {
     bytes = sealed(changes);
   }
   if (ours && before + bytes.size() <= 2 * whole_) {
-    base::extendFile(path_, before, bytes, base::Flush::Data);
+    base::WrittenInPlace(path_, bytes, before).flush();
     length_ = before + bytes.size();
   } else {
     bytes = sealed(set);

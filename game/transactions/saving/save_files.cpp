@@ -1,17 +1,14 @@
 #include "game/transactions/saving/save_files.h"
 
 #include "base/io/files.h"
-#include "base/io/growing_file.h"
 #include "base/io/in_place.h"
 
 namespace game {
 
 bool SaveFiles::Exists(const std::string& path) { return base::fileExists(path); }
 std::string SaveFiles::Read(const std::string& path) { return base::readFile(path); }
-std::string SaveFiles::ReadFrom(const std::string& path, size_t start) { return base::readFileFrom(path, start); }
-void SaveFiles::Write(const std::string& path, std::string_view bytes) { base::overwriteFile(path, bytes); }
-void SaveFiles::Extend(const std::string& path, size_t length, std::string_view bytes) {
-  base::extendFile(path, length, bytes);
+bool SaveFiles::Write(const std::string& path, std::string_view bytes, size_t start) {
+  return base::WrittenInPlace(path, bytes, start).readsBack();
 }
 void SaveFiles::Rename(const std::string& from, const std::string& to) { base::exchangeFile(from, to); }
 void SaveFiles::Remove(const std::string& path) { base::removeFile(path); }

@@ -11,9 +11,8 @@ class SaveFiles {
   virtual ~SaveFiles() = default;
   virtual bool Exists(const std::string& path);
   virtual std::string Read(const std::string& path);
-  virtual std::string ReadFrom(const std::string& path, size_t start);
-  virtual void Write(const std::string& path, std::string_view bytes);  // over what is there: no new file each time
-  virtual void Extend(const std::string& path, size_t length, std::string_view bytes);  // behind that many bytes
+  // Over what is there, behind its first `start` bytes: no new file each time. False: it reads back as something else.
+  virtual bool Write(const std::string& path, std::string_view bytes, size_t start = 0);
   // Over an old file, in one step. That may live on in the place of the new one, to be written over the next time.
   virtual void Rename(const std::string& from, const std::string& to);
   virtual void Remove(const std::string& path);  // if it is there

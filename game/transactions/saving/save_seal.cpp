@@ -50,8 +50,7 @@ std::optional<SaveSeal> SaveSeal::From(const std::string& bytes) {
 
 void SaveSeal::Write(SaveFiles& files, const std::string& folder) const {
   const std::string path = base::joinPath(folder, kFileName), twin = path + ".temp", bytes = Bytes();
-  files.Write(twin, bytes);
-  if (files.Read(twin) != bytes) throw base::Error("Data verification failed.");
+  if (!files.Write(twin, bytes)) throw base::Error("Data verification failed.");
   files.Rename(twin, path);
 }
 

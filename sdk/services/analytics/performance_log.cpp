@@ -6,18 +6,22 @@ std::string phaseText(GamePhase phase, const std::string& userData) {
   return base::nameOf(phase) + (userData.empty() ? "" : "-" + userData);
 }
 
+LogBuilderBase recordOf(std::string category, std::string phase, std::string appVersion, std::string sessionId) {
+  return {.Category = std::move(category),
+          .GamePhase = std::move(phase),
+          .AppVersion = std::move(appVersion),
+          .MemoryUsageMB = std::max(DeviceInfo::CurrentMemoryMB(), 0.0),
+          .SessionId = std::move(sessionId),
+          .DeviceModel = DeviceInfo::DeviceModel(),
+          .ClientId = DeviceInfo::ClientId(),
+          .DeviceMemoryMB = DeviceInfo::DeviceMemoryMB(),
+          .CarrierName = DeviceInfo::CarrierName()};
+}
+
 template <class T>
 T PerformanceLog::builder(std::string category) const {
   T record;
-  static_cast<LogBuilderBase&>(record) = {.Category = std::move(category),
-                                          .GamePhase = Phase,
-                                          .AppVersion = appVersion_,
-                                          .MemoryUsageMB = std::max(DeviceInfo::CurrentMemoryMB(), 0.0),
-                                          .SessionId = SessionId,
-                                          .DeviceModel = DeviceInfo::DeviceModel(),
-                                          .ClientId = DeviceInfo::ClientId(),
-                                          .DeviceMemoryMB = DeviceInfo::DeviceMemoryMB(),
-                                          .CarrierName = DeviceInfo::CarrierName()};
+  static_cast<LogBuilderBase&>(record) = recordOf(std::move(category), Phase, appVersion_, SessionId);
   return record;
 }
 
@@ -51,7 +55,7 @@ void PerformanceLog::LogLoadTime(const std::string& category, double seconds, co
   tracker_->Log(track::Count{.Counter = "performance",
                              .Value = base::rounded<int32_t>(seconds),
                              .Levels = {"load_time", "load_screen", "total_time", category, appVersion_},
-                             .Attribute = userData});
+                             .Attribute = userData.empty() ? std::nullopt : base::OptText(userData)});
 }
 
 void PerformanceLog::LogCrash(const std::string& info, double sessionSeconds) const {

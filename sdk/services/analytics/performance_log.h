@@ -37,5 +37,7 @@ class PerformanceLog {
 };
 
 std::string phaseText(GamePhase phase, const std::string& userData);
+// What every record says, with the facts of the device.
+LogBuilderBase recordOf(std::string category, std::string phase, std::string appVersion, std::string sessionId);
 
 }  // namespace sdk::analytics

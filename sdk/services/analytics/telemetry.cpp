@@ -10,8 +10,7 @@ using TelemetryLog = Log<Telemetry>;
 
 // ---- open work ----
 
-uint32_t Telemetry::begin(std::map<uint32_t, Open>& open, size_t limit, const std::string& name,
-                          const std::string& userData) {
+uint32_t Telemetry::begin(OpenWork& open, size_t limit, const std::string& name, const std::string& userData) {
   const bool event = &open == &events_;
   const char* operation = event ? "BeginRecordedEvent" : "BeginCodeFlow";
   const bool allowed =

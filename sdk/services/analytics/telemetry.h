@@ -11,6 +11,9 @@
 
 namespace sdk::analytics {
 
+// Below 0: `a` began before `b`, also where the counter has started anew in between.
+constexpr int32_t compareAges(uint32_t a, uint32_t b) { return static_cast<int32_t>(a - b); }
+
 class Telemetry {
  public:
   static constexpr std::string_view FullName = "Qorvane.Metrics.Analytics.AnalyticsTelemetry";
@@ -59,6 +62,10 @@ class Telemetry {
     Key key;
     base::TimeSpan begun, background;
   };
+  struct OldestFirst {
+    bool operator()(uint32_t a, uint32_t b) const { return compareAges(a, b) < 0; }
+  };
+  using OpenWork = std::map<uint32_t, Open, OldestFirst>;
   struct Samples {
     std::vector<uint16_t> buckets;
     std::vector<float> totals;  // of each bucket
@@ -91,7 +98,7 @@ class Telemetry {
   }
   bool running(const char* operation) const;  // else it is logged
   Task<> follow(Task<base::OptText> outcome, uint32_t flow, uint32_t event);
-  uint32_t begin(std::map<uint32_t, Open>& open, size_t limit, const std::string& name, const std::string& userData);
+  uint32_t begin(OpenWork& open, size_t limit, const std::string& name, const std::string& userData);
   bool end(uint32_t id, CodeFlowState state, const std::string& info);
   void add(const Key& key, CodeFlowState state, const std::string& info, bool maySend);
   void add(const Key& key, double milliseconds);
@@ -107,7 +114,7 @@ class Telemetry {
   Hooks& hooks_;
   PerformanceLog& log_;
   uint32_t lastId_ = 0;
-  std::map<uint32_t, Open> events_, flows_;  // the oldest first
+  OpenWork events_, flows_;
   std::map<Key, Samples> samples_;
   std::map<Key, Outcomes> outcomes_;
   Throttle eventsSent_, flowsSent_;

@@ -50,9 +50,9 @@ bool UATracker::OnApplicationPaused() {
 }
 bool UATracker::OnApplicationResumed() {
   for (const auto& strategy : strategies_) strategy->OnApplicationResumed();
-  const bool told = opened();
+  opened();
   TrackerLog::Trace("OnApplicationResumed call successful.");
-  return told;
+  return true;
 }
 
 void UATracker::SetEnabled(bool enabled) {

@@ -182,6 +182,9 @@ TEST_F(PlayersServices, LetNobodyTakeAnAddressThatIsNotHis) {
   const Value told = identity("PUT", "account/info", mail("mina@example.org"));
   EXPECT_EQ(base::writeJson(told["data"]).find(player(mina)), std::string::npos) << "without a proof";
 
+  attach.asMap().set("login", Value::map({{"type", "CAPTCHA"}, {"id", "a neighbour"}, {"secret", "no answer"}}));
+  EXPECT_EQ(category(identity("PUT", "account/attach", attach, token(mina))), "qis.auth.invalidExtToken");
+
   const std::string code = codeFor("mina@example.org");
   backend->loop().call([&] {
     for (int i = 0; i < 11'000; ++i) backend->find<Accounts>()->newCode("invented" + std::to_string(i), true);

@@ -41,20 +41,12 @@ base::Task<sdk::Result<StorageError>> NoServices::DeleteBlob(sdk::BlobId, sdk::B
   return base::finished(sdk::Result<StorageError>::Error(StorageError::Unknown));
 }
 
-void ShakyFiles::write(std::string_view bytes, const std::function<void(std::string_view)>& put) {
+bool ShakyFiles::Write(const std::string& path, std::string_view bytes, size_t start) {
   if (Full) throw base::IoError(base::IoKind::NoSpace, "no space");
   const bool spoils = Left == 0 && !dead_;
-  if (spoils) put(bytes.substr(0, bytes.size() / 2));
+  if (spoils) SaveFiles::Write(path, bytes.substr(0, bytes.size() / 2), start);
   step();
-  if (!spoils) put(bytes);
-}
-
-void ShakyFiles::Write(const std::string& path, std::string_view bytes) {
-  write(bytes, [&](std::string_view kept) { SaveFiles::Write(path, kept); });
-}
-
-void ShakyFiles::Extend(const std::string& path, size_t length, std::string_view bytes) {
-  write(bytes, [&](std::string_view kept) { SaveFiles::Extend(path, length, kept); });
+  return spoils ? SaveFiles::Read(path).substr(start) == bytes : SaveFiles::Write(path, bytes, start);
 }
 
 void ShakyFiles::step() {

@@ -50,17 +50,12 @@ class ShakyFiles final : public game::SaveFiles {
     if (Blind > 0 && Blind--) throw base::IoError(base::IoKind::Other, "too many open files");
     return step(), SaveFiles::Read(path);
   }
-  std::string ReadFrom(const std::string& path, size_t start) override {
-    return step(), SaveFiles::ReadFrom(path, start);
-  }
-  void Write(const std::string& path, std::string_view bytes) override;
-  void Extend(const std::string& path, size_t length, std::string_view bytes) override;
+  bool Write(const std::string& path, std::string_view bytes, size_t start) override;
   void Rename(const std::string& from, const std::string& to) override { step(), SaveFiles::Rename(from, to); }
   void Remove(const std::string& path) override { step(), SaveFiles::Remove(path); }
 
  private:
   void step();
-  void write(std::string_view bytes, const std::function<void(std::string_view)>& put);
   bool dead_ = false;
 };
 
@@ -69,10 +64,9 @@ class FilesInMemory final : public game::SaveFiles {
  public:
   bool Exists(const std::string& path) override { return files_.contains(path); }
   std::string Read(const std::string& path) override { return files_.at(path); }
-  std::string ReadFrom(const std::string& path, size_t start) override { return files_.at(path).substr(start); }
-  void Write(const std::string& path, std::string_view bytes) override { files_[path] = bytes; }
-  void Extend(const std::string& path, size_t length, std::string_view bytes) override {
-    files_.at(path).replace(length, std::string::npos, bytes);
+  bool Write(const std::string& path, std::string_view bytes, size_t start) override {
+    files_[path].replace(start, std::string::npos, bytes);
+    return true;
   }
   void Rename(const std::string& from, const std::string& to) override { files_[to] = std::move(files_.at(from)); }
   void Remove(const std::string& path) override { files_.erase(path); }

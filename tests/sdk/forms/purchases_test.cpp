@@ -12,10 +12,7 @@ TEST(OlderPurchases, ShowWhatAShopMayTellItsPlayers) {
   using Factory = GooglePlayTransactionFactory;
   payments::PurchaseRequest request("com.example.gems", base::Value::map({{"from", "shop"}}));
   const GooglePlayTransaction sold = Factory::Create(
-      Factory::CreateComplete("com.example.gems",
-                              {.TransactionId = "t",
-                               .ReceiptData = "r",
-                               .GooglePlay = payments::TransactionData::GooglePlayData{.PurchaseToken = "token"}}),
+      Factory::CreateGooglePlayComplete("com.example.gems", "t", "r", "", "seal", "com.example", 1500, "token"),
       Factory::CreatePassthroughData(request));
   EXPECT_EQ(sold.PurchaseToken + sold.TransactionId() + sold.ReceiptData(), "tokentr");
   EXPECT_EQ(sold.RequestId(), request.RequestId);
@@ -88,6 +85,18 @@ TEST(OlderPurchases, ReadWhatIsKept) {
   EXPECT_EQ(files.LoadString("requests", "json").SuccessValue(), "{}");
   files.Delete("requests", "json");
   EXPECT_FALSE(files.LoadString("requests", "json").IsSuccessful());
+  struct Phone : DeviceInfoDefault {
+    explicit Phone(std::string folder) : folder(std::move(folder)) {}
+    base::OptText PersistentDataPath() override { return folder; }
+    const std::string folder;
+  };
+  DeviceInfo::Reset();
+  DeviceInfo::InitializeWithCustomImplementation(std::make_shared<Phone>(folder.path()));
+  EXPECT_TRUE(FileIOService("").SaveString("requests", "{}", "json"));
+  EXPECT_TRUE(FileIOService("shop").SaveString("requests", "{}", "json"));
+  DeviceInfo::Reset();
+  for (const char* file : {"/requests.json", "/shop/requests.json"})
+    EXPECT_TRUE(base::fileExists(folder.path() + file)) << file;
 
   constexpr PassthroughDataKeySchema own{"r", "p", "t", "m", "i"};
   payments::PurchaseRequest request("gems", base::Value::map({{"from", "shop"}}));
@@ -107,8 +116,8 @@ TEST(OlderPurchases, ReadWhatIsKept) {
 
 // A setting takes effect all the same; whoever sets it so learns of a better way.
 TEST(OlderPurchases, AreStillSetUpWithTheirOldNames) {
-  LogRecorder log(LogLevel::Warn);
   InAppPurchaseSettings settings;
+  LogRecorder log(LogLevel::Warn);
   settings.SetGameVersion("2");
   settings.SetStoreInitMaxRetryDelay(base::TimeSpan::exact(7));
   settings.AndroidStoreOverride(AndroidStore::Amazon);
@@ -121,6 +130,16 @@ TEST(OlderPurchases, AreStillSetUpWithTheirOldNames) {
                             "WARN Setting GameVersion directly is deprecated. Use the Builder instead.",
                             "WARN Setting StoreInitMaxRetryDelay directly is deprecated. Use the Builder instead.",
                             "WARN An AndroidStoreOverride value of 5 is not valid for the Android platform."}));
+}
+
+TEST(OlderPurchases, AreBuiltAnewFromOtherSettings) {
+  InAppPurchaseSettings::Builder builder;
+  builder.StoreInitMaxRetries = builder.CatalogMaxRetries = 5;
+  const auto first = builder.Build();
+  EXPECT_EQ(first->StoreInit.MaxRetries, 5);
+  const auto second = InAppPurchaseSettings::Builder(*first).Build();
+  EXPECT_EQ(second->StoreInit.MaxRetries, payments::RetryPolicy::Forever) << "a shop that gave up may open again";
+  EXPECT_EQ(second->Catalog.MaxRetries, 5);
 }
 
 TEST(OlderPurchases, SayWhatAProductLacks) {

@@ -21,6 +21,13 @@ Task<StoreProductsResult> productsIn(Task<PaymentsAnswer> asking) {
   }
   StoreProducts found;
   for (const Value& one : answer.Body["products"].asList()) {
+    if (!one.isMap()) {
+      Log<StoreLog>::Warn(
+          "Product in FetchProduct was not valid JSON and could not be parsed. code={0}, "
+          "categlory=product_not_valid_json",
+          "simulation_get_products_failure");
+      continue;
+    }
     StoreProduct product{.ProductId = Util::GetString(one, "product_id"),
                          .Name = Util::GetNullableString(one, "name"),
                          .Description = Util::GetNullableString(one, "description"),

@@ -164,6 +164,9 @@ TEST(LivingCity, ATapTakesTheMoneyOutOfTheCar) {
   reminder.ConsumeCarTapReminder();
   town.Live(60);
   EXPECT_FALSE(reminder.TaggedCar());
+  town.device.Do<SetBlobFlag>("has_tapped_car", 0);
+  for (int i = 0; i < 600 && !reminder.TaggedCar(); ++i) town.Live(0.5);
+  EXPECT_TRUE(reminder.TaggedCar()) << "he is as new as before";
 }
 
 }  // namespace

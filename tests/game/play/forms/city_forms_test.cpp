@@ -3,10 +3,13 @@
 
 #include <gtest/gtest.h>
 
+#include "game/data/definitions/proto_database.h"
 #include "game/data/records/agents.h"
 #include "game/data/records/building.h"
 #include "game/data/records/quest.h"
+#include "game/shell/model_root.h"
 #include "tests/kit/district/district.h"
+#include "tests/kit/screens/played_city.h"
 
 namespace game {
 namespace {
@@ -55,6 +58,15 @@ TEST(CityForms, EndWhatTheyHaveBegun) {
   EXPECT_EQ(board.GetGhostTile(city.home), std::nullopt);
 }
 
+TEST(CityForms, KnowWhereTwoJunctionsLieBackToBack) {
+  District city({"##", "##", "##"});  // two streets side by side
+  city.Show();
+  const forms::ParkSpell way{city.board};
+  EXPECT_EQ(way.GetRoadIndex({0, 1}), 7);
+  EXPECT_TRUE(way.CheckRoadRoad({0, 1}, {0, 2}));
+  EXPECT_FALSE(way.CheckRoadRoad({0, 1}, {1, 1}));
+}
+
 TEST(CityForms, SendSomebodyFromStopToStop) {
   Town city;
   const forms::RoutingSystem ways{city.routing, city.board};
@@ -76,6 +88,54 @@ TEST(CityForms, SendSomebodyFromStopToStop) {
     for (int i = 0; i < 10; ++i) city.sim.Update(0.1f), city.stage.frame(0.1);
     EXPECT_EQ(cars, killed ? 0 : 1);
   }
+}
+
+// The one on show does it, whoever draws it.
+TEST(CityForms, LetTheCityShowWhatTheyAsk) {
+  kit::PlayedCity city;
+  ModelRoot& root = *city.root;
+  forms::GameboardModel board(*root.GameboardModel);
+  const TileCoordinates shop(-8, -2), road(root.GameboardModel->roads.items().front());
+  const std::vector<int32_t> plots = root.GameboardModel->empty.items();
+  const TileCoordinates free(
+      *std::ranges::find_if(plots, [&](int32_t tile) { return root.LandSubdivisionSystem->IsUnlocked(tile); }));
+  engine::SceneObject* bakery = board.GetBuilding(shop);
+  ASSERT_TRUE(bakery);
+  EXPECT_EQ(board.GetBuilding(free), nullptr);
+  EXPECT_TRUE(board.GetEmptyBuilding(free));
+  EXPECT_EQ(board.GetEmptyBuilding(shop), nullptr);
+
+  board.HeartBlipPlus(shop);
+  EXPECT_TRUE(bakery->find("HeartBlip"));
+  EXPECT_EQ(board.SpawnCityFlyoff(*bakery, "CityScoreFlyoff", 12).GetAmount(), 12);
+  board.SetRoadGlow(road.index, 3);
+  EXPECT_EQ(root.ShownBoard->glow.LevelOf(road), 3);
+  board.RestoreAllRoads();
+  EXPECT_EQ(root.ShownBoard->glow.LevelOf(road), 0);
+  const ProtoBuilding& home = *ProtoBuilding::GetCake2(*root.ProtoDB, ZoneType::HOME, 0);
+  board.SpawnGhostCupcake(free.index, home, 0, {}, true);
+  EXPECT_EQ(board.GetGhostTile(free.index), home.id);
+  EXPECT_TRUE(board.ForceSpawnEmpty(shop));
+  EXPECT_FALSE(bakery->active()) << "lawn lies there";
+
+  const ProtoSubdivision& next = *root.LandSubdivisionSystem->GetActiveSignSubdivisions()[0];
+  engine::SceneObject* locked = board.GetEmptyBuilding(next.Tiles[0].ToTileCoordinates());
+  ASSERT_TRUE(locked);
+  engine::MeshRenderer& paper = *locked->get<Ground>()->GroundRenderer;
+  const auto plain = paper.materials();
+  using Land = forms::LandSubdivisionSystem;
+  Land::SetupVisual(*locked, glm::mat4(0), {}, false, next.SubdivisionId);
+  EXPECT_EQ(paper.materials(), plain) << "nobody builds";
+  Land::SetupVisual(*locked, glm::mat4(0), {}, true, next.SubdivisionId);
+  EXPECT_NE(paper.materials(), plain);
+  Land::ToggleInspectVisual(locked, false);
+  EXPECT_EQ(paper.materials(), plain);
+
+  const forms::BuildModeModel plan(*root.BuildModeModel);
+  plan.TargetBuilding.Set(shop, nullptr);
+  EXPECT_EQ(root.BuildModeModel->TargetBuilding->Coord, shop);
+  plan.TargetBuilding.Reset();
+  EXPECT_FALSE(plan.TargetBuilding.HasData());
 }
 
 }  // namespace

@@ -212,13 +212,9 @@ TEST_F(Processor, SurvivesAFailureOrADeathAtEveryStepOfSaving) {
 class CountingFiles final : public SaveFiles {
  public:
   size_t Written = 0;
-  void Write(const std::string& path, std::string_view bytes) override {
+  bool Write(const std::string& path, std::string_view bytes, size_t start) override {
     Written += bytes.size();
-    SaveFiles::Write(path, bytes);
-  }
-  void Extend(const std::string& path, size_t length, std::string_view bytes) override {
-    Written += bytes.size();
-    SaveFiles::Extend(path, length, bytes);
+    return SaveFiles::Write(path, bytes, start);
   }
 };
 

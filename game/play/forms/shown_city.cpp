@@ -1,0 +1,154 @@
+#include "game/play/forms/shown_city.h"
+
+#include "game/city/city_systems.h"
+#include "game/city/complaints/complaint_system.h"
+#include "game/city/happiness/happiness_system.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/data/records/building.h"
+#include "game/neighbours/players/player_name_cache.h"
+#include "game/play/markers/building_markers.h"
+#include "game/shell/model_root.h"
+
+namespace game::forms {
+
+using engine::SceneObject;
+
+template <class F>
+static void withCity(const F& use) {
+  ModelRoot* root = ModelRoot::Current();
+  if (root && root->ShownBoard) use(*root->ShownBoard, *root);
+}
+
+SceneObject* ShownCity::GetBuilding(TileCoordinates tile) {
+  SceneObject* found = nullptr;
+  withCity([&](ShownBoard& board, ModelRoot&) { found = board.city.GetBuilding(tile); });
+  return found;
+}
+
+SceneObject* ShownCity::GetEmptyBuilding(TileCoordinates tile) {
+  SceneObject* found = nullptr;
+  withCity([&](ShownBoard& board, ModelRoot&) {
+    if (const GameboardView::Data* land = board.land.find(tile)) found = land->go.get();
+  });
+  return found;
+}
+
+SceneObject* ShownCity::ForceSpawnEmpty(TileCoordinates tile) {
+  SceneObject* building = GetBuilding(tile);
+  if (!building) return nullptr;
+  building->setActive(false);
+  return ModelRoot::Instance().ShownBoard->city.LayLawn(tile);
+}
+
+void ShownCity::LoadingSlice(int32_t frames) {
+  withCity([&](ShownBoard& board, ModelRoot&) {
+    for (GameboardView* layer : std::initializer_list<GameboardView*>{&board.city, &board.land})
+      layer->HandleLoadingSlice(frames);
+  });
+}
+
+// ---- colours and light
+
+void ShownCity::SwapMaterials(int32_t tile, MaterialMapType type) {
+  withCity([&](ShownBoard& board, ModelRoot&) { board.city.SwapMaterials(TileCoordinates(tile), type); });
+}
+void ShownPlan::RestorePlanningMaterials(int32_t tile) {
+  withCity([&](ShownBoard& board, ModelRoot&) { board.city.RestoreMaterials(TileCoordinates(tile)); });
+}
+void ShownCity::RestoreAllMaterials() {
+  withCity([](ShownBoard& board, ModelRoot&) { board.city.RestoreAllMaterials(); });
+}
+void ShownCity::SetRoadGlow(int32_t road, int32_t level) {
+  withCity([&](ShownBoard& board, ModelRoot&) { board.glow.SetRoadGlow(TileCoordinates(road), level); });
+}
+void ShownCity::SpawnRoadGlowTerminator(int32_t road, TileCoordinates towards, bool source, int32_t level) {
+  withCity([&](ShownBoard& board, ModelRoot&) {
+    board.glow.SpawnRoadGlowTerminator(TileCoordinates(road), towards, source, level);
+  });
+}
+void ShownCity::RestoreAllRoads() {
+  withCity([](ShownBoard& board, ModelRoot&) { board.glow.RestoreAllRoads(); });
+}
+
+// ---- effects
+
+void ShownCity::Sparkle(TileCoordinates tile) {
+  SpawnMovingTruckBurstVFX({static_cast<float>(tile.x) + 0.5f, 0, static_cast<float>(tile.y) + 0.5f});
+}
+void ShownCity::SpawnMovingTruckBurstVFX(const glm::vec3& place) {
+  withCity([&](ShownBoard&, ModelRoot& root) { root.CitySim->Walkers.Burst.raise(place.x, place.z); });
+}
+void ShownCity::HeartBlipPlus(TileCoordinates tile) {
+  withCity([&](ShownBoard&, ModelRoot& root) { root.HappinessSystem->HeartBlip.raise(tile.index, true); });
+}
+void ShownCity::HeartBlipMinus(TileCoordinates tile) {
+  withCity([&](ShownBoard&, ModelRoot& root) { root.HappinessSystem->HeartBlip.raise(tile.index, false); });
+}
+
+// ---- what stands over buildings, and what is offered
+
+void ShownCity::OnDismissPick(TileCoordinates tile) {
+  withCity([&](ShownBoard& board, ModelRoot&) {
+    if (auto* markers = board.root.below<BuildingMarkers>()) markers->Dismiss(tile);
+  });
+}
+void ShownCity::SpawnComplaintHappiness(int32_t tile) {
+  withCity([&](ShownBoard&, ModelRoot& root) { root.City->ComplaintSystemHappiness->SpawnComplaint.raise(tile); });
+}
+void ShownCity::SpawnComplaintCrowded(int32_t tile) {
+  withCity([&](ShownBoard&, ModelRoot& root) { root.City->ComplaintSystemCrowded->SpawnComplaint.raise(tile); });
+}
+void ShownCity::SpawnComplaintIsolated(int32_t tile) {
+  withCity([&](ShownBoard&, ModelRoot& root) { root.City->ComplaintSystemIsolated->SpawnComplaint.raise(tile); });
+}
+void ShownCity::TryCloseComplaint(int32_t tile) {
+  withCity([&](ShownBoard&, ModelRoot& root) {
+    const CitySystems& city = *root.City;
+    for (ComplaintSystem* kind : std::initializer_list<ComplaintSystem*>{
+             &*city.ComplaintSystemHappiness, &*city.ComplaintSystemCrowded, &*city.ComplaintSystemIsolated})
+      kind->CloseComplaint.raise(tile);
+  });
+}
+void ShownCity::SpawnGhostCupcake(int32_t tile, const ProtoBuilding& building, int32_t rotation,
+                                  const base::OptText& paletteId, bool immortal) {
+  withCity([&](ShownBoard& board, ModelRoot&) {
+    board.ghosts.Offer(TileCoordinates(tile), building, rotation, paletteId, immortal);
+  });
+}
+
+// ---- words that rise from something
+
+FlyoffTextSimple& ShownCity::SpawnCityFlyoff(SceneObject& over, std::string locKey, int32_t amount) {
+  auto& words = SpawnFlyoff<FlyoffTextSimple>("ui/flyoff", over);
+  words.Initialize(std::move(locKey), amount);
+  return words;
+}
+void ShownCity::SpawnCityVisitorFlyoff(SceneObject& over, std::string locKey, int64_t visitor) {
+  PlayerNameCache* names = ModelRoot::Instance().PlayerNameCache;
+  if (names)
+    SpawnFlyoff<FlyoffTextVisitor>("ui/flyoff_visitor", over)
+        .Initialize(std::move(locKey), names->GetPlayerName(visitor));
+}
+FlyOffProgressBar& ShownCity::SpawnCityProgressBarFlyoff(SceneObject& over, std::string locKey, int32_t current,
+                                                         int32_t max, int32_t delta, int32_t buildingLevel,
+                                                         std::string spriteName) {
+  auto& bar = SpawnFlyoff<FlyOffProgressBar>("ui/flyoff_bar", over);
+  bar.Initialize(std::move(locKey), current, max, delta, buildingLevel, std::move(spriteName));
+  return bar;
+}
+void ShownCity::SpawnCityDiscoveryFlyoff(TileCoordinates tile, const TileData& building) {
+  withCity([&](ShownBoard&, ModelRoot& root) {
+    root.BuildModeModel->Discovered.raise(tile, ProtoBuilding::Find(*root.ProtoDB, building.Id.value_or("")));
+  });
+}
+void ShownCity::SpawnCityRelocateFlyoff(TileCoordinates tile) {
+  withCity([&](ShownBoard& board, ModelRoot&) {
+    const auto puff = engine::load<SceneObject>("effects/puff");
+    if (puff)
+      engine::copy(*puff, &board.root, engine::Attach::Fresh)
+          .transform()
+          .setPosition(middleOf(board.root.transform(), tile));
+  });
+}
+
+}  // namespace game::forms
