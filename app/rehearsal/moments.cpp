@@ -56,10 +56,10 @@ static void fillPurse() {
   accept();
 }
 
-// As somebody who has done good deeds in the last contest.
-static void endContest() {
+// As somebody who has done so many good deeds in the last contest.
+static void endContest(int32_t deeds) {
   const ModelRoot& root = ModelRoot::Instance();
-  root.LocalPlayerInfo->Blob.Rep.Set(root.PlayerNameCache->CurrentContestNum.Value() - 1, 40);
+  root.LocalPlayerInfo->Blob.Rep.Set(root.PlayerNameCache->CurrentContestNum.Value() - 1, deeds);
   accept();
   ShowContestResults();
 }
@@ -150,7 +150,8 @@ void showMoment(const std::string& name) {
       {"NameChange", [] { ShowNameChange(); }},
       {"NameSet", ShowNameSet},
       {"Neighbours", ShowSocialPanel},
-      {"Contest", endContest},
+      {"Contest", [] { endContest(40); }},
+      {"ContestWon", [] { endContest(4000); }},
       {"Reminded", [] { ShowDataProtection(GdprState::PendingDeletion); }},
       {"Suspended", [] { ShowDataProtection(GdprState::Suspend); }},
       {"NoPage", ShowDataProtectionError},

@@ -48,6 +48,10 @@ class ContestResultsViewModel final : public ScreenModel {
                                      "ContestResultRankOther"};
     return kKeys[static_cast<int32_t>(ChatMessageViewModel::OrdinalOf(rank_))];
   }
+  std::string GetSign() const {
+    constexpr const char* kSigns[] = {"trophy", "medal_2", "medal_3", "icon_rep"};
+    return kSigns[std::clamp(rank_, 1, 4) - 1];
+  }
   std::string GetPrize() const { return GetMode() == Mode::PRIZE ? AcknowledgeContest::Trophy : ""; }
 
   void Show(int32_t rank) { rank_ = rank; }
@@ -137,7 +141,7 @@ struct base::Names<game::ContestResultsViewModel::Mode> {
   using E = game::ContestResultsViewModel::Mode;
   static constexpr EnumName list[] = {{"PRIZE", E::PRIZE}, {"NO_PRIZE", E::NO_PRIZE}};
 };
-BINDABLE(ContestResultsViewModel, ScreenModel, GetRank, GetMode, GetRankLocKey, GetPrize, OnButtonPressed);
+BINDABLE(ContestResultsViewModel, ScreenModel, GetRank, GetMode, GetRankLocKey, GetSign, GetPrize, OnButtonPressed);
 
 namespace game {
 
