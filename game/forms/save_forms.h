@@ -81,13 +81,30 @@ struct SaveValues : game::SaveValues {
     AddToDictionary(dict, key, value.Value());
   }
 
-  // Each empties `dest` first, in one event, and then adds one by one.
-  template <class Set>
-  static void PopulateHashSet(Dict source, Set& dest, Key key) {
-    dest.Clear();
+  // Each empties `dest` first, in one event, and then adds one by one. Without a converter the type decides.
+  using game::SaveValues::PopulateDictionary;
+  using game::SaveValues::PopulateList;
+  template <class Map, class K>
+  static void PopulateDictionary(Dict source, Map& dest, Key key, K keyConverter) {
+    PopulateDictionary(source, dest, key, keyConverter, [](const base::Value& value, const typename Map::key_type&) {
+      return ChangeType<typename Map::mapped_type>(value);
+    });
+  }
+  template <class List>
+  static void PopulateList(Dict source, List& dest, Key key) {
+    CopyList(dest, List());
     std::vector<base::Value> items;
     PopulateList(source, items, key, std::identity());
-    for (const base::Value& item : items) dest.Add(ChangeType<typename Set::value_type>(item));
+    for (const base::Value& item : items) {
+      if constexpr (requires { dest.Clear(); })
+        dest.Add(ChangeType<typename List::value_type>(item));
+      else
+        dest.push_back(ChangeType<typename List::value_type>(item));
+    }
+  }
+  template <class Set>
+  static void PopulateHashSet(Dict source, Set& dest, Key key) {
+    PopulateList(source, dest, key);
   }
   template <class Map>
   static void CopyDictionary(Map& dest, const Map& source) {

@@ -65,6 +65,8 @@ TEST(OldSave, CopiesCollectionsInOneClearAndManyAdds) {
   ObservableList<int32_t> list{7};
   Values::CopyList(list, {1, 2});
   EXPECT_EQ(list.Items(), (std::vector{1, 2}));
+  Values::PopulateList(base::Value::map({{"list", base::Value::list({"3", 4.5})}}), list, "list");
+  EXPECT_EQ(list.Items(), (std::vector{3, 4}));
 
   ObservableHashSet<std::string> names{"old"};
   Values::PopulateHashSet(base::Value::map({{"names", base::Value::list({"a", 5, "a"})}}), names, "names");
