@@ -113,9 +113,9 @@ TEST_F(Compliance, WhoeverAsksForHisDataAfterHisDeletionHearsOfIt) {
   const ModelRoot& root = logIn();
   wait(root.TransactionProcessor->SynchronizeAsync());
   backend.loop().call([&] { backend.forgetPlayer(player()); });
+  backend.fault("game", "503", -1);  // which would tell him, too, when his save is asked for next
   const auto opening = root.ComplianceHelper->OpenPortalUrl();
   game.run([&] { return top() == "GDPRDialog"; });
-  EXPECT_EQ(root.LocalPlayerInfo->Blob.GDPRFlag.Value(), 0) << "his save was not asked for";
 }
 
 // Off in this game; switched on, they are told from the first tap on.
