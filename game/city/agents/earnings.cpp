@@ -5,6 +5,7 @@
 #include "base/data/sum.h"
 #include "base/tasks/clock.h"
 #include "game/city/loot/loot_tables.h"
+#include "game/data/progress/buff_helper.h"
 #include "game/data/records/currencies.h"
 #include "game/transactions/actions/bank_tap_to_collect_currency.h"
 #include "game/transactions/actions/collect_tap_to_collect_currency.h"
@@ -13,7 +14,8 @@
 namespace game {
 
 namespace {
-constexpr float kCollectFrequency = 5, kLookFrequency = 1;       // seconds
+constexpr float kCollectFrequency = 5, kLookFrequency = 1;  // seconds
+const std::string kCoins = PlayerBlob::Inventory_Gold_ID;
 constexpr float kLeastDraws = 1'000'000, kMost = 2'000'000'000;  // content may say anything
 
 int32_t wholeOf(float amount) {
@@ -58,10 +60,26 @@ void CityEarnings::Grant(const Earner& earner, const std::string& item, float am
       if (earner.shownAt || earner.agent)
         Earned.raise(earner, *session_.ProtoDB.GetDataByTypeAndId<ProtoCityItem>(id), count);
     } else {
-      Payload& waiting = tapToCollect_[board_.GetOriginTile(TileCoordinates(earner.index)).index];
-      waiting.set(id, base::sum(waiting.valueOr(id, 0), count));
+      Leave(TileCoordinates(earner.index), id, count);
     }
   }
+}
+
+void CityEarnings::Leave(TileCoordinates building, const std::string& item, int32_t amount) {
+  Payload& waiting = tapToCollect_[board_.GetOriginTile(building).index];
+  waiting.set(item, base::sum(waiting.valueOr(item, 0), amount));
+}
+
+void CityEarnings::KeepRest(TileCoordinates building, int32_t coins) {
+  if (const int32_t rest = coins - room(); rest > 0) Leave(building, kCoins, rest);
+}
+
+// The counter may stand still while something flies there, and the save has yet to hear of the latest earnings.
+int32_t CityEarnings::room() const {
+  if (!board_.Blob()) return 0;
+  const int32_t held =
+      std::max(board_.Blob()->GetInventoryAmount(kCoins), board_.GetInventoryObservable(kCoins).Value());
+  return std::max(BuffHelper::GetMaxGold(session_.ProtoDB, *board_.Blob()) - held, 0);
 }
 
 void CityEarnings::Grant(CollectReason reason, const std::string& item, int32_t amount, const Each& each) {
@@ -87,9 +105,17 @@ void CityEarnings::Update(float seconds) {
 void CityEarnings::Collect(TileCoordinates tile) {
   const auto* waiting = board_.TapToCollectData.TryGetValue(tile.index);
   if (!waiting || (*waiting)->Items().empty()) return;
+  KeepRest(tile, (*waiting)->Items().valueOr(kCoins, 0));
   Collecting.raise(tile);
   bank(std::make_shared<CollectTapToCollectCurrency>(board_.CityId.Value(), tile,
                                                      base::OffsetDate::utc(base::utcNow())));
+}
+
+bool CityEarnings::HasRoomFor(TileCoordinates tile) const {
+  const auto* waiting = board_.TapToCollectData.TryGetValue(tile.index);
+  return !waiting || room() > 0 || std::ranges::any_of((*waiting)->Items(), [](const auto& one) {
+    return one.first != kCoins && one.second > 0;
+  });
 }
 
 void CityEarnings::CheckAutoCollect() {
@@ -100,9 +126,14 @@ void CityEarnings::CheckAutoCollect() {
     if (board_.IsAutoCollectEnabled(one.id)) needless.push_back(one.id);
   }
   if (needless.empty()) return;
+  // A gift comes as a whole, unless it is larger than a purse that is half empty.
+  const int32_t room = this->room(), most = BuffHelper::GetMaxGold(session_.ProtoDB, *board_.Blob());
+  const auto comes = [&](std::string_view id, int32_t amount) {
+    return amount > 0 && (id != kCoins || room >= std::min(amount, most / 2));
+  };
   std::vector<TileCoordinates> tiles;
   for (const auto& [tile, waiting] : board_.TapToCollectData) {
-    if (std::ranges::any_of(needless, [&](std::string_view id) { return waiting->Items().valueOr(id, 0) > 0; }))
+    if (std::ranges::any_of(needless, [&](std::string_view id) { return comes(id, waiting->Items().valueOr(id, 0)); }))
       tiles.emplace_back(tile);
   }
   for (const TileCoordinates tile : tiles) Collect(tile);

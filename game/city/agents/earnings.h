@@ -33,11 +33,16 @@ class CityEarnings {
   // Items are followed through their loot tables first.
   void Grant(const Earner& earner, const std::string& item, float amount);
   void Grant(CollectReason reason, const std::string& item, int32_t amount, const Each& each = {});  // by the player
+  // Waits at the building until he takes it.
+  void Leave(TileCoordinates building, const std::string& item, int32_t amount);
+  // A gift comes with an action: so much of it as the purse cannot take waits at the building.
+  void KeepRest(TileCoordinates building, int32_t coins);
   // What waits at a building goes to the player: at his tap, or by itself once a gift has made taps needless. Whoever
-  // shows it hears of it first.
+  // shows it hears of it first. Coins that find no room stay there.
   void Collect(TileCoordinates tile);
   base::Event<TileCoordinates> Collecting;
-  void CheckAutoCollect();  // by itself now and then, and when there is a new gift
+  bool HasRoomFor(TileCoordinates tile) const;  // for anything that waits there
+  void CheckAutoCollect();                      // by itself now and then, and when there is a new gift
   void CollectAccumulatedGold(base::Date time = base::utcNow());
   void Update(float seconds);
   void Reset();  // another city: what was not banked is none of its business
@@ -50,6 +55,7 @@ class CityEarnings {
  private:
   Payload expand(const std::string& item, float amount);
   void show(CollectReason reason, const std::string& item, int32_t amount);
+  int32_t room() const;  // for coins
   void bank(std::shared_ptr<Transaction> action);
 
   const CitySession& session_;

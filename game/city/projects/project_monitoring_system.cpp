@@ -76,6 +76,24 @@ bool ProjectMonitoringSystem::HasNew(const ProtoProjectSchedule& one) const {
   return since && age(*since) >= reminder();
 }
 
+bool ProjectMonitoringSystem::CanHave(const ProtoProjectSchedule& one) const {
+  const ProjectState* state = GetProgress(one.id);
+  return state && state->State == COMPLETE && state->MeetsGoldRequirement;
+}
+
+const ProtoProjectSchedule* ProjectMonitoringSystem::Ripest() const {
+  const ProtoProjectSchedule* best = nullptr;
+  double most = -1;
+  for (const ProtoProjectSchedule& one : session_.ProtoDB.GetDataByType<ProtoProjectSchedule>()) {
+    const ProjectState* state = GetProgress(one.id);
+    if (!state || state->State == LOCKED || state->State == ALL_COMPLETE) continue;
+    const double share = state->Max > 0 ? std::min(1.0, static_cast<double>(state->Current) / state->Max) : 1;
+    const double ripe = CanHave(one) ? 2.0 + state->MinGoldRequirement : share;
+    if (ripe > most) best = &one, most = ripe;
+  }
+  return best;
+}
+
 bool ProjectMonitoringSystem::IsUnlocked(const ProtoProject& project) const {
   const int32_t* done = session_.LocalBlob.ProjectScheduleProgress.TryGetValue(project.ProjectScheduleId);
   if (!done || project.ProjectScheduleId.empty() || project.ProjectIndex >= *done) return false;

@@ -25,6 +25,9 @@ class ProjectMonitoringSystem {
 
   void OnGameboardInitialized();
   const ProjectState* GetProgress(std::string_view scheduleId) const { return projects_.find(scheduleId); }
+  // Which one shall the player open? The dearest that he can have now, or else the one that is nearest to it.
+  const ProtoProjectSchedule* Ripest() const;
+  bool CanHave(const ProtoProjectSchedule& schedule) const;  // its next project, now
   // Looks anew where that schedule stands. `initialLoad`: nothing of it is news.
   void UpdateProjectState(const std::string& scheduleId, bool initialLoad);
   base::Task<> MarkProjectAsViewed(std::string scheduleId);

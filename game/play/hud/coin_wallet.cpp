@@ -2,7 +2,8 @@
 
 #include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
-#include "game/city/planning/build_mode_model.h"
+#include "game/city/planning/twins.h"
+#include "game/city/projects/project_monitoring_system.h"
 #include "game/city/rates/city_sim_fast.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/play/hud/hud_root.h"
@@ -24,7 +25,7 @@ void CoinWalletViewModel::onStarted() {
         engine::safely([this](const auto& change) { coinsChanged(change.OldValue, change.NewValue); }));
     following_ +=
         board.GetAverageCurrencyPerHourObservable(kCoins).Changed.on(engine::safely([this] { rateChanged(); }));
-    following_ += board.TilesChanged.on(engine::safely([this] { NotifyPropertyChanged("GetFullKey"); }));
+    following_ += board.TilesChanged.on(engine::safely([this] { waysChanged(); }));
     if (ratesShown()) visibleSpeed_ = GetBankSpeed();
   }
   if (root_ && root_->CitySimFast) {
@@ -35,6 +36,9 @@ void CoinWalletViewModel::onStarted() {
   }
   if (root_ && root_->BuildModeModel)
     following_ += root_->BuildModeModel->TilesChanged.on(engine::safely([this] { UpdatePlanningCosts(); }));
+  if (root_ && root_->ProjectMonitoringSystem)
+    following_ += root_->ProjectMonitoringSystem->OnProjectStatusChanged.on(
+        engine::safely([this](const std::string&) { waysChanged(); }));
   if (root_ && root_->LocalPlayerInfo) {  // whoever finishes quests and projects may carry more
     const PlayerBlob& save = root_->LocalPlayerInfo->Blob;
     const auto follow = [this](auto& event) { following_ += event.on(engine::safely([this] { amountsChanged(); })); };
@@ -93,6 +97,7 @@ void CoinWalletViewModel::fillPurse() {
 void CoinWalletViewModel::amountsChanged() {
   fillPurse();
   for (const char* name : {"GetGoldAmount", "maxGold", "GetTotalPercent", "IsFull"}) NotifyPropertyChanged(name);
+  waysChanged();
   UpdatePlanningCosts();
 }
 
@@ -123,14 +128,46 @@ void CoinWalletViewModel::showPaid(float time) {
   for (const char* name : {"GetPaid", "GetPaidTime"}) NotifyPropertyChanged(name);
 }
 
-bool CoinWalletViewModel::hasRoom() const {
+// A page of a book that is worth a good part of the purse: its gift stays. Else twins, or as many new houses as there
+// is room for, whatever costs more.
+CoinWalletViewModel::Way CoinWalletViewModel::wayOut() const {
   const UIRootViewModel* hud = UIRootViewModel::Instance();
-  return !hud || hud->NotAtZoneLimitAny();
+  if (!hud || !root_ || !root_->ProjectMonitoringSystem) return Way::Build;
+  int64_t building = 0;
+  for (const ZoneType zone : {ZoneType::HOME, ZoneType::SHOP, ZoneType::OFFICE, ZoneType::FACTORY})
+    building += int64_t{hud->CakeCost(zone)} * std::max(hud->ZoneCountRemaining(zone), 0);
+  const ProjectMonitoringSystem& books = *root_->ProjectMonitoringSystem;
+  const ProtoProjectSchedule* book = books.Ripest();
+  const int64_t page = book && books.CanHave(*book) ? books.GetProgress(book->id)->MinGoldRequirement : 0;
+  const auto twins = DearestTwins(*root_->ProtoDB, *root_->GameboardModel, GetGoldAmount());
+  const int64_t merging = twins ? twins->price : 0;
+  if (page > 0 && page >= GetGoldAmount() / 4) return Way::Book;
+  return merging > building || building == 0 ? Way::Merge : Way::Build;
+}
+
+// Looked for only while somebody reads it.
+void CoinWalletViewModel::waysChanged() {
+  if (IsFull()) NotifyPropertyChanged("GetFullKey");
+}
+
+std::string CoinWalletViewModel::GetFullKey() const {
+  constexpr const char* kKeys[] = {"PurseFull", "PurseFullMerge", "PurseFullBook"};
+  return kKeys[static_cast<size_t>(wayOut())];
 }
 
 void CoinWalletViewModel::OnFullPressed() {
   UIRootViewModel* hud = UIRootViewModel::Instance();
-  if (hud) hasRoom() ? hud->OnBuildPressed() : hud->TwinsAsked.raise();
+  if (!hud) return;
+  switch (wayOut()) {
+    case Way::Build:
+      return hud->OnBuildPressed();
+    case Way::Merge: {
+      const auto twins = DearestTwins(*root_->ProtoDB, *root_->GameboardModel, GetGoldAmount());
+      return hud->TwinsAsked.raise(twins ? &*twins : nullptr);
+    }
+    case Way::Book:
+      return hud->ReadyBookAsked.raise();
+  }
 }
 
 float CoinWalletViewModel::GetCoinParticleRate() const {

@@ -34,8 +34,7 @@ class CoinWalletViewModel final : public ViewModelBase {
   int32_t GetPaid() const { return paid_; }  // what has just left it, and how long ago
   float GetPaidTime() const { return paidTime_; }
   bool IsFull() const { return purse_.IsMeterFull(); }
-  // Full: there is room for more buildings, or only for better ones.
-  std::string GetFullKey() const { return hasRoom() ? "PurseFull" : "PurseFullMerge"; }
+  std::string GetFullKey() const;  // it is full: what takes the most out of it now?
   void OnFullPressed();
   void UpdatePlanningCosts();
   void onStarted() override;
@@ -50,7 +49,9 @@ class CoinWalletViewModel final : public ViewModelBase {
   void savedChanged(int32_t before, int32_t now);
   void showPaid(float time);  // seconds since then
   void rateChanged();
-  bool hasRoom() const;
+  enum class Way : uint8_t { Build, Merge, Book };
+  Way wayOut() const;
+  void waysChanged();
   void announceRate();
 
   const ModelRoot* root_ = nullptr;

@@ -4,6 +4,7 @@
 #include "engine/draw/camera.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
+#include "game/city/planning/twins.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/daily_task_helper.h"
 #include "game/data/records/building.h"
@@ -328,6 +329,11 @@ void UIRootViewModel::OnStorageButtonPressed() {
   if (!TakeStorage()) return;
   root_->BuildModeModel->BuildMode.SetValue(BuildModeType::STORAGE);
   if (!root_->BuildModeModel->IsBuildPanel.Value()) MergeAsked.raise();
+}
+
+void UIRootViewModel::OnMergePressed() {
+  const auto twins = CheapestTwins(*root_->ProtoDB, *root_->GameboardModel);
+  TwinsAsked.raise(twins ? &*twins : nullptr);
 }
 
 // While the shop is open, it says what both ways mean.

@@ -16,6 +16,7 @@
 namespace game {
 
 struct ModelRoot;
+struct Twins;
 class GameController;
 
 // How far a button is out of its place.
@@ -73,8 +74,10 @@ class UIRootViewModel final : public ViewModelBase {
   void ExitVisit() { VisitExit.raise(); }
   void OpenDebugMenu() { DebugAsked.raise(); }
   base::Event<> BuildAsked, MergeAsked, StoreAsked, TeamAsked, VisitExit, DebugAsked, MilestoneReached;
-  base::Event<> TwinsAsked;     // which two shall he merge?
-  base::Event<> TeamPlayAsked;  // the games of the neighbours
+  void OnMergePressed();                 // which two? The cheapest
+  base::Event<const Twins*> TwinsAsked;  // how are these merged? None: there are no two yet
+  base::Event<> ReadyBookAsked;          // the one whose page can be paid for
+  base::Event<> TeamPlayAsked;           // the games of the neighbours
   Observable<bool> GameWaitsAtNeighbours;
   void SetBlockStorage(bool blocked);  // the quest wants something else first
   bool BlocksStorage() const { return storageBlocked_; }

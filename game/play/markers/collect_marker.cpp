@@ -54,6 +54,10 @@ class BuildingCollectDataController final : public engine::Component, public eng
   // `tells`: with the sum over the roof; not while something greater goes on there.
   bool HandleClick(bool tells = true) {
     if (collecting_) return false;  // its coins are on their way: who taps again wants to look at the house
+    if (board_ && !earnings().HasRoomFor(TileCoordinates(tile_))) {
+      if (tells) tell(0);  // they stay where they are
+      return true;
+    }
     tells_ = tells;
     tapped_ = true;
     if (board_) earnings().Collect(TileCoordinates(tile_));
@@ -64,6 +68,10 @@ class BuildingCollectDataController final : public engine::Component, public eng
   static CityEarnings& earnings() { return ModelRoot::Instance().CitySim->Earnings; }
 
   void letThemFly();
+  void tell(int32_t coins) {
+    SpawnFlyoff<FlyoffTextSimple>("ui/flyoff", object())
+        .Initialize(WordsForEarned(ModelRoot::Instance(), PlayerBlob::Inventory_Gold_ID), coins);
+  }
   void count() const {
     const ModelRoot& root = ModelRoot::Instance();
     const TilePtr tile = board_->Get(TileCoordinates(tile_));
@@ -94,14 +102,13 @@ void BuildingCollectDataController::letThemFly() {
   DooberWorker::Winnings flying;
   SceneObject* building = root.ShownBoard ? root.ShownBoard->city.GetBuilding(TileCoordinates(tile_)) : nullptr;
   for (const auto& [id, amount] : (*acc)->Items()) {
-    if (!isFirst(id)) flying.set(id, amount);
+    const int32_t arrives = id == PlayerBlob::Inventory_Gold_ID ? std::min(amount, RoomInPurse(root)) : amount;
+    if (!isFirst(id) && arrives > 0) flying.set(id, arrives);
     const auto* item = root.ProtoDB->GetDataByTypeAndId<ProtoCityItem>(id);
     if (!tapped_ && building && item) BlipQueue::Of(*building).AddBlip(*item, amount);
   }
   const int32_t coins = flying.valueOr(PlayerBlob::Inventory_Gold_ID, 0);
-  if (tells_ && coins > 0)
-    SpawnFlyoff<FlyoffTextSimple>("ui/flyoff", object())
-        .Initialize(WordsForEarned(root, PlayerBlob::Inventory_Gold_ID), coins);
+  if (tells_ && coins > 0) tell(coins);
 
   // What waits from now on gets a marker of its own, also while these are still on their way.
   constexpr float kLongest = 8;

@@ -9,11 +9,12 @@ namespace game {
 
 struct ModelRoot;
 struct ProtoSubdivision;
+struct Twins;
 
-void ShowBuildTools();  // the tool box; a tool that the plan names already is in the hand
-void ShowMerge();       // for the building that the plan targets
-void ShowTwins();       // the cheapest pair that can be merged
-void ShowStorage();     // what waits in the store for a place
+void ShowBuildTools();               // the tool box; a tool that the plan names already is in the hand
+void ShowMerge();                    // for the building that the plan targets
+void ShowTwins(const Twins* twins);  // how these are merged; without any, the tools
+void ShowStorage();                  // what waits in the store for a place
 void ShowSubdivisionPurchase(const ProtoSubdivision& land);
 void ShowStorePanel(std::function<void()> closeCallback = {});  // the shop
 

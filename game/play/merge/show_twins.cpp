@@ -1,17 +1,13 @@
-// Which two shall be merged? The cheapest pair of the town stands in frames, and a hand carries the one onto the other.
-#include <tuple>
-
+// Which two shall be merged? They stand in frames, and a hand carries the one onto the other.
 #include "engine/scene/assets.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/world.h"
-#include "game/city/board/gameboard_model.h"
+#include "game/city/planning/twins.h"
 #include "game/data/definitions/proto_database.h"
-#include "game/data/records/building.h"
 #include "game/play/hud/hud_root.h"
 #include "game/play/merge/show.h"
 #include "game/play/quests/quest_cursor.h"
 #include "game/play/quests/quest_hints.h"
-#include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/camera/gameboard_camera_system.h"
@@ -22,36 +18,6 @@ namespace game {
 namespace {
 
 constexpr double kShown = 6;  // seconds, unless the player turns to something else
-
-struct Twins {
-  TileCoordinates one, other;
-  int32_t price = 0, apart = 0;
-  bool operator<(const Twins& more) const { return std::tie(price, apart) < std::tie(more.price, more.apart); }
-};
-
-std::optional<Twins> cheapest(const ModelRoot& root) {
-  const GameboardModel& board = *root.GameboardModel;
-  std::optional<Twins> best;
-  for (const ProtoBuilding& kind : root.ProtoDB->GetDataByType<ProtoBuilding>()) {
-    const ProtoBuildingConstruction& plan = kind.ConstructionData;
-    const bool merges = !plan.UpgradeTo.empty() && plan.UpgradeXpProgression == BuildingXPProgression::NONE;
-    const TileSet* standing = merges ? board.GetTilesById(kind.id) : nullptr;
-    if (!standing) continue;
-    std::vector<TileCoordinates> built;
-    for (const int32_t tile : *standing) {
-      if (isBuilt(*board.Get(tile))) built.emplace_back(tile);
-    }
-    const int32_t price = kind.GetUpgradeCost(*root.ProtoDB, root.LocalPlayerInfo->Blob);
-    for (size_t i = 0; i < built.size(); ++i) {
-      for (size_t j = i + 1; j < built.size(); ++j) {
-        const int32_t apart = std::abs(built[i].x - built[j].x) + std::abs(built[i].y - built[j].y);
-        const Twins pair{built[i], built[j], price, apart};
-        if (!best || pair < *best) best = pair;
-      }
-    }
-  }
-  return best;
-}
 
 engine::Ref<engine::SceneObject> showHand(const Twins& twins) {
   QuestHints* hints = QuestHints::Instance();
@@ -82,11 +48,9 @@ engine::Routine show(GameboardViewMerge* frames, Twins twins) {
 
 }  // namespace
 
-void ShowTwins() {
+void ShowTwins(const Twins* twins) {
   const ModelRoot& root = ModelRoot::Instance();
-  const std::optional<Twins> twins =
-      root.ShownBoard && root.GameboardModel->MergeCap() >= 2 ? cheapest(root) : std::nullopt;
-  if (!twins) {
+  if (!twins || !root.ShownBoard) {
     if (UIRootViewModel* hud = UIRootViewModel::Instance()) hud->OnBuildPressed();  // the first of them is missing
     return;
   }

@@ -456,8 +456,10 @@ class Announcer final : public engine::Component {
   void onStarted() override {
     const ModelRoot* session = ModelRoot::Current();
     if (!session || !session->City || !session->LocalPlayerInfo) return;
-    if (UIRootViewModel* hud = UIRootViewModel::Instance())
+    if (UIRootViewModel* hud = UIRootViewModel::Instance()) {
       follow(hud->MilestoneReached, [] { ShowAnnouncement(Type::CityPopulationMilestone); });
+      follow(hud->ReadyBookAsked, [session] { ShowProjectBooks(session->ProjectMonitoringSystem->Ripest()); });
+    }
     const auto& discovered = session->LocalPlayerInfo->Blob.DiscoveredIds;
     for (const base::OptText& id : discovered) known_.insert(id.value_or(""));
     follow(discovered.CollectionModified, [this, session](const auto& change) {

@@ -1,9 +1,11 @@
 #include "game/play/quests/quest_story.h"
 
+#include "base/data/sum.h"
 #include "base/tasks/clock.h"
 #include "base/text/text.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
+#include "game/city/agents/city_sim.h"
 #include "game/city/city_systems.h"
 #include "game/city/critters/critter_system.h"
 #include "game/city/loot/loot_tables.h"
@@ -11,6 +13,7 @@
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/quest_helper.h"
 #include "game/data/records/building.h"
+#include "game/data/records/city.h"
 #include "game/data/records/loot.h"
 #include "game/data/records/project.h"
 #include "game/play/hud/hud_tween.h"
@@ -279,7 +282,25 @@ void QuestStory::goalReached(const ProtoQuest& quest) {
   if (!frozen_)
     frozen_ = std::make_shared<base::Hold>(root_.GameboardModel->FreezeInventory({PlayerBlob::Inventory_Gold_ID}));
   completePending_ = true;
+  keepRest(quest);
   if (!outroRuns_) ending_ = host_.start(outros());
+}
+
+// Coins that the purse cannot take wait in the middle of the town, over the roof where everybody passes.
+void QuestStory::keepRest(const ProtoQuest& quest) const {
+  int32_t coins = 0;
+  for (const ProtoQuestReward& reward : quest.Rewards) coins = base::sum(coins, std::max(reward.coinAmount, 0));
+  const GameboardModel& board = *root_.GameboardModel;
+  const auto* middle = root_.ProtoDB->GetDataByTypeAndId<ProtoNamedCoordinate>(kMiddleOfTown);
+  const TileCoordinates from =
+      middle && middle->TileCoordinate ? middle->TileCoordinate->ToTileCoordinates() : TileCoordinates();
+  const auto away = [&](int32_t tile) {
+    const TileCoordinates way = TileCoordinates(tile) - from;
+    return way.x * way.x + way.y * way.y;
+  };
+  const TileSet homes = board.GetTilesByType(ZoneType::HOME);
+  const auto nearest = std::ranges::min_element(homes, {}, away);
+  if (nearest != homes.end()) root_.CitySim->Earnings.KeepRest(TileCoordinates(*nearest), coins);
 }
 
 // What was done before anybody asked for it has no end of its own: its gifts, and what its end does in the city, come

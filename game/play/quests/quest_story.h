@@ -48,6 +48,7 @@ class QuestStory {
 
  private:
   void goalReached(const ProtoQuest& quest);
+  void keepRest(const ProtoQuest& quest) const;
   void restoreGates();
   void recallUntold();
   void noteUntold(std::vector<std::string> quests);

@@ -114,11 +114,11 @@ bool DynamicQuestDialogViewModel::GoTo(const ProtoDailyTaskGoal& goal) {
       if (hud) hud->OnTeamButtonPressed();
       break;
     case Goal::MERGE:
-      if (hud) hud->TwinsAsked.raise();
+      if (hud) hud->OnMergePressed();
       break;
     case Goal::GAIN_CITY_SCORE:
     case Goal::GAIN_POPULATION:
-      if (hud) hud->NotAtZoneLimitAny() ? hud->OnBuildPressed() : hud->TwinsAsked.raise();
+      if (hud) hud->NotAtZoneLimitAny() ? hud->OnBuildPressed() : hud->OnMergePressed();
       break;
     case Goal::COLLECT_FROM_CARS:
       followRingingCar();
@@ -140,19 +140,8 @@ bool DynamicQuestDialogViewModel::GoTo(const ProtoDailyTaskGoal& goal) {
   return true;
 }
 
-// The one that can be had now, or else the one that is nearest.
 bool DynamicQuestDialogViewModel::goToProject() {
-  const ProtoProjectSchedule* best = nullptr;
-  float most = -1;
-  for (const ProtoProjectSchedule& one : root().ProtoDB->GetDataByType<ProtoProjectSchedule>()) {
-    const auto* state = root().ProjectMonitoringSystem->GetProgress(one.id);
-    if (!state || state->State == ProjectScheduleState::LOCKED || state->State == ProjectScheduleState::ALL_COMPLETE)
-      continue;
-    const float share = state->Max > 0 ? static_cast<float>(state->Current) / static_cast<float>(state->Max) : 1;
-    const bool ready = state->State == ProjectScheduleState::COMPLETE;
-    if (ready || share > most) best = &one, most = share;
-    if (ready || most >= 1) break;
-  }
+  const ProtoProjectSchedule* best = root().ProjectMonitoringSystem->Ripest();
   if (!best) return false;
   Close();
   ShowProjectBooks(best);

@@ -42,8 +42,10 @@ using namespace kit;
 namespace {
 
 constexpr double kFrame = 0.5;  // seconds
+constexpr int kFrames = 15;     // of a phone in that time
 constexpr double kTapsCar = 12, kBallGame = 45, kJourney = 20, kSync = 60;
 constexpr int64_t kNeighbour = 1;
+constexpr int32_t kRow = 4;  // houses that one stroke of the finger puts side by side
 constexpr ZoneType kZones[] = {ZoneType::HOME, ZoneType::SHOP, ZoneType::OFFICE, ZoneType::FACTORY};
 constexpr const char* kStadium = "BuildingStadiumSoccer";
 constexpr const char* kGame = "Pachinko";
@@ -132,7 +134,7 @@ int32_t Resident::HappyHomes() {
 
 void Resident::Play(double seconds) {
   sinceStep_ = 0;
-  for (const double deed = pace(); seconds > 0; seconds -= deed) {
+  for (const double deed = pace(), until = played_ + seconds; played_ < until;) {
     int32_t before = Coins();
     live(deed);
     earned("traffic", before);
@@ -164,6 +166,8 @@ void Resident::live(double seconds) {
     world_.Clock->advance(kFrame);
     stage_.frame(kFrame);
     city_->Update(kFrame);
+    // What the town earns is worked out a little in each frame, and a phone draws more of them.
+    for (int frame = 0; frame < kFrames && city_->CitySimFast->Simulating(); ++frame) stage_.frame(0);
   }
   finishSites();
 }
@@ -205,7 +209,7 @@ bool Resident::act() {
     return did;
   };
   return fetch() || forward(place() || openLand() || tasks() || people()) || tapCar() || feed() || sendHero() ||
-         forward(beginProject() || playBall(false) || followQuest() || spend() || playBall(true));
+         forward(beginProject() || playBall(false) || followQuest() || spend() || cheerUp() || playBall(true));
 }
 
 // ---- small things --------------------------------------------------------------------------------------------------
@@ -440,6 +444,37 @@ bool Resident::spend() {
   return buy(*std::ranges::min_element(all, {}, &Purchase::price));
 }
 
+// Where people smile, and no smoke comes.
+bool Resident::isPleasant(int32_t plot) {
+  const HappinessSystem& mood = *city_->HappinessSystem;
+  return !mood.IsBlighted(plot) && std::ranges::any_of(TileCoordinates::CardinalNeighbors, [&](TileCoordinates step) {
+    const TileCoordinates street = TileCoordinates(plot) + step;
+    return Board().IsRoad(street) && mood.GetHappiness(street.index) > 0;
+  });
+}
+
+// Carries a sad home there: onto a free plot, or in place of something that does not care.
+bool Resident::cheerUp() {
+  if (city_->HappinessSystem->IsWorking()) return false;
+  std::vector<int32_t> better;
+  for (const int32_t plot : Board().empty) {
+    if (isOpen(plot) && nearRoad(plot) && isPleasant(plot)) better.push_back(plot);
+  }
+  for (const ZoneType zone : {ZoneType::SHOP, ZoneType::OFFICE}) {
+    for (const int32_t tile : Board().GetTilesByType(zone)) {
+      if (isPleasant(tile)) better.push_back(tile);
+    }
+  }
+  if (better.empty()) return false;
+  for (const int32_t home : Board().GetTilesByType(ZoneType::HOME)) {
+    if (city_->HappinessSystem->GetHappiness(home) > 0 || !isBuilt(*Board().Get(home))) continue;
+    HeldBuilding held(db, Board(), *city_->BuildModeModel, *city_->LandSubdivisionSystem, TileCoordinates(home));
+    held.MoveTo(TileCoordinates(better.front()));
+    return held.PutDown({}) && did("home carried to a better street");
+  }
+  return false;
+}
+
 int32_t Resident::room(ZoneType zone) { return Board().GetZoneLimit(zone) - Board().GetZoneCount(zone); }
 
 bool Resident::nearRoad(int32_t tile) {
@@ -476,6 +511,7 @@ std::vector<int32_t> Resident::plots(ZoneType zone) {
     });
     (close ? poor : good).push_back(plot);
   }
+  if (zone == ZoneType::HOME) std::ranges::stable_partition(good, [&](int32_t plot) { return isPleasant(plot); });
   good.insert(good.end(), poor.begin(), poor.end());
   return good;
 }
@@ -496,10 +532,14 @@ std::optional<Resident::Purchase> Resident::building(ZoneType zone) {
   const std::vector<int32_t> places = plots(zone);
   if (places.empty()) return road();
   const ProtoBuilding* kind = ProtoBuilding::GetCake2(db, zone, 0);
-  return Purchase{kind->id, kind->GetCost(db, Blob()), [this, zone, at = TileCoordinates(places.front())] {
+  const int32_t price = kind->GetCost(db, Blob());
+  const int64_t row = std::clamp<int64_t>(Coins() / std::max(price, 1), 1,
+                                          std::min({kRow, room(zone), static_cast<int32_t>(places.size())}));
+  return Purchase{kind->id, price * static_cast<int32_t>(row),
+                  [this, zone, here = std::vector(places.begin(), places.begin() + row)] {
                     BuildTool tool(db, Board(), *city_->BuildModeModel, *city_->LandSubdivisionSystem);
                     tool.Take(BuildModeType::ZONE, zone);
-                    tool.Tap(at);
+                    for (const int32_t plot : here) tool.Tap(TileCoordinates(plot));
                     tool.Apply({});
                     tool.PutAway();
                   }};

@@ -1,6 +1,6 @@
 // Somebody who lives in the shipped content. He has a finger for one thing every few seconds, and does by the game's
 // own rules what people do: fetches what waits on the roofs, follows the quests, begins projects, builds while there is
-// room, and merges the cheapest that he can. While he is away the game is closed.
+// room, merges the cheapest that he can, and carries sad homes to better streets. While he is away the game is closed.
 //
 //   Resident resident;
 //   resident.Play(3600);
@@ -84,6 +84,7 @@ class Resident {
   bool playBall(bool visits);  // at the neighbours, or at home
   bool followQuest();
   bool spend();
+  bool cheerUp();
 
   bool buy(const std::optional<Purchase>& purchase);
   std::optional<Purchase> building(game::ZoneType zone);
@@ -92,6 +93,7 @@ class Resident {
   std::vector<int32_t> plots(game::ZoneType zone);
   bool nearRoad(int32_t tile);
   bool isOpen(int32_t tile);
+  bool isPleasant(int32_t plot);
   int32_t opens(int32_t plot);
   std::optional<int32_t> wayOn();
   int32_t room(game::ZoneType zone);

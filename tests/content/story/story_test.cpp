@@ -1,7 +1,7 @@
-// Four weeks in the shipped content: the first evening somebody stays for an hour, then he comes five times a day.
-// CITY_DAYS=30 lets him go on, CITY_SEED=2 gives him other luck, and CITY_STORY=1 tells by day what his town earns,
-// what he did, and what he waited for. Other people come otherwise: CITY_VISITS="25 3x7" stays for 25 minutes, and then
-// three times a day for 7, and CITY_FINGER=5 takes his time for each deed.
+// Four weeks in the shipped content: the first evening somebody stays for 25 minutes, then he comes three times a day
+// for 7. CITY_DAYS=30 lets him go on, CITY_SEED=2 gives him other luck, and CITY_STORY=1 tells by day what his town
+// earns, what he did, and what he waited for. Other people come otherwise: CITY_VISITS="60 6x10" stays for an hour, and
+// then six times a day for ten minutes, and CITY_FINGER=5 takes his time for each deed.
 #include <gtest/gtest.h>
 
 #include "game/data/records/quest.h"
@@ -45,8 +45,8 @@ double stuck(const Resident::Day& day) {
 }
 
 struct Visits {
-  double first = 60, each = 8;  // minutes
-  int aDay = 5;
+  double first = 25, each = 7;  // minutes
+  int aDay = 3;
 };
 Visits visits() {
   Visits asked;
@@ -57,7 +57,7 @@ Visits visits() {
 
 TEST(Story, CarriesAPlayerThroughFourWeeks) {
   const char* asked = std::getenv("CITY_DAYS");
-  const int days = asked ? std::atoi(asked) : 26;  // whoever is slower needs a few more
+  const int days = asked ? std::atoi(asked) : 28;  // whoever is slower needs a few more
   const Visits comes = visits();
   Resident one;
   sdk::Config::SetCurrent(std::make_shared<sdk::Config>());
@@ -82,13 +82,13 @@ TEST(Story, CarriesAPlayerThroughFourWeeks) {
       EXPECT_LT(stuck(day), 3) << "on day " << number;
     }
     idle = day.quests.empty() ? idle + 1 : 0;
-    const int patience = one.Quest() && one.Quest()->nextQuestId.empty() ? 6 : 5;  // the last one asks for a whole town
+    const int patience = one.Quest() && one.Quest()->nextQuestId.empty() ? 5 : 4;  // the last one asks for a whole town
     ASSERT_TRUE(!one.Quest() || idle < patience) << one.Quest()->id << " keeps him for days";
     if (number > 7 && number <= 14) secondWeek += one.CoinsAnHour();
   }
-  if (days < 26 || std::getenv("CITY_VISITS")) return;
+  if (days < 28 || std::getenv("CITY_VISITS")) return;
   EXPECT_EQ(one.Quest(), nullptr) << "the story is not told to its end";
-  EXPECT_NEAR(static_cast<double>(secondWeek) / 7, 380000, 100000) << "coins an hour";
+  EXPECT_NEAR(static_cast<double>(secondWeek) / 7, 350000, 80000) << "coins an hour";
 }
 
 }  // namespace

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "game/data/progress/buff_helper.h"
 #include "game/data/records/agents.h"
 #include "game/data/records/buff.h"
 #include "game/data/records/building.h"
@@ -91,16 +92,18 @@ TEST(CitySim, NobodyDrivesToALargePlaceThatIsFull) {
   }
 }
 
+// A quest has given collectors, who bring coins by themselves.
+void collectors(ContentMaker& content) {
+  for (const char* id : {"Coin", "EPGreen"}) content.add<ProtoCityItem>(id);
+  auto& gift = content.add<ProtoBuff>("collectors").GeneralData.emplace_back();
+  gift.Type = BuffType::AUTO_COLLECT_COINS, gift.Amount = 1;
+  auto& quest = content.add<ProtoQuest>("begun");
+  quest.first = true;
+  quest.Rewards.emplace_back().buffId = "collectors";
+}
+
 // Also what waited before, at houses over which no bubble hangs.
 TEST(CitySim, AGiftMakesTapsNeedless) {
-  const auto collectors = [](ContentMaker& content) {
-    for (const char* id : {"Coin", "EPGreen"}) content.add<ProtoCityItem>(id);
-    auto& gift = content.add<ProtoBuff>("collectors").GeneralData.emplace_back();
-    gift.Type = BuffType::AUTO_COLLECT_COINS, gift.Amount = 1;
-    auto& quest = content.add<ProtoQuest>("begun");
-    quest.first = true;
-    quest.Rewards.emplace_back().buffId = "collectors";
-  };
   District town({"H#S"}, collectors);
   PlayerBlob& player = town.device.Blob();
   const int32_t before = player.GetInventoryAmount("Coin");
@@ -115,6 +118,37 @@ TEST(CitySim, AGiftMakesTapsNeedless) {
   for (int i = 0; i < 20; ++i) town.sim.Update(0.1f);
   EXPECT_EQ(player.GetInventoryAmount("Coin"), before + 7);
   EXPECT_EQ(player.GetInventoryAmount("EPGreen"), 0) << "these still wait for a tap";
+}
+
+TEST(CitySim, CoinsStayOnTheRoofUntilThePurseHasRoom) {
+  District town({"H#S"}, collectors);
+  PlayerBlob& player = town.device.Blob();
+  player.CompletedQuest.SetValue("begun");
+  const int32_t most = BuffHelper::GetMaxGold(town.db, player);
+  player.Inventory.Set("Coin", most - 3);
+  town.device.Processor().InitializeLastProcessedChecksum();
+  town.Show();
+  const auto live = [&](int seconds) {
+    for (int i = 0; i < seconds * 10; ++i) town.sim.Update(0.1f);
+  };
+  const auto waiting = [&] {
+    const auto* roof = player.Cities["0"]->TapToCollect.find(District::at(0, 0));
+    return roof ? (*roof)->Payload.valueOr("Coin", 0) : 0;
+  };
+  town.sim.Earnings.KeepRest(TileCoordinates(District::at(0, 0)), 3);
+  live(10);
+  EXPECT_EQ(waiting(), 0) << "all of it fits";
+  town.sim.Earnings.KeepRest(TileCoordinates(District::at(0, 0)), 40);
+  live(10);
+  EXPECT_EQ(waiting(), 37);
+  town.sim.Earnings.Collect(TileCoordinates(District::at(0, 0)));  // a tap takes what fits
+  live(10);
+  EXPECT_EQ(waiting(), 34);
+  player.Inventory.Set("Coin", 0);
+  EXPECT_THROW(town.device.Processor().InitializeLastProcessedChecksum(), base::Error);  // changed by hand
+  live(10);
+  EXPECT_EQ(waiting(), 0);
+  EXPECT_EQ(player.GetInventoryAmount("Coin"), 34);
 }
 
 TEST(CitySim, WhatATapTookOutOfACarDoesNotArriveAsWell) {

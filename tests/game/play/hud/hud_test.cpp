@@ -215,6 +215,21 @@ TEST_F(Hud, AFullPurseHasRoomAgainOnceItGrows) {
   EXPECT_FALSE(wallet.IsFull());
 }
 
+// Whatever takes the most out of it: as long as there is no room, merging; then new houses; later the page of a book.
+TEST_F(Hud, AFullPurseNamesWhatHelps) {
+  const auto& wallet = *city.find("HUD/Safe/TopBar/Coins")->get<CoinWalletViewModel>();
+  PlayerBlob& save = city.root->LocalPlayerInfo->Blob;
+  std::string said = wallet.GetFullKey();
+  save.CompletedQuest.SetValue("Quest001");
+  said += " " + wallet.GetFullKey();
+  save.CompletedQuest.SetValue("Quest045");
+  save.DiscoveredIds.Add("EPYellow");
+  save.ProjectScheduleProgress.Set("ScheduleYellow", 4);
+  save.Inventory.Set("EPYellow", 400);
+  city.root->GameboardModel->AddCurrency("Coin", 60'000);
+  EXPECT_EQ(said + " " + wallet.GetFullKey(), "PurseFullMerge PurseFull PurseFullBook");
+}
+
 TEST_F(Hud, APieceOfAHiddenPanelFollowsToo) {
   engine::SceneObject& panel = engine::makeObject("Panel", city.find("HUD"));
   panel.setActive(false);

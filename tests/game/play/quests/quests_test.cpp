@@ -57,6 +57,12 @@ struct Quests : testing::Test {
     const ProtoQuest* quest = nullptr;
     QuestHelper::ForceComplete(save, db, quest);
   }
+  // 250 coins for a task, whatever the content gives just now.
+  std::string smallGift() const {
+    auto* reward = const_cast<ProtoDailyTaskReward*>(db.GetDataByTypeAndId<ProtoDailyTaskReward>("reward_yellow"));
+    reward->grant = {{"Coin", 250}};
+    return reward->id;
+  }
   // The save was changed by hand: the next action begins from here.
   void changed() { EXPECT_THROW(city.root->TransactionProcessor->InitializeLastProcessedChecksum(), base::Error); }
   std::string top() const {
@@ -349,6 +355,19 @@ TEST_F(Quests, AGiftOfCoinsForWhichTheresNoRoomSaysSo) {
   }
 }
 
+TEST_F(Quests, CoinsThatFindNoRoomWaitOnARoof) {
+  reachGoal();
+  city.HearOut();  // the second: 140 coins and room
+  save.Inventory.Set("Coin", BuffHelper::GetMaxGold(db, save) - 40);
+  reachGoal();
+  changed();
+  for (int i = 0; i < 100; ++i) city.stage.frame(0.1);
+  int32_t most = 0;
+  for (const auto& [tile, roof] : save.Cities["0"]->TapToCollect)
+    most = std::max(most, roof->Payload.valueOr("Coin", 0));
+  EXPECT_GE(most, 100);
+}
+
 TEST_F(Quests, NothingIsAskedForThatIsBeingBuiltAlready) {
   reachGoal();
   city.HearOut();  // two cottages
@@ -422,7 +441,7 @@ TEST_F(Quests, WhileTheToolsAreOpenOnlyTheHintedTilesCanBePlanned) {
 TEST_F(Quests, TasksArePaidOnceAndTheChestClosesTheDay) {
   for (int i = 0; i < 3; ++i) {
     const auto task = std::make_shared<DailyTaskData>();
-    task->GoalId = "task_score", task->RewardId = "reward_coins_250";
+    task->GoalId = "task_score", task->RewardId = smallGift();
     task->Requirement = 3, task->StartAmount = 5;
     task->Progress.SetValue(i == 0 ? 2 : 3);
     save.DailyTasks.push_back(task);
@@ -546,7 +565,7 @@ TEST_F(Quests, ANewDayPaysForWhatWasDoneOnTheOld) {
     save.DailyTasks.clear();
     for (int i = 0; i < 3; ++i) {
       const auto task = std::make_shared<DailyTaskData>();
-      task->GoalId = "task_score", task->RewardId = "reward_coins_250", task->Requirement = 3;
+      task->GoalId = "task_score", task->RewardId = smallGift(), task->Requirement = 3;
       task->Progress.SetValue(i == 2 && !all ? 2 : 3);
       save.DailyTasks.push_back(task);
     }

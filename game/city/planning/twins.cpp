@@ -1,0 +1,54 @@
+#include "game/city/planning/twins.h"
+
+#include <limits>
+
+#include "game/data/records/building.h"
+
+namespace game {
+
+namespace {
+
+Twins nearest(const std::vector<TileCoordinates>& built, int32_t price) {
+  Twins best{.price = price, .apart = std::numeric_limits<int32_t>::max()};
+  for (size_t i = 0; i < built.size(); ++i) {
+    for (size_t j = i + 1; j < built.size(); ++j) {
+      const int32_t apart = std::abs(built[i].x - built[j].x) + std::abs(built[i].y - built[j].y);
+      if (apart < best.apart) best.one = built[i], best.other = built[j], best.apart = apart;
+    }
+  }
+  return best;
+}
+
+template <class Better>
+std::optional<Twins> find(const IProtoDatabase& db, const GameboardModel& board, Better better) {
+  std::optional<Twins> best;
+  if (!board.Blob() || board.MergeCap() < 2) return best;
+  for (const ProtoBuilding& kind : db.GetDataByType<ProtoBuilding>()) {
+    const ProtoBuildingConstruction& plan = kind.ConstructionData;
+    const bool merges = !plan.UpgradeTo.empty() && plan.UpgradeXpProgression == BuildingXPProgression::NONE;
+    const TileSet* standing = merges ? board.GetTilesById(kind.id) : nullptr;
+    if (!standing) continue;
+    std::vector<TileCoordinates> built;
+    for (const int32_t tile : *standing) {
+      if (isBuilt(*board.Get(tile))) built.emplace_back(tile);
+    }
+    const int32_t price = kind.GetUpgradeCost(db, *board.Blob());
+    if (built.size() < 2 || !better(price, best ? &*best : nullptr)) continue;
+    const Twins pair = nearest(built, price);
+    if (!best || best->price != price || pair.apart < best->apart) best = pair;
+  }
+  return best;
+}
+
+}  // namespace
+
+std::optional<Twins> CheapestTwins(const IProtoDatabase& db, const GameboardModel& board) {
+  return find(db, board, [](int32_t price, const Twins* best) { return !best || price <= best->price; });
+}
+
+std::optional<Twins> DearestTwins(const IProtoDatabase& db, const GameboardModel& board, int32_t coins) {
+  return find(db, board,
+              [&](int32_t price, const Twins* best) { return price <= coins && (!best || price >= best->price); });
+}
+
+}  // namespace game
