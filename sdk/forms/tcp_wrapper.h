@@ -55,9 +55,10 @@ class TcpTransport final : public TransportBase {
     return outcome<Result<>>([&] { return client_->Connect(std::move(host), port); },
                              "Exception occured attempting to connect to " + place, "Error connecting to " + place);
   }
-  Task<TransportReadResult> Read(size_t most) override {
-    return outcome<TransportReadResult>([&] { return client_->Read(most); }, "Exception occured attempting to read.",
-                                        "Error reading " + std::to_string(most) + " bytes from the input stream.");
+  Task<sdk::TransportReadResult> Read(size_t most) override {
+    return outcome<sdk::TransportReadResult>([&] { return client_->Read(most); },
+                                             "Exception occured attempting to read.",
+                                             "Error reading " + std::to_string(most) + " bytes from the input stream.");
   }
   Task<Result<>> Write(std::string bytes) override {
     return outcome<Result<>>([&] { return client_->Write(std::move(bytes)); }, "Exception occured attempting to write.",
@@ -83,7 +84,7 @@ class TcpTransport final : public TransportBase {
     return Callback(task, [disposed = disposed_, failed = std::move(failed)](const auto& ended) {
       const auto errors = ended.errors();
       if (!ended.done() && !*disposed) return failure<R>(failed, errors.empty() ? nullptr : errors.front());
-      if constexpr (std::is_same_v<R, TransportReadResult>) {
+      if constexpr (std::is_same_v<R, sdk::TransportReadResult>) {
         return R(*disposed ? std::string() : ended.value());
       } else {
         return R::Success();
@@ -93,7 +94,7 @@ class TcpTransport final : public TransportBase {
   template <class R>
   static R failure(std::string message, std::exception_ptr error = nullptr) {
     auto record = std::make_shared<const ErrorInfo<>>(base::Any(), std::move(message), nullptr, std::move(error));
-    if constexpr (std::is_same_v<R, TransportReadResult>) {
+    if constexpr (std::is_same_v<R, sdk::TransportReadResult>) {
       return R(std::move(record));
     } else {
       return R::Error(std::move(record));
