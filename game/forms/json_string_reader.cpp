@@ -147,7 +147,7 @@ void JsonStringReader::readText(std::string* text) {
       at_ = escape.at - input_.data();
     } else if (escape.at == end) {
       break;
-    } else if (input_[at_++] == 'u') {
+    } else if (base::nextCode(input_, at_) == 'u') {
       throw base::Error("Invalid characters in \\u#### sequence.");
     }  // an unknown escape vanishes
   }

@@ -17,6 +17,16 @@ struct BasicWebResponse : sdk::BasicWebResponse {
   const base::OptText& Bytes() const { return Text; }
 };
 
+// A failure may also be made from an error record that is there.
+template <class T>
+struct ServiceClientResult : sdk::ServiceClientResult<T> {
+  using sdk::ServiceClientResult<T>::ServiceClientResult;
+  ServiceClientResult(const Result<WebErrorInfo<TransportError>>::Info& error, WebRequestPtr request,
+                      WebResponsePtr response, bool isRetryable)
+      : sdk::ServiceClientResult<T>(error->Error.ErrorType, std::move(request), std::move(response), error->Message,
+                                    error->InnerError, isRetryable) {}
+};
+
 struct TransportReadResult : sdk::TransportReadResult {
   using sdk::TransportReadResult::TransportReadResult;
   explicit TransportReadResult(const sdk::TransportReadResult& result) : sdk::TransportReadResult(result) {}
@@ -70,6 +80,24 @@ struct ServiceUtils : sdk::ServiceUtils {
     return std::make_unique<Packer>(target);
   }
 };
+
+// A transport that learns of its call piece by piece. `KilnWebClient::CreateKilnWebRequestProxy = Proxies(makeOne);`
+struct IKilnWebRequestProxy : sdk::IKilnWebRequestProxy {
+  virtual void InitializeKilnWebRequestProxy(std::string url, std::string method) = 0;
+  virtual void SetRequestHeader(std::string name, std::string value) = 0;
+  base::OptText uploadHandler;  // what is sent along
+  int32_t timeout = 0;          // in whole seconds; 0: none
+};
+inline KilnWebRequestProxyFactory Proxies(std::function<std::unique_ptr<IKilnWebRequestProxy>()> create) {
+  return [create = std::move(create)](base::HttpCall call) {
+    auto proxy = create();
+    proxy->InitializeKilnWebRequestProxy(std::move(call.url), std::move(call.method));
+    if (!call.body.empty()) proxy->uploadHandler = std::move(call.body);
+    for (auto& [name, value] : call.headers) proxy->SetRequestHeader(std::move(name), std::move(value));
+    proxy->timeout = call.timeoutSeconds;
+    return proxy;
+  };
+}
 
 class IDnsResolver {
  public:

@@ -16,7 +16,9 @@ class QueuedWebClient : public WebClientBase, public std::enable_shared_from_thi
   QueuedWebClient(std::shared_ptr<WebClientBase> wrappedClient, std::shared_ptr<NetStatusBase> netStatus,
                   std::shared_ptr<const NetSettings> settings, std::shared_ptr<ThreadDispatcherBase> threadDispatcher);
 
-  KilnWebRequest::RewriteHook& RewriteHook() override { return wrapped_->RewriteHook(); }
+  KilnWebRequest::RewriteHook& RewriteHook() override {
+    return wrapped_ ? wrapped_->RewriteHook() : WebClientBase::RewriteHook();
+  }
   WebRequestPtr CreateRequest(WebMethod method, const base::OptText& url, base::OptText payload) override;
   WebRequestPtr CreateRequest(const base::OptText& url, const WebHeaders* parameters) override;
   // Called when its turn comes, or with true when the queue is given up.

@@ -49,42 +49,59 @@ class TcpTransport final : public TransportBase {
   explicit TcpTransport(std::unique_ptr<TcpWrapperBase> client) : client_(std::move(client)) {}
   ~TcpTransport() override { Dispose(); }
   bool Connected() const override { return usable() && client_->Connected(); }
-  bool IsDisposed() const override { return disposed_; }
+  bool IsDisposed() const override { return *disposed_; }
   Task<Result<>> Connect(std::string host, int port) override {
-    if (!usable()) return base::finished(gone());
     const std::string place = host + ":" + std::to_string(port);
-    return ended(client_->Connect(std::move(host), port), "Error connecting to " + place);
+    return outcome<Result<>>([&] { return client_->Connect(std::move(host), port); },
+                             "Exception occured attempting to connect to " + place, "Error connecting to " + place);
   }
   Task<sdk::TransportReadResult> Read(size_t most) override {
-    if (!usable()) return base::finished(sdk::TransportReadResult(gone().ErrorInfo()));
-    return Callback(client_->Read(most), [most](const Task<std::string>& read) {
-      if (read.done()) return sdk::TransportReadResult(read.value());
-      const std::string message = "Error reading " + std::to_string(most) + " bytes from the input stream.";
-      return sdk::TransportReadResult(failure(message, read).ErrorInfo());
-    });
+    return outcome<sdk::TransportReadResult>([&] { return client_->Read(most); },
+                                             "Exception occured attempting to read.",
+                                             "Error reading " + std::to_string(most) + " bytes from the input stream.");
   }
   Task<Result<>> Write(std::string bytes) override {
-    if (!usable()) return base::finished(gone());
-    return ended(client_->Write(std::move(bytes)), "Error writing bytes to the input stream.");
+    return outcome<Result<>>([&] { return client_->Write(std::move(bytes)); }, "Exception occured attempting to write.",
+                             "Error writing bytes to the input stream.");
   }
   void Dispose() override {
-    if (!disposed_.exchange(true)) client_->Close();
+    if (!disposed_->exchange(true)) client_->Close();
   }
 
  private:
-  bool usable() const { return Preconditions::False(disposed_.load(), "disposed"); }
-  static Result<> gone() { return Result<>::Error(base::Any(), "TcpTransport is disposed"); }
-  template <class T>
-  static Result<> failure(const std::string& message, const Task<T>& task) {
-    return Result<>::Error(base::Any(), message, nullptr, task.errors().front());
-  }
-  static Task<Result<>> ended(const Task<>& task, std::string message) {
-    return Callback(task, [message = std::move(message)](const Task<>& done) {
-      return done.done() ? Result<>::Success() : failure(message, done);
+  bool usable() const { return Preconditions::False(disposed_->load(), "disposed"); }
+
+  // Whatever the connection throws becomes a result. What this transport itself broke off ends well, without bytes.
+  template <class R, class Begin>
+  Task<R> outcome(Begin begin, std::string refused, std::string failed) {
+    if (!usable()) return base::finished(failure<R>("TcpTransport is disposed"));
+    std::invoke_result_t<Begin&> task;
+    try {
+      task = begin();
+    } catch (...) {
+      return base::finished(failure<R>(std::move(refused), std::current_exception()));
+    }
+    return Callback(task, [disposed = disposed_, failed = std::move(failed)](const auto& ended) {
+      const auto errors = ended.errors();
+      if (!ended.done() && !*disposed) return failure<R>(failed, errors.empty() ? nullptr : errors.front());
+      if constexpr (std::is_same_v<R, sdk::TransportReadResult>) {
+        return R(*disposed ? std::string() : ended.value());
+      } else {
+        return R::Success();
+      }
     });
   }
+  template <class R>
+  static R failure(std::string message, std::exception_ptr error = nullptr) {
+    auto record = std::make_shared<const ErrorInfo<>>(base::Any(), std::move(message), nullptr, std::move(error));
+    if constexpr (std::is_same_v<R, sdk::TransportReadResult>) {
+      return R(std::move(record));
+    } else {
+      return R::Error(std::move(record));
+    }
+  }
 
-  std::atomic<bool> disposed_{false};
+  const std::shared_ptr<std::atomic<bool>> disposed_ = std::make_shared<std::atomic<bool>>(false);
   const std::unique_ptr<TcpWrapperBase> client_;
 };
 

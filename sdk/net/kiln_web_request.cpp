@@ -20,6 +20,17 @@ bool isRetryable(int32_t status, WebError error) {
          error == WebError::Timeout || error == WebError::ProgressTimeout || error == WebError::NetworkingError;
 }
 
+// A transport that was cancelled failed in an ordinary way.
+bool isCancelled(const std::exception_ptr& error) {
+  try {
+    std::rethrow_exception(error);
+  } catch (const base::Cancelled&) {
+    return true;
+  } catch (...) {
+    return false;
+  }
+}
+
 }  // namespace
 
 bool KilnWebRequestWrapper::HasStalled(base::TimeSpan limit) {
@@ -218,6 +229,14 @@ void KilnWebRequest::finish(const WebResult& result, bool quiet) {
 void KilnWebRequest::fault(std::exception_ptr error) {
   const auto self = shared_from_this();
   attempt_ = nullptr;
+  if (source_ && isCancelled(error)) {
+    RequestLog::Info("Request canceled for: {0}", ForLog(Call.Url));
+    try {
+      return finish(failed(WebError::Canceled, "Request canceled."));
+    } catch (...) {  // of somebody who heard of it
+      return fault(std::current_exception());
+    }
+  }
   leaveFront();
   if (!source_) return RequestLog::Error(error, "Encountered exception in event handler: {0}.", base::nameOf(error));
   const TaskSource<WebResult> source = std::move(*source_);

@@ -18,7 +18,7 @@ int64_t parsedId(std::string_view text, const char* condition) {
 }  // namespace detail
 
 Snuid::Snuid(const base::OptText& snuid) {
-  const bool given = Preconditions::True(snuid && !snuid->empty());
+  const bool given = Preconditions::NotNullOrEmpty(snuid);
   const bool notZero = Preconditions::True(snuid != "0", "'0' is invalid Snuid");
   const bool notOne = Preconditions::True(snuid != "1", "'1' is invalid Snuid");
   if (given && notZero && notOne) text_ = snuid;

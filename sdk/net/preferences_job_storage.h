@@ -59,7 +59,8 @@ class PreferencesJobStorage : public IBatchedJobStorage<T> {
 
   void Init() override {
     const bool fresh = static_cast<bool>(Preconditions::True(!initialized_ && !disposed_, "!initialized && !disposed"));
-    const bool heard = static_cast<bool>(Preconditions::True(!this->OnJobLoaded.empty(), "OnJobLoaded"));
+    const bool heard =
+        static_cast<bool>(Preconditions::NotNull(this->OnJobLoaded.empty() ? nullptr : this, "OnJobLoaded"));
     if (!fresh || !heard) return;
     initialized_ = true;
     store_.Load(settings_->MaxConcurrentBatches,

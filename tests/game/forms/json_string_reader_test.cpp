@@ -82,7 +82,7 @@ struct Player {
 };
 
 TEST(JsonStringReader, RecordsReadThemselves) {
-  JsonStringReader reader(R"({"name":"a\"\u0041\ud83d\ude00\q", "unknown":[{}], "levels": [1, null, -2147483648],
+  JsonStringReader reader(R"({"name":"a\"\u0041\ud83d\ude00\q\ä", "unknown":[{}], "levels": [1, null, -2147483648],
       "score": 1.5e3, "since": 60, "friend": {"friend": null, "name": "b"}, "last": true})");
   const Player player = *ReadObjectAsClass<Player>(reader);
   EXPECT_EQ(player.name, "a\"A\U0001F600");

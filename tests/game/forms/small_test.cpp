@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "game/data/save/player_blob.h"
+#include "game/forms/collections.h"
 #include "game/forms/observable_ref.h"
 #include "game/forms/quest_forms.h"
 #include "game/forms/stats_helper.h"
@@ -30,6 +31,31 @@ TEST(ObservableRef, FollowsTheObservableItPointsAt) {
   b.SetValue(7);
   EXPECT_EQ(changes, 5);
   EXPECT_EQ(ref.Value(), 0);
+}
+
+TEST(DictionaryView, TakesPairsAndValuesOfAnyType) {
+  using base::Any;
+  SafeObservableDictionary<std::string, int32_t> inventory;
+  int changes = 0;
+  const auto seen = inventory.CollectionModified.on([&](const auto&) { ++changes; });
+  forms::DictionaryView view(inventory);
+  view.Add({"coin", 5});
+  view.Add(Any("key"), Any(1));
+  view.SetItem(Any("key"), Any(2));
+  EXPECT_EQ(*view.Item(Any("key")).as<int32_t>(), 2);
+  EXPECT_TRUE(view.Contains({"coin", 5}));
+  EXPECT_FALSE(view.Contains({"coin", 6}));
+  EXPECT_FALSE(view.Contains(Any(5)));
+  EXPECT_THROW(view.SetItem(Any("coin"), Any("many")), base::WrongType);
+  EXPECT_THROW(view.Item(Any("gem")), base::NotFound);
+  EXPECT_EQ(changes, 3);
+  std::vector<std::pair<std::string, int32_t>> pairs(3);
+  forms::CopyTo(inventory, pairs, 1);
+  EXPECT_EQ(pairs[2].second, 2);
+  EXPECT_THROW(forms::CopyTo(inventory, pairs, 2), base::BadArgument);
+  EXPECT_TRUE(view.Remove({"coin", 99}));
+  view.Remove(Any("key"));
+  EXPECT_EQ(inventory.Count(), 0);
 }
 
 TEST(Stats, AddUpByName) {

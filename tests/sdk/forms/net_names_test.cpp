@@ -14,6 +14,9 @@ TEST(OldNetNames, AnswerAsEver) {
   const WebResult answered(nullptr, std::make_shared<const BasicWebResponse>(204, std::nullopt, std::nullopt));
   EXPECT_EQ(forms::WebRequestEventArgs({nullptr, &answered}).Response(), answered.Response);
   EXPECT_EQ(forms::WebRequestEventArgs(sdk::WebRequestEventArgs()).Response(), nullptr);
+  const StringResult late(TransportError::Timeout, nullptr, answered.Response, "too late");
+  const forms::ServiceClientResult<base::Value> later(late.ErrorInfo(), nullptr, late.Response, true);
+  EXPECT_EQ(later.ErrorInfo()->Message + (later.IsRetryable ? "!" : ""), "too late!");
   base::MemoryStream target;
   forms::ServiceUtils::CreateGzipCompressionStream(target)->write("abc");
   EXPECT_EQ(base::unpack(target.bytes(), base::Packing::Gzip, 10), "abc");
@@ -45,6 +48,32 @@ TEST(OldNetNames, AnswerAsEver) {
   const auto client = std::make_shared<ServiceClient>(web, good.Build());
   EXPECT_FALSE(forms::RequestJsonWithString(*client, "call", WebMethod::Post, "{}").value().IsSuccessful());
   EXPECT_EQ(sent, "https://h/call {}");
+}
+
+TEST(OldNetNames, TellATransportItsCallPieceByPiece) {
+  struct Paper final : forms::IKilnWebRequestProxy {
+    explicit Paper(std::string* written) : written(written) {}
+    void InitializeKilnWebRequestProxy(std::string url, std::string method) override { *written = method + " " + url; }
+    void SetRequestHeader(std::string name, std::string value) override { *written += " " + name + "=" + value; }
+    void Send() override { *written += " " + uploadHandler.value_or("nothing") + " " + std::to_string(timeout); }
+    bool isDone() const override { return true; }
+    bool IsTimedOut() const override { return false; }
+    int64_t responseCode() const override { return 200; }
+    std::string error() const override { return {}; }
+    base::HttpHeaders GetResponseHeaders() const override { return {}; }
+    std::string bytes() const override { return "answer"; }
+    float uploadProgress() const override { return 1; }
+    float downloadProgress() const override { return 1; }
+    std::string* written;
+  };
+  std::string written;
+  KilnWebClient client(std::make_shared<const NetSettings>(), std::make_shared<FrameThreadDispatcher>());
+  client.CreateKilnWebRequestProxy = forms::Proxies([&] { return std::make_unique<Paper>(&written); });
+  const auto request = client.CreateRequest(WebMethod::Put, "http://city/call", "body");
+  request->Call.Headers.set("kind", "old");
+  const auto sent = request->Send();
+  EXPECT_EQ(sent.value().Response->Text, "answer");
+  EXPECT_EQ(written, "PUT http://city/call kind=old body 15");
 }
 
 TEST(NetUtils, OneInterfaceWithoutIpv4Decides) {

@@ -81,23 +81,32 @@ TEST(OldNamesOfTasks, PutAnotherConnectionUnderATransport) {
     explicit Paper(std::string* written) : written(written) {}
     bool Connected() const override { return true; }
     Task<> Connect(std::string, int port) override {
+      if (port == 0) throw base::Error("nowhere");
       return port == 1 ? base::faulted(base::Error("no")) : base::finished();
     }
-    Task<std::string> Read(size_t) override { return base::finished(*written); }
+    Task<std::string> Read(size_t most) override { return most > 0 ? base::finished(*written) : waiting.task(); }
     Task<> Write(std::string bytes) override { return *written += bytes, base::finished(); }
-    void Close() override { *written = "closed"; }
+    void Close() override {
+      *written = "closed";
+      waiting.tryFault(std::make_exception_ptr(base::Error("closed")));
+    }
     std::string* written;
+    const base::TaskSource<std::string> waiting;
   };
   struct Papers final : TcpWrapperFactoryBase {
     std::unique_ptr<TcpWrapperBase> CreateNewTcpClient() override { return std::make_unique<Paper>(&written); }
     std::string written;
   } papers;
   const auto transport = forms::TcpTransportFactory().CreateTransport(papers);
+  EXPECT_EQ(transport->Connect("city", 0).value().ErrorInfo()->Message,
+            "Exception occured attempting to connect to city:0");
   EXPECT_EQ(transport->Connect("city", 1).value().ErrorInfo()->Message, "Error connecting to city:1");
   EXPECT_TRUE(transport->Connect("city", 2).value().IsSuccessful());
   EXPECT_TRUE(transport->Write("hello").value().IsSuccessful());
   EXPECT_EQ(transport->Read(9).value().Bytes, "hello");
+  const auto pending = transport->Read(0);
   transport->Dispose();
+  EXPECT_TRUE(pending.value().IsSuccessful());
   EXPECT_EQ(papers.written, "closed");
   EXPECT_EQ(transport->Read(9).value().ErrorInfo()->Message, "TcpTransport is disposed");
 }

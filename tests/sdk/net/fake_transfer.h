@@ -11,7 +11,7 @@ class FakeTransfers {
  public:
   struct One {
     base::HttpCall call;
-    bool sent = false, done = false, timedOut = false;
+    bool sent = false, done = false, timedOut = false, cancelled = false;
     int64_t status = 0;
     std::string error, body;
     base::HttpHeaders headers;
@@ -34,7 +34,10 @@ class FakeTransfers {
   struct Proxy : IKilnWebRequestProxy {
     explicit Proxy(One& one) : one(one) {}
     void Send() override { one.sent = true; }
-    bool isDone() const override { return one.done; }
+    bool isDone() const override {
+      if (one.cancelled) throw base::Cancelled("The transfer was cancelled.");
+      return one.done;
+    }
     bool IsTimedOut() const override { return one.timedOut; }
     int64_t responseCode() const override { return one.status; }
     std::string error() const override { return one.error; }

@@ -119,6 +119,13 @@ TEST_F(WebRequests, EndWhenNothingMovesOrTheTransportSaysSo) {
   transfers.all[1].timedOut = true;
   frame();
   EXPECT_EQ(second.value().ErrorValue().ErrorType, WebError::Timeout);
+
+  const auto third = request()->Send();
+  transfers.all[2].cancelled = true;
+  frame();
+  ASSERT_TRUE(third.done());
+  EXPECT_TRUE(third.value().IsRetryable);
+  EXPECT_EQ(events.back(), "Canceled");
 }
 
 TEST_F(WebRequests, TakeTheOutcomeThatTheirCallerPutsInPlace) {
