@@ -4,6 +4,7 @@
 #include "engine/scene/routine.h"
 #include "engine/ui/widgets/text_field.h"
 #include "game/neighbours/players/player_name_cache.h"
+#include "game/shell/model_root.h"
 #include "game/shell/player_prefs.h"
 #include "game/social/network/social_picture_cache.h"
 #include "game/social/show.h"
@@ -45,6 +46,10 @@ struct VisitController {
 
 // Players of a chat, one by one or all at once.
 struct PlayerNameCache {
+  static game::PlayerNameCache* Instance() {  // of the running session
+    const ModelRoot* root = ModelRoot::Current();
+    return root ? root->PlayerNameCache : nullptr;
+  }
   static void HandleChatPlayerAdd(game::PlayerNameCache& players, sdk::Pid player) {
     players.AddPlayer(player.Value());
   }

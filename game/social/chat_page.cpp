@@ -3,6 +3,7 @@
 #include "game/play/minigame/minigame_system.h"
 #include "game/shell/model_root.h"
 #include "game/social/chat_row.h"
+#include "game/social/show.h"
 #include "game/social/social_panel.h"
 
 namespace game {
@@ -12,11 +13,21 @@ void ChatPanelViewModel::Open(ViewModelBase& panel, ChatModel* chat) {
   Initialize(&panel);
   following_.end();
   if (MinigameSystem* games = ModelRoot::Instance().MinigameSystem)
-    following_ += games->OnMinigameRollOver.on(engine::safely([this] { gamesChanged(); }));
+    following_ += games->OnMinigameRollOver.on(engine::safely([this] { HandleMinigameRollOver(); }));
   if (!chat_) return;
   following_ += chat_->Messages.CollectionModified.on(engine::safely([this](const auto& change) { changed(change); }));
   if (!chat_->LastFetchSucceeded.Value()) chat_->RetryFetch();  // the services may be there again
   showAll();
+}
+
+void ChatPanelViewModel::OpenNameChangeDialog() {
+  const GameController* top = ModelRoot::Instance().InnerToDoList->Controller();
+  const std::string name = top ? top->Name() : "";
+  if (name == "NameChangeDialog" || name == "NameSetDialog") return;
+  const auto* panel = object().above<SocialPanelViewModel>();
+  ShowNameChange([input = panel ? panel->Input : engine::Ref<engine::TextField>()] {
+    if (input && input->object().active()) input->invite();  // he goes on writing
+  });
 }
 
 void ChatPanelViewModel::onEnabled() {

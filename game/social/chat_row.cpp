@@ -144,13 +144,7 @@ void ChatMessageViewModel::PlayTeamGame() {
 }
 
 void ChatMessageViewModel::OnEditPressed() {
-  const GameController* top = ModelRoot::Instance().InnerToDoList->Controller();
-  const std::string name = top ? top->Name() : "";
-  if (!object().above<ChatPanelViewModel>() || name == "NameChangeDialog" || name == "NameSetDialog") return;
-  const auto* panel = object().above<SocialPanelViewModel>();
-  ShowNameChange([input = panel ? panel->Input : engine::Ref<engine::TextField>()] {
-    if (input && input->object().active()) input->invite();  // he goes on writing
-  });
+  if (auto* chat = object().above<ChatPanelViewModel>()) chat->OpenNameChangeDialog();
 }
 
 // ---- his place in the contest --------------------------------------------------------------------------------------

@@ -25,7 +25,7 @@ void ContestPanelViewModel::onEnabled() {
     stale_ = true;
     tick(true, true);
   }));
-  spawnContents();
+  SpawnContents();
   findWinners();
   start(timer());
 }
@@ -40,12 +40,13 @@ void ContestPanelViewModel::onDisabled() {
 // Many scores may arrive in one frame.
 void ContestPanelViewModel::onLateUpdate() {
   tick(true, false);
-  if (stale_ && contest_) spawnContents();
+  if (stale_ && contest_) SpawnContents();
 }
 
-void ContestPanelViewModel::spawnContents() {
+void ContestPanelViewModel::SpawnContents() {
   stale_ = false;
   clearRows();
+  if (!contest_) return;
   const ModelRoot& root = ModelRoot::Instance();
   const int64_t self = root.LocalPlayerInfo->Pid.Value().Value();
   std::optional<size_t> own;
@@ -60,10 +61,16 @@ void ContestPanelViewModel::spawnContents() {
     addRow(self, contest_);
   }
   start(showRow(rows_[*own]));
-  const int32_t rank = contest_->GetRank(self);
+  SetLastSeenRank();
+}
+
+void ContestPanelViewModel::SetLastSeenRank() {
+  if (!contest_) return;
+  const ModelRoot& root = ModelRoot::Instance();
+  const int32_t rank = contest_->GetRank(root.LocalPlayerInfo->Pid.Value().Value());
   const int32_t* seen = root.LocalPlayerInfo->Blob.LastSeenRank.TryGetValue(contest_->contestNum);
   if (!seen || *seen != rank)
-    CommitDetached(root.TransactionProcessor, std::make_shared<SetLastSeenRank>(contest_->contestNum, rank));
+    CommitDetached(root.TransactionProcessor, std::make_shared<game::SetLastSeenRank>(contest_->contestNum, rank));
 }
 
 // A list that shows whole rows only: those that have room move apart until they fill it.

@@ -25,7 +25,7 @@ void GamePanelViewModel::onEnabled() {
   const ModelRoot* root = ModelRoot::Current();
   if (!root || !root->PlayerNameCache) return;
   if (root->MinigameSystem)
-    following_ += root->MinigameSystem->OnMinigameRollOver.on(engine::safely([this] { gamesChanged(); }));
+    following_ += root->MinigameSystem->OnMinigameRollOver.on(engine::safely([this] { HandleMinigameRollOver(); }));
   following_ += root->PlayerNameCache->DiscoveredPlayers.CollectionModified.on(
       engine::safely([this](const auto&) { watchPlayers(); }));
   watchPlayers();

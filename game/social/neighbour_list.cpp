@@ -34,7 +34,7 @@ void NeighbourList::clearRows() {
   while (!rows_.empty()) removeRow(rows_.size() - 1);
 }
 
-void NeighbourList::gamesChanged() {
+void NeighbourList::HandleMinigameRollOver() {
   for (const auto& row : rows_) {
     if (row) row->MinigameDataChanged();
   }

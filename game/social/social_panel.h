@@ -16,13 +16,13 @@ class ChatMessageViewModel;
 class NeighbourList : public ViewModelBase {
  public:
   engine::Ref<engine::SceneObject> ChatContent, Row;  // where the rows stand, and the template of one
+  void HandleMinigameRollOver();                      // other games are played today
 
  protected:
   ChatMessageViewModel* addRow(ChatMessagePtr message, const Contest* contest = nullptr);
   void addRow(int64_t player, const Contest* contest = nullptr);  // who has said nothing
   void removeRow(size_t place);
   void clearRows();
-  void gamesChanged();
   std::vector<engine::Ref<ChatMessageViewModel>> rows_;
 };
 
@@ -31,6 +31,7 @@ class ChatPanelViewModel final : public NeighbourList {
   engine::Ref<engine::ScrollView> ScrollView;
 
   void Open(ViewModelBase& panel, ChatModel* chat);
+  void OpenNameChangeDialog();  // unless it is open
   void onEnabled() override;
   void onLateUpdate() override;
 
@@ -67,13 +68,14 @@ class ContestPanelViewModel final : public NeighbourList {
   int32_t GetNumPreviousWinners() const { return std::min<int32_t>(3, static_cast<int32_t>(winners_.size())); }
   std::vector<std::string> GetPreviousWinners() const;
   std::vector<std::string> GetWinnerFigures() const;
+  void SpawnContents();
+  void SetLastSeenRank();  // he has seen it now
 
   void onEnabled() override;
   void onDisabled() override;
   void onLateUpdate() override;
 
  private:
-  void spawnContents();
   void findWinners();
   engine::Routine showRow(engine::Ref<ChatMessageViewModel> row);
   engine::Routine timer();
@@ -86,6 +88,7 @@ class ContestPanelViewModel final : public NeighbourList {
 
 class SocialPanelViewModel final : public ScreenModel {
  public:
+  using PanelType = SocialPage;
   engine::Ref<engine::TextField> Input;
   engine::Ref<ChatPanelViewModel> Chat;
 

@@ -68,7 +68,7 @@ SocialSystems::SocialSystems(ModelRoot& root, ClientPackages& packages, engine::
                 .Host = host,
                 .FacebookAppId = packages.Sdk().Settings()->FacebookSettings.FacebookAppId,
                 .LocalPlayer = [&packages] { return packages.Pid.Value(); }}),
-      pictures_(base::joinPath(engine::deviceFacts().dataFolder, "socialimages"), packages.Web()),
+      pictures_(base::joinPath(engine::deviceFacts().dataFolder, JXSocialPictureCache::kImagePath), packages.Web()),
       friends_(network_, *root.PlayerSummaries, pictures_, host,
                {.Pid = [&packages] { return packages.Pid.Value(); },
                 .Account =

@@ -166,7 +166,7 @@ engine::Routine VisitController::load() {
     }
   }
   if (playMinigame_.empty()) co_return;
-  forcePlay_ ? PlayMinigame() : showMinigamePick();
+  forcePlay_ ? PlayMinigame() : ShowMinigamePick();
 }
 
 void VisitController::arrive() {
@@ -192,7 +192,7 @@ std::optional<TileCoordinates> VisitController::PickMinigameBuilding() const {
   return stadiums && !stadiums->empty() ? std::optional<TileCoordinates>(*stadiums->begin()) : std::nullopt;
 }
 
-void VisitController::showMinigamePick() {
+void VisitController::ShowMinigamePick() {
   const auto stadium = PickMinigameBuilding();
   const auto* view = engine::World::current().first<GameboardViewCity>();
   if (!stadium || !view || !view->object().parent()) return;

@@ -30,15 +30,15 @@ class VisitController final : public GameController {
   int32_t GetTeamGameCooldown() const;
   bool IsTeamGameCooldown() const { return GetTeamGameCooldown() > 0; }
   void SendLike(TileCoordinates tile, std::string data);
+  std::optional<TileCoordinates> PickMinigameBuilding() const;  // on the board
+  void ShowMinigamePick();                                      // over it one is asked to play
   void PlayMinigame();
 
  private:
-  std::optional<TileCoordinates> PickMinigameBuilding() const;  // on the board; over it one is asked to play
   base::Task<> fetch();
   engine::Routine load();
   void arrive();
   void goHome();
-  void showMinigamePick();
   void removePick();
   void commitLikes();
 

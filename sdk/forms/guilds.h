@@ -20,9 +20,14 @@ struct GuildCreateSuccess {
     made.Id = CollectionsUtil::GetLongOrThrow(first, "id");
     return made;
   }
-  std::string ToString() const {  // for the log, where the object would be too much
-    return jsonText(base::Value::map({{"id", std::to_string(Id)}, {"location", Location}, {"object", "..."}}));
+  template <class F>
+  static std::optional<GuildCreateSuccess> Parse(const std::string& text, F reader) {
+    return Parse(readJson(text), reader);
   }
+  base::Value ToJson() const {  // for the log, where the object would be too much
+    return base::Value::map({{"id", std::to_string(Id)}, {"location", Location}, {"object", "..."}});
+  }
+  std::string ToString() const { return jsonText(ToJson()); }
 };
 
 struct GuildsUtil {
@@ -39,9 +44,9 @@ struct GuildsUtil {
 
   static std::vector<std::string> ToGuildServiceFlags(GuildRole roles) { return guilds::namesOf(roles); }
   static std::string ToGuildService(GuildRole roles) { return guilds::textOf(roles); }
-  static base::OptText ToGuildService(GuildFieldSort order);      // "ASC", "DESC"
-  static base::OptText ToFinderService(GuildFieldSort order);     // "asc", "desc"
-  static base::OptText ToGuildService(GuildResultFormat format);  // "GUILD", "MEMBERS", "FULL"
+  static base::OptText ToGuildService(GuildFieldSort order) { return guilds::textOf(order); }
+  static base::OptText ToFinderService(GuildFieldSort order);  // "asc", "desc"
+  static base::OptText ToGuildService(GuildResultFormat format) { return guilds::textOf(format); }
   static base::Value ToJson(const guilds::Transactions& transactions) { return toJson(transactions); }
 
   // ---- what it answers ----

@@ -72,10 +72,18 @@ using NoopGuildsNotifier = GuildsNotifierBase;
 // ---- what is told: one record for all that carry the same ----
 using ConversationMessageEditedEventArgs = ConversationMessageEventArgs;
 using ConversationMessageDeletedEventArgs = ConversationMessageEventArgs;
-using IncomingInvitationNotifEventArgs = conversation::IncomingInvitation;
-using OutgoingInvitationNotifEventArgs = conversation::OutgoingInvitation;
-using ConversationJoinEventArgs = ConversationEventArgs;
-using ConversationLeaveEventArgs = ConversationEventArgs;
+template <class T>
+struct InvitationNotifEventArgs {
+  T Invitation;
+  InvitationNotifEventArgs(const T& told) : Invitation(told) {}
+};
+using IncomingInvitationNotifEventArgs = InvitationNotifEventArgs<conversation::IncomingInvitation>;
+using OutgoingInvitationNotifEventArgs = InvitationNotifEventArgs<conversation::OutgoingInvitation>;
+struct ConversationJoinEventArgs : ConversationEventArgs {
+  base::Date TimeStamp;  // so it is spelled here
+  ConversationJoinEventArgs(const ConversationEventArgs& told) : ConversationEventArgs(told), TimeStamp(Timestamp) {}
+};
+using ConversationLeaveEventArgs = ConversationJoinEventArgs;
 using ConversationCreateEventArgs = ConversationEventArgs;
 using ConversationDeleteEventArgs = ConversationEventArgs;
 using ConversationLikedEventArgs = ConversationEventArgs;

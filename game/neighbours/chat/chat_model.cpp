@@ -153,7 +153,7 @@ void ChatModel::addMissed(const sdk::Conversation& conversation) {
 // ---- what the channel tells ----------------------------------------------------------------------------------------
 
 void ChatModel::Received(const Message& message) {
-  if (isHidden(message) || find(message.MessageId) >= 0) return;
+  if (isHidden(message) || (message.MessageId > 0 && find(message.MessageId) >= 0)) return;
   LastChatMessageId = std::max(LastChatMessageId, message.MessageId);
   UnreadMessages.SetValue(UnreadMessages.Value() + 1);
   Players.Add(message.Pid);

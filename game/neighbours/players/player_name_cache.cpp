@@ -5,6 +5,7 @@
 #include "engine/scene/safely.h"
 #include "game/shell/player_prefs.h"
 #include "game/transactions/actions/acknowledge_contest.h"
+#include "sdk/core/collections_util.h"
 #include "sdk/tasks/logging/log.h"
 
 namespace game {
@@ -20,8 +21,7 @@ constexpr const char* kScoreNotice = "ScoreChange";
 int32_t contestNow() { return AcknowledgeContest::GetContestNum(base::OffsetDate::utc(base::utcNow())); }
 
 std::optional<std::string> nameIn(const ChatMessage& message) {
-  const base::Value* name = message.Metadata.find(ChatMessage::kMetadataKeyName);
-  return name && name->isText() ? std::optional<std::string>(name->asText()) : std::nullopt;
+  return sdk::CollectionsUtil::GetNullableString(message.Metadata, ChatMessage::kMetadataKeyName);
 }
 }  // namespace
 

@@ -18,7 +18,7 @@ using base::Value;
 using Log = sdk::Log<GameFacebookWrapper>;
 
 namespace {
-constexpr PrefKey<std::string> kKnownPlayers{"snuidToPlayerIdMap"};
+constexpr PrefKey<std::string> kKnownPlayers{GameFacebookWrapper::SNUID_TO_PLAYER_ID_MAP_PREFERENCES_KEY};
 constexpr int kRetries = 5;
 constexpr float kRetrySeconds = 15;
 constexpr size_t kEnough = 499;
@@ -49,7 +49,10 @@ base::Task<> GameFacebookWrapper::start(bool) {
   } catch (const base::Error& error) {
     Log::Error("Failed to init Facebook plugin, exception: {0}", error.message());
   }
-  if (!IsLoggedIn()) co_return;
+  if (IsLoggedIn()) HandleFacebookAuthenticated();
+}
+
+void GameFacebookWrapper::HandleFacebookAuthenticated() {
   RequestMe(from_.LocalPlayer && from_.LocalPlayer().Value() > 0);
   RequestPermissions();
   RequestFriends(kRetries);
@@ -127,7 +130,8 @@ void GameFacebookWrapper::RequestPictures() {
 void GameFacebookWrapper::RequestFriends(int retries, std::string address) {
   if (!IsInitialized()) return;
   if (address.empty()) address = "me/friends";
-  from_.Graph->Ask("GET", address, {{"limit", "50"}, {"fields", "id,name,installed,first_name,picture"}},
+  from_.Graph->Ask("GET", address,
+                   {{"limit", std::to_string(FRIENDS_TO_REQUEST)}, {"fields", "id,name,installed,first_name,picture"}},
                    [=, this, alive = std::weak_ptr(alive_)](const SocialGraph::Reply& reply) {
                      if (alive.expired()) return;
                      if (!failed(reply) && reply.Result.find<Kind::List>("data"))
@@ -231,6 +235,7 @@ void GameFacebookWrapper::LoadSnuidToPlayerIdMap() {
 }
 
 void GameFacebookWrapper::SaveSnuidToPlayerIdMap() const {
+  if (!players_) return;  // what is stored was never read
   const Value map = Value::map();
   for (const auto& [user, player] : *players_) map.asMap().set(user, player.ToString());
   kKnownPlayers.Set(base::writeJson(map));
@@ -257,7 +262,7 @@ void GameFacebookWrapper::InviteFriends(const FriendRecords& friends, const MfsF
 void GameFacebookWrapper::SendNormalRequests(std::vector<std::string> to, const std::string& key, Sent done,
                                              const std::string& filter) {
   if (!done) done = [](bool, const auto&) {};
-  const Value data = Value::map({{"type", "normal_request"}, {"fromPlayerId", from_.LocalPlayer().ToString()}});
+  const Value data = Value::map({{"type", kNormalRequest}, {"fromPlayerId", from_.LocalPlayer().ToString()}});
   Request(
       std::move(to), T("Dialogs", "MFS_" + key + "_title"), T("Dialogs", "MFS_" + key + "_subtitle"), data, filter,
       [done](const Ids& sent) { done(true, sent); }, [done] { done(false, {}); });
@@ -324,13 +329,13 @@ base::OptText GameFacebookWrapper::DecodeHtmlChars(const base::OptText& text) {
   return decoded;
 }
 
-engine::Routine GameFacebookWrapper::callLater(float seconds, std::function<void()> call) {
+engine::Routine GameFacebookWrapper::CallLater(float seconds, std::function<void()> call) {
   co_yield engine::Seconds{seconds};
   call();
 }
 
 void GameFacebookWrapper::later(float seconds, std::function<void()> call) {
-  from_.Host.start(callLater(seconds, [life = std::weak_ptr(alive_), call = std::move(call)] {
+  from_.Host.start(CallLater(seconds, [life = std::weak_ptr(alive_), call = std::move(call)] {
     if (!life.expired()) call();
   }));
 }

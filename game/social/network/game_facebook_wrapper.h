@@ -36,8 +36,10 @@ class GameFacebookWrapper {
     std::string FacebookAppId;
     std::function<sdk::Pid()> LocalPlayer;
   };
-  static constexpr const char *FRIENDS_PERMISSION = "user_friends", *kPlayerIdKey = "playerId";
-  static constexpr size_t MAX_FRIENDS_TO_CACHE = 500;
+  static constexpr const char *FRIENDS_PERMISSION = "user_friends", *kPlayerIdKey = "playerId",
+                              *kNormalRequest = "normal_request",
+                              *SNUID_TO_PLAYER_ID_MAP_PREFERENCES_KEY = "snuidToPlayerIdMap";
+  static constexpr size_t MAX_FRIENDS_TO_CACHE = 500, FRIENDS_TO_REQUEST = 50;
 
   explicit GameFacebookWrapper(Sources sources);  // throws BadArgument without the network's wrapper
   ~GameFacebookWrapper() { Dispose(); }
@@ -55,6 +57,7 @@ class GameFacebookWrapper {
   FriendRecords Friends, AppFriends, NonAppFriends;
   std::function<void()> ProcessFriends;  // after each time that they were read
 
+  void HandleFacebookAuthenticated();  // asks for all of it
   void RequestMe(bool loggedIn);
   void RequestPermissions();
   void RequestFriends(int retries, std::string address = {});
@@ -87,6 +90,7 @@ class GameFacebookWrapper {
                                     const std::string& data, Answered answered, const std::string& filter);
 
   void TrackEventCompletedTutorial(const std::string& /*tutorialId*/) {}  // the network does not count them
+  static engine::Routine CallLater(float seconds, std::function<void()> call);
   static base::OptText DecodeHtmlChars(const base::OptText& text);
   void Reset();
   void Dispose();
@@ -96,7 +100,6 @@ class GameFacebookWrapper {
   base::Task<> readFriends(base::Value page, int retries);
   void rebuildFriendLists();
   void later(float seconds, std::function<void()> call);
-  static engine::Routine callLater(float seconds, std::function<void()> call);
 
   const Sources from_;
   std::optional<Players> players_;

@@ -57,7 +57,7 @@ SocialManager::Friends& SocialManager::GetFriends() {
 SocialManager::SocialManager(GameFacebookWrapper& network, PlayerSummaryCache& summaries,
                              JXSocialPictureCache& pictures, engine::SceneObject& host, Player player)
     : network_(network), summaries_(summaries), pictures_(pictures), host_(host), player_(std::move(player)) {
-  pictureLoaded_ = network_.PictureURLLoaded.on(engine::safely([this] { buildSprites(); }));
+  pictureLoaded_ = network_.PictureURLLoaded.on(engine::safely([this] { BuildFriendSprites(); }));
   network_.ProcessFriends = [this] { merge(); };
 }
 
@@ -71,20 +71,23 @@ void SocialManager::Dispose() {
 
 void SocialManager::merge() {
   FriendsUpdated = true;
+  FriendsCallback(network_.AppFriends, {});
+  FriendsCallback(network_.NonAppFriends, [this] { FriendsDataUpdatedHandler.raise(false); });
+  sdk::LogExceptions(FetchFriendSummaryBlobs());
+}
+
+void SocialManager::FriendsCallback(const FriendRecords& list, const std::function<void()>& merged) {
   Friends& all = GetFriends();
-  for (const FriendRecords* list : {&network_.AppFriends, &network_.NonAppFriends}) {
-    for (const auto& [key, record] : *list) {
-      if (all.size() >= kMaxFriendsToCache) break;
-      if (!all.contains(key)) all.set(key, std::make_shared<Friend>(record));
-    }
-    if (list == &network_.NonAppFriends) FriendsDataUpdatedHandler.raise(false);
-    buildSprites();
+  for (const auto& [key, record] : list) {
+    if (all.size() >= kMaxFriendsToCache) break;
+    if (!all.contains(key)) all.set(key, std::make_shared<Friend>(record));
   }
-  sdk::LogExceptions(fetchSummaries());
+  if (merged) merged();
+  BuildFriendSprites();
 }
 
 // In batches; friends may join the table meanwhile, and get their turn with the next merge.
-base::Task<> SocialManager::fetchSummaries() {
+base::Task<> SocialManager::FetchFriendSummaryBlobs() {
   const std::vector<std::string> keys = GetFriends().keys();
   for (size_t from = 0; from < keys.size(); from += kSummaryBlobBatchSize) {
     std::vector<sdk::Pid> players;
@@ -150,12 +153,12 @@ std::string SocialManager::LastName() const {
 
 // ---- their pictures ------------------------------------------------------------------------------------------------
 
-void SocialManager::buildSprites() {
+void SocialManager::BuildFriendSprites() {
   if (ready_ || drawing_.running() || !network_.IsLoggedIn() || !FriendsUpdated || !network_.IsPictureURLLoaded) return;
-  drawing_ = host_.start(drawAll());
+  drawing_ = host_.start(SetupFriendSprites());
 }
 
-engine::Routine SocialManager::drawAll() {
+engine::Routine SocialManager::SetupFriendSprites() {
   const auto waiting = std::make_shared<size_t>(0);
   const auto load = [&](const std::string& address, const std::string& key, sdk::Pid player) {
     const auto handle = pictures_.GetHandle(address, Friend::PictureSize(Friend::PictureType::Small));

@@ -62,12 +62,15 @@ class SocialManager {
   bool IsAuthWorking = false;  // a login of the settings is under way
   void Dispose();
 
+  // ---- how they become known; the network's lists lead to all of it ----
+  void FriendsCallback(const FriendRecords& list, const std::function<void()>& merged);  // who is new joins the others
+  base::Task<> FetchFriendSummaryBlobs();
+  void BuildFriendSprites();  // once, as soon as all that is needed is there
+  engine::Routine SetupFriendSprites();
+
  private:
   Friends among(const FriendRecords& list) const;
   void merge();
-  void buildSprites();
-  engine::Routine drawAll();
-  base::Task<> fetchSummaries();
 
   GameFacebookWrapper& network_;
   PlayerSummaryCache& summaries_;

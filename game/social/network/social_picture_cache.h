@@ -20,6 +20,7 @@ namespace game {
 class JXSocialPictureCache {
  public:
   using Picture = std::shared_ptr<const engine::Image>;
+  static constexpr const char* kImagePath = "socialimages";  // within the device's folder of the game
   static constexpr int64_t kMaxBytesAllowedOnDisk = 1'048'576;
   static constexpr size_t kImagesToKeepInMemory = 150;  // of those that were registered
 

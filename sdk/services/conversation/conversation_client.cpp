@@ -290,19 +290,21 @@ auto ConversationService::GetSubscribedConversations(conversation::GetSubscribed
   filters.asMap().set("pageNumber", parameters.PageNumber);
   filters.asMap().set("pageSize", parameters.PageSize);
   filters.asMap().set("size", GET_SUBSCRIBER_MAX_COUNT);
-  return on<SubscribedConversationsError>("getSubscribedConversations")
-      .actingFor(parameters.AppAuthTarget)
-      .with("filters", filters)
-      .read([](const Value& reply) {
-        base::OrderedMap<std::string, SubscribedConversation> held;
-        if (!reply["info"].isList()) return held;
-        for (const Value& object : reply["info"].asList()) {
-          SubscribedConversation one = subscribedIn(object);
-          const std::string id = one.ConversationId;
-          held.set(id, std::move(one));
-        }
-        return held;
-      });
+  using Held = base::OrderedMap<std::string, SubscribedConversation>;
+  using R = Result<Held, SubscribedConversationsError>;
+  auto call = on<SubscribedConversationsError>("getSubscribedConversations");
+  call.actingFor(parameters.AppAuthTarget).with("filters", filters);
+  if (!call.allowed()) return base::finished(R::Error(SubscribedConversationsError::PreconditionFailure));
+  return call.read([](const Value& reply) {
+    Held held;
+    if (!reply["info"].isList()) return held;
+    for (const Value& object : reply["info"].asList()) {
+      SubscribedConversation one = subscribedIn(object);
+      const std::string id = one.ConversationId;
+      held.set(id, std::move(one));
+    }
+    return held;
+  });
 }
 
 auto ConversationService::EditMeta(conversation::EditMetaParameters parameters)

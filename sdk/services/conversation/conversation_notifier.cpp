@@ -71,6 +71,7 @@ void ConversationNotifierCommon::ProcessConversationCommand(Value json, std::opt
       NotifierLog::Error(
           "The conversation service sent us a notification with no sender PID.  Using default(Pid), which may cause "
           "issues elsewhere.");
+    if (named && named->isNull()) throw base::NoObject("A notification's sender is null.");
     sender = named && !named->isList() ? Pid(CollectionsUtil::GetString(json, key)) : Pid();
   }
   const std::optional<double> seconds =

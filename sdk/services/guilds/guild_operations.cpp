@@ -12,6 +12,15 @@ Operation& withPresence(Operation& call, bool presence, bool memberMeta) {
   return call;
 }
 
+template <class E>
+static base::OptText known(E value, const char* otherwise) {
+  if (base::isDeclared(value)) return base::nameOf(value);
+  Log<GuildsService>::Error(otherwise, static_cast<int32_t>(value));
+  return std::nullopt;
+}
+base::OptText textOf(GuildFieldSort order) { return known(order, "Unknown GuildFieldSort value '{0}'"); }
+base::OptText textOf(GuildResultFormat format) { return known(format, "Unknown GuildResultFormat value '{0}'"); }
+
 GuildResponse GuildResponse::Parse(const base::OptText& reply) {
   const Value all = readJson(reply.value_or(""));
   const auto text = [&](const char* key) { return Util::GetNullableString(all, key); };

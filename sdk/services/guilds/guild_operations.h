@@ -52,6 +52,9 @@ inline const std::string kNothing = "{}";
 PlainPart orAll(const MaybeNames& names);
 Operation& withPresence(Operation& call, bool presence, bool memberMeta = false);
 
+base::OptText textOf(GuildFieldSort order);      // "ASC"; of another value none, which the log tells
+base::OptText textOf(GuildResultFormat format);  // "GUILD"
+
 // ---- answers: {"status":"success","code":…,"message":…,"data":…} ----------------------------------------------------
 
 struct GuildResponse {

@@ -20,13 +20,10 @@ auto GuildsService::Search(guilds::SearchParameters parameters) -> Answer<GuildS
   if (!parameters.SortFields.empty()) {
     Value fields = Value::list();
     for (const auto& [field, order] : parameters.SortFields)
-      fields.asList().push_back(Value::map({{field, order == GuildFieldSort::Descending ? "DESC" : "ASC"}}));
+      fields.asList().push_back(Value::map({{field, Value(textOf(order))}}));
     text("sortFields", jsonText(fields));
   }
-  if (parameters.ResultFormat) {
-    static constexpr const char* formats[] = {"GUILD", "MEMBERS", "FULL"};
-    text("resultFormat", formats[static_cast<size_t>(*parameters.ResultFormat)]);
-  }
+  if (parameters.ResultFormat) text("resultFormat", textOf(*parameters.ResultFormat).value_or(""));
   if (parameters.Flags) text("flags", jsonText(toJson(*parameters.Flags)));
   withPresence(call, parameters.AddPresence);
   if (parameters.Escape) call.query("escape", true);

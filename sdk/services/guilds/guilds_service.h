@@ -191,6 +191,16 @@ class GuildsServiceBase : public IGuildsService {
 }  // namespace sdk
 
 template <>
+struct base::Names<sdk::GuildFieldSort> {
+  using enum sdk::GuildFieldSort;
+  static constexpr EnumName list[] = {{"ASC", Ascending}, {"DESC", Descending}};
+};
+template <>
+struct base::Names<sdk::GuildResultFormat> {
+  using enum sdk::GuildResultFormat;
+  static constexpr EnumName list[] = {{"GUILD", Guild}, {"MEMBERS", Members}, {"FULL", Full}};
+};
+template <>
 struct base::Names<sdk::RequestJoinGuildResponseCode> {
   using enum sdk::RequestJoinGuildResponseCode;
   static constexpr EnumName list[] = {{"REQUEST_JOIN_CLOSED_GUILD_CREATED", RequestJoinClosedGuildCreated},

@@ -256,7 +256,9 @@ Task<Result<OptInStatusResult, OptInStatusError>> MessagingService::GetOptInStat
   ServiceOperation<OptInStatusError> call(client_, WebMethod::Get, "messaging/v1/app/{app}/channel/{}/id/{}/optouts",
                                           EmailChannel, ownId(appAuthPid));
   call.Checks.HasUserOrInternalAuth(client_.get(), appAuthPid);
-  const std::string app = call.allowed() ? client_->Settings()->QorvaneAppId.value_or("") : "";
+  using R = Result<OptInStatusResult, OptInStatusError>;
+  if (!call.allowed()) return base::finished(R::Error(OptInStatusError::PreconditionFailure));  // the log tells why
+  const std::string app = client_->Settings()->QorvaneAppId.value_or("");
   using Read = std::variant<OptInStatusResult, std::string>;
   return readData<OptInStatusResult>(call, [app](const Value& data) -> Read {
     const auto everywhere = Util::GetNullableInt(Util::GetDictionaryOrDefault(data, "global"), "opt_out");

@@ -144,6 +144,9 @@ TEST(TeamChat, ShowsOnlyWhatIsMeantToBeRead) {
   EXPECT_EQ(ada.chat.UnreadMessages.Value(), 2) << "nobody looks for a message that is gone";
   EXPECT_TRUE(ada.chat.IsFirstUnreadMessage(71));
 
+  for (int i = 0; i < 2; ++i) ada.chat.Received(message(-1, plain));
+  EXPECT_EQ(ada.chat.UnreadMessages.Value(), 4) << "lines without a number are not the same line";
+
   Message marked = message(93, plain);
   marked.Text = "what a <profanity>mess</profanity>";
   ada.chat.Received(marked);

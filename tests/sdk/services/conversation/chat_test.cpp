@@ -147,6 +147,9 @@ TEST(Chat, HearsARoomThatWasMadeAnew) {
   told("create", 0, 200);
   told("message", 1, 200);
   EXPECT_EQ(heard, (std::vector<int64_t>{5, 1, 1}));
+  const Value nobody = Value::map({{"type", "message"}, {"conversationID", "room"}, {"actor", Value()}});
+  EXPECT_THROW(notifier.ProcessConversationCommand(nobody), base::Error);
+  EXPECT_EQ(heard.size(), 3u);
 
   std::vector<Pid> kicked;
   const auto kicking =
