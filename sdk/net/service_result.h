@@ -62,7 +62,7 @@ class ServiceClientResult : public Result<WebErrorInfo<TransportError>> {
     const std::string rest = ", Request=" + (Request ? Request->ToString() : "") +
                              ", Response=" + (Response ? Response->ToString() : "") +
                              ", IsRetryable=" + (IsRetryable ? "True" : "False");
-    return this->PeekSuccessful() ? "Success: ResponseValue=" + PrintUtil::ConvertToString(ResponseValue) + rest
+    return this->PeekSuccessful() ? "Success: ResponseValue=" + PrintUtil::ConvertToPlainString(ResponseValue) + rest
                                   : "Error: Info=" + this->state_->error->ToString() + rest;
   }
 };
