@@ -35,7 +35,7 @@ class BatchedTrackService : public NamedTrackCalls<BatchedTrackService>, public 
     if (event)
       service_->Add(event, newCall, writePlayerId);
     else
-      Log<track::Service>::Error("Track event is null");
+      ::sdk::Log<track::Service>::Error("Track event is null");
   }
   void AddTrackCall(const track::EventPtr& call, bool newCall, bool writePlayerId) {
     if (Preconditions::True(call && call->IsCall(), "call is JsonTrackCall"))

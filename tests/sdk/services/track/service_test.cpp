@@ -9,6 +9,7 @@
 #include "base/io/files.h"
 #include "base/tasks/clock.h"
 #include "sdk/services/track/package.h"
+#include "sdk/services/track/typed_events.h"
 #include "tests/kit/connection/connection.h"
 
 namespace sdk::track {
