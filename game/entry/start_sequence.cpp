@@ -217,7 +217,7 @@ static engine::Routine sinkInto(GameboardCameraSystem& camera, std::shared_ptr<G
 
 void GameComponent::finish() {
   failures = 0;
-  StatManager::TrackMilestone(&session_->Root, "finish_boot_sequence", "1");
+  sdk::LogExceptions(StatManager::TrackMilestone(&session_->Root, "finish_boot_sequence", "1"));
   TrackCount({"ftue", "step_1", "loading_screen", "view"});
   PerformanceSystem& performance = *session_->Root.PerformanceSystem;
   performance.Initialize();

@@ -2,7 +2,7 @@
 
 #include <array>
 
-#include "engine/scene/faults.h"
+#include "engine/device/console.h"
 
 namespace game::forms {
 
@@ -49,8 +49,10 @@ Ease EaseTypeExt::Convert(EaseType type) {
       break;
   }
   const auto number = static_cast<size_t>(type);
-  engine::reportWarning("obsolete and unknown EaseType=" +
-                        (number < kNames.size() ? kNames[number] : std::to_string(static_cast<int32_t>(type))));
+  engine::writeConsole(engine::ConsoleKind::Error,
+                       "obsolete and unknown EaseType=" +
+                           (number < kNames.size() ? kNames[number] : std::to_string(static_cast<int32_t>(type))),
+                       "EaseType");
   return Ease::EaseOutExpo;
 }
 

@@ -91,7 +91,7 @@ void PerformanceSystem::reportLevel() const {
 std::string PerformanceSystem::GetSupportedTexFormatsAsString() {
   const auto& packed = engine::platform().packedTextures;
   std::string all;
-  for (const char* one : {"RGB24", "RGBA4444", "RGB565", "Alpha8", "ETC_RGB4", "ETC2_RGBA8", "DXT1", "DXT5",
+  for (const char* one : {"RGB24", "ARGB4444", "RGBA4444", "RGB565", "Alpha8", "ETC_RGB4", "ETC2_RGBA8", "DXT1", "DXT5",
                           "ASTC_RGBA_4x4", "ASTC_RGBA_5x5", "ETC_RGB4", "ETC2_RGBA8"}) {
     const bool plain = std::string_view(one).find('_') == std::string_view::npos && *one != 'D';
     if (plain || std::ranges::find(packed, one) != packed.end()) all += std::string(one) + " ";

@@ -16,27 +16,26 @@ namespace game {
 
 using Log = sdk::Log<StatManager>;
 
-static base::Task<> remember(ClientTransactionProcessor& processor, std::string milestone) {
-  const auto committing = processor.CommitAsync(std::make_shared<AddMilestoneStatFlag>(std::move(milestone)));
+base::Task<> StatManager::TrackMilestone(const ModelRoot* root, std::string milestone, std::string value,
+                                         bool isRepeatingMilestone) {
+  if (!root || !root->LocalPlayerInfo || !root->TransactionProcessor) {
+    Log::Error(
+        "ModelRoot or its blob or ClientTransactionProcessor is null; cannot fire milestone stat - returning early.");
+    co_return;
+  }
+  if (!isRepeatingMilestone && root->LocalPlayerInfo->Blob.Flags.Items().valueOr(milestone, 0) == 1) co_return;
+  if (!CurrentTracker()) co_return;  // nobody is told; a later call makes up for it
+  if (!Track(sdk::track::Milestone{base::lowerInvariant(milestone), base::lowerInvariant(value)})) {
+    Log::Error("Unsuccessful result from BatchedService.LogMilestone.  Returning early.");
+    co_return;
+  }
+  if (isRepeatingMilestone) co_return;
+  const auto committing = root->TransactionProcessor->CommitAsync(std::make_shared<AddMilestoneStatFlag>(milestone));
   const TransactionResultPtr kept = co_await committing;
   if (!kept->IsSuccess()) {
     Log::Error(
         "AddMilestoneStatFlag transaction result was not successful.  There may be a duplicate Milestone stat fired.");
   }
-}
-
-void StatManager::TrackMilestone(const ModelRoot* root, const std::string& milestone, const std::string& value,
-                                 bool isRepeatingMilestone) {
-  if (!root || !root->LocalPlayerInfo || !root->TransactionProcessor) {
-    return Log::Error(
-        "ModelRoot or its blob or ClientTransactionProcessor is null; cannot fire milestone stat - returning early.");
-  }
-  if (!isRepeatingMilestone && root->LocalPlayerInfo->Blob.Flags.Items().valueOr(milestone, 0) == 1) return;
-  if (!CurrentTracker()) return;  // nobody is told; a later call makes up for it
-  if (!Track(sdk::track::Milestone{base::lowerInvariant(milestone), base::lowerInvariant(value)})) {
-    return Log::Error("Unsuccessful result from BatchedService.LogMilestone.  Returning early.");
-  }
-  if (!isRepeatingMilestone) sdk::LogExceptions(remember(*root->TransactionProcessor, milestone));
 }
 
 StatManager::StatManager(const IProtoDatabase& db, const PlayerBlob& blob) : db_(db), blob_(blob) {

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "base/data/event.h"
+#include "base/tasks/task.h"
 
 namespace game {
 
@@ -18,8 +19,9 @@ class StatManager {
   StatManager(const IProtoDatabase& db, const PlayerBlob& blob);  // outlive this
 
   // Once for each player, whichever device he plays on: his save remembers it. With `isRepeatingMilestone` each time.
-  static void TrackMilestone(const ModelRoot* root, const std::string& milestone, const std::string& value,
-                             bool isRepeatingMilestone = false);
+  // Ends when it is told and remembered, or need not be.
+  static base::Task<> TrackMilestone(const ModelRoot* root, std::string milestone, std::string value,
+                                     bool isRepeatingMilestone = false);
 
  private:
   enum class State { NORMAL, READY, COMPLETE };

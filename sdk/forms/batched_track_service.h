@@ -26,10 +26,21 @@ class BatchedTrackService : public NamedTrackCalls<BatchedTrackService>, public 
   auto& OnBeforeSend() { return service_->BeforeSend; }
   auto& OnAfterSent() { return service_->AfterSent; }
   auto& OnBatchFlush() { return service_->BatchFlush; }
-  auto& OnCallDropped() { return service_->EventDropped; }  // calls and typed events alike
+  auto& OnCallDropped() { return service_->CallDropped; }
   auto& OnTrackEventDropped() { return service_->EventDropped; }
-  auto& OnTrackCallLoaded() { return service_->EventLoaded; }
+  auto& OnTrackCallLoaded() { return service_->CallLoaded; }
   auto& OnTrackEventLoaded() { return service_->EventLoaded; }
+  // `newCall`: it gets its number here, and the id of this run.
+  void AddTrackEvent(const track::EventPtr& event, bool newCall, bool writePlayerId) {
+    if (event)
+      service_->Add(event, newCall, writePlayerId);
+    else
+      ::sdk::Log<track::Service>::Error("Track event is null");
+  }
+  void AddTrackCall(const track::EventPtr& call, bool newCall, bool writePlayerId) {
+    if (Preconditions::True(call && call->IsCall(), "call is JsonTrackCall"))
+      AddTrackEvent(call, newCall, writePlayerId);
+  }
 
   track::DirectCalls& TrackService() { return direct_; }  // for what goes out at once
 

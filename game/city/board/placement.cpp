@@ -1,6 +1,7 @@
 // What the player may build and where it fits.
 #include "game/city/board/footprint.h"
 #include "game/city/board/gameboard_model.h"
+#include "game/city/board/open_area.h"
 #include "game/data/records/building.h"
 #include "game/data/records/currencies.h"
 
@@ -69,19 +70,23 @@ std::optional<TileCoordinates> GameboardModel::FindOpenPlacementForBuilding(cons
   return std::nullopt;
 }
 
-// A free area with this corner, on the far side of it as seen from the road.
 std::optional<TileCoordinates> GameboardModel::openArea(TileCoordinates corner, TileCoordinates fromRoad, int32_t sizeX,
                                                         int32_t sizeY) const {
-  const auto open = [&](TileCoordinates tile) {
+  const auto isOpen = [this](TileCoordinates tile) {
     return empty.contains(tile.index) && (!IsUnlocked || IsUnlocked(tile.index));
   };
-  if (!open(corner)) return std::nullopt;
+  return FindOpenArea(isOpen, corner, fromRoad, sizeX, sizeY);
+}
+
+std::optional<TileCoordinates> FindOpenArea(const std::function<bool(TileCoordinates)>& isOpen, TileCoordinates corner,
+                                            TileCoordinates fromRoad, int32_t sizeX, int32_t sizeY) {
+  if (!isOpen(corner)) return std::nullopt;
   static constexpr TileCoordinates directions[] = {{1, 1}, {1, -1}, {-1, 1}, {-1, -1}};
   for (const TileCoordinates& towards : directions) {
     if (fromRoad.x * towards.x < 0 || fromRoad.y * towards.y < 0) continue;
     bool fits = true;
     for (int32_t x = 0; fits && x < sizeX; ++x) {
-      for (int32_t y = 0; fits && y < sizeY; ++y) fits = open(corner + TileCoordinates(x * towards.x, y * towards.y));
+      for (int32_t y = 0; fits && y < sizeY; ++y) fits = isOpen(corner + TileCoordinates(x * towards.x, y * towards.y));
     }
     if (fits)
       return TileCoordinates(towards.x < 0 ? corner.x - sizeX + 1 : corner.x,

@@ -47,13 +47,11 @@ engine::Routine ComplaintSystem::loop(ComplaintSystem* self) {
 
 ComplaintSystemHappiness::ComplaintSystemHappiness(const CitySession& session, GameboardModel& board,
                                                    HappinessSystem& happiness)
-    : ComplaintSystem(session, true), board_(board) {
+    : ComplaintSystem(session, true), board_(board), happiness_(happiness) {
   following_ +=
       happiness.OnHappinessChanged.on([this](int32_t tile, int32_t happy) { handleHappinessChanged(tile, happy); });
-  following_ += board.BuildingReplaced.on([this, &happiness](TileCoordinates tile, const auto*, const auto*) {
-    remove(tile.index);  // who lives there now speaks for himself
-    handleHappinessChanged(tile.index, happiness.GetHappiness(tile.index));
-  });
+  following_ += board.BuildingReplaced.on(
+      [this](TileCoordinates tile, const auto*, const auto*) { HandleTileChanged(tile.index); });
   following_ += board.Forgotten.on([this] { clear(); });
   following_ += board.OnGameboardInitialized.on([this, &board, &happiness] {
     if (board.visiting()) return;
@@ -61,6 +59,11 @@ ComplaintSystemHappiness::ComplaintSystemHappiness(const CitySession& session, G
     for (const int32_t home : board.happinessTargets.items())
       handleHappinessChanged(home, happiness.GetHappiness(home));
   });
+}
+
+void ComplaintSystemHappiness::HandleTileChanged(int32_t tile) {
+  remove(tile);
+  handleHappinessChanged(tile, happiness_.GetHappiness(tile));
 }
 
 void ComplaintSystemHappiness::handleHappinessChanged(int32_t tile, int32_t happiness) {

@@ -38,10 +38,12 @@ class ComplaintSystem {
 class ComplaintSystemHappiness final : public ComplaintSystem {
  public:
   ComplaintSystemHappiness(const CitySession& session, GameboardModel& board, HappinessSystem& happiness);
+  void HandleTileChanged(int32_t tile);  // who lives there now speaks for himself
 
  private:
   void handleHappinessChanged(int32_t tile, int32_t happiness);
   const GameboardModel& board_;
+  const HappinessSystem& happiness_;
 };
 
 // Of those who send cars: crowded out, or isolated. They are content again once they send fewer.

@@ -119,10 +119,14 @@ void CritterSystem::OnEmptyTileFilled(TileCoordinates tile) {
   if (view_) view_->OnEmptyTileFilled(tile);
 }
 
-void CritterSystem::Clear() {
-  if (view_) view_->ClearAllCritters();
+void CritterSystem::ClearAllParks() {
   parks_.clear();
   emptyParks_.clear();
+}
+
+void CritterSystem::Clear() {
+  if (view_) view_->ClearAllCritters();
+  ClearAllParks();
 }
 
 }  // namespace game

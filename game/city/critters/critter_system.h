@@ -47,6 +47,7 @@ class CritterSystem {
   // `skipFullyUpgraded`: rather one that can still grow.
   std::optional<glm::vec3> FindPark(const glm::vec3& from, bool skipFullyUpgraded) const;
   bool HasEmptyPark() const { return !emptyParks_.empty(); }
+  bool IsEmptyPark(TileCoordinates tile) const { return emptyParks_.contains(tile.index); }
   bool IsEmptyTile(TileCoordinates tile) const { return board_.empty.contains(tile.index); }
   const CityDimensions& Land() const { return board_.CityDimensions; }
 
@@ -54,7 +55,8 @@ class CritterSystem {
   void UpdateFilledParks(TileCoordinates tile, bool isPark, bool isFilled);
   void CheckForHabitatLoss(TileCoordinates tile);
   void OnEmptyTileFilled(TileCoordinates tile);
-  void Clear();  // critters and parks
+  void ClearAllParks();
+  void Clear();  // and the critters
 
  private:
   const ProtoCritter* any(int32_t type) const;  // by weight

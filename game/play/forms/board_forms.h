@@ -61,6 +61,8 @@ struct ColorPaletteManager {
 
 // ---- what stands around a tile, and what a player may earn there ----
 
+class TileLayer;
+
 struct GameboardHelper {
   const ITileGetter& tiles;
   const IProtoDatabase& db;
@@ -69,6 +71,16 @@ struct GameboardHelper {
   bool ExistsOther(TileCoordinates coord, int32_t xRange, int32_t zRange, ZoneType zone) const;  // but not on it
   int32_t GetRoadIndex(TileCoordinates coord) const { return roadMask(tiles, db, coord); }
   static bool CheckItemUnlocked(std::string_view itemId);
+
+  // What stands on a tile, made once more in a layer of one's own. None: it has no model.
+  engine::SceneObject* SpawnEmpty(TileLayer& view, GameboardRandom& random, TileCoordinates coord) const;
+  engine::SceneObject* SpawnHole(TileLayer& view, GameboardRandom& random, TileCoordinates coord) const;
+  engine::SceneObject* SpawnConstruction(TileLayer& view, GameboardRandom& random, TileCoordinates coord,
+                                         const TileData& tileData) const;
+  engine::SceneObject* SpawnBuilding(TileLayer& view, const GameboardRandom& random, TileCoordinates coord,
+                                     const TileData& tileData) const;
+  engine::SceneObject* SpawnRoad(TileLayer& view, TileCoordinates coord) const;
+  engine::SceneObject* SpawnEmptyLocked(TileLayer& view, TileCoordinates coord) const;  // as the city shows it
 };
 
 // ---- a building ----

@@ -2,6 +2,8 @@
 
 #include "engine/draw/models_below.h"
 #include "game/city/agents/citizen.h"
+#include "game/city/board/open_area.h"
+#include "game/data/records/building.h"
 #include "game/data/records/city.h"
 #include "game/shell/model_root.h"
 
@@ -12,6 +14,40 @@ base::OptText GameboardModel::GetGhostTile(int32_t tile) const {
   const auto offered = board_.GhostTileList();
   const std::string* building = offered.find(tile);
   return building ? base::OptText(*building) : std::nullopt;
+}
+
+std::optional<TileCoordinates> GameboardModel::IsValidEmptyArea(TileCoordinates tile,
+                                                                const game::LandSubdivisionSystem& land,
+                                                                TileCoordinates from, int32_t sizeX,
+                                                                int32_t sizeZ) const {
+  const auto isOpen = [&](TileCoordinates one) { return IsValidEmptyTile(one, land); };
+  const auto begins = FindOpenArea(isOpen, tile, from, sizeX, sizeZ);
+  return begins ? std::optional(*begins - tile) : std::nullopt;
+}
+
+static int32_t compareWays(TileCoordinates a, TileCoordinates b, TileCoordinates focus) {
+  const float first = (a - focus).sqrMagnitude(), second = (b - focus).sqrMagnitude();
+  return (first > second) - (first < second);
+}
+int32_t GameboardModel::CompareToFocusPoint(TileCoordinates a, TileCoordinates b) const {
+  return compareWays(a, b, focusPoint);
+}
+int32_t CritterSystem::ZoopSort(TileCoordinates a, TileCoordinates b) const {
+  const int32_t emptiness = critters.IsEmptyPark(b) - critters.IsEmptyPark(a);
+  return emptiness != 0 ? emptiness : compareWays(a, b, focusPoint);
+}
+
+void HappinessSystem::RecalculateTotalHappiness(const TileSet& homes) const {
+  int32_t total = 0;
+  for (const int32_t home : homes) {
+    const TilePtr tile = happiness.board.Get(home);
+    if (tile && isBuilt(*tile)) total += happiness.GetHappiness(home);
+  }
+  happiness.board.HappinessTotal.SetValue(total);
+}
+
+bool ComplaintSystemHappiness::IsHappinessTarget(const TileData* tile) const {
+  return ProtoBuilding::Find(db, tile ? tile->Id.value_or("") : "").HappinessBoost > 0;
 }
 
 static void showBorder(engine::SceneObject& land, bool on) {

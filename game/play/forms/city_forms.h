@@ -9,6 +9,8 @@
 
 #include "base/data/hold.h"
 #include "game/city/agents/city_sim.h"
+#include "game/city/complaints/complaint_system.h"
+#include "game/city/critters/critter_system.h"
 #include "game/city/land/land_subdivision_system.h"
 #include "game/city/planning/build_mode_model.h"
 #include "game/city/projects/project_monitoring_system.h"
@@ -45,7 +47,12 @@ class GameboardModel : public ShownCity {
   bool IsValidEmptyTile(TileCoordinates tile, const game::LandSubdivisionSystem& land) const {
     return board_.empty.contains(tile.index) && land.IsUnlocked(tile.index);
   }
-  base::OptText GetGhostTile(int32_t tile) const;  // the building that is offered there
+  // From a tile beside a road, to which `from` leads, to where a free area of this size begins.
+  std::optional<TileCoordinates> IsValidEmptyArea(TileCoordinates tile, const game::LandSubdivisionSystem& land,
+                                                  TileCoordinates from, int32_t sizeX, int32_t sizeZ) const;
+  TileCoordinates focusPoint;
+  int32_t CompareToFocusPoint(TileCoordinates a, TileCoordinates b) const;  // the nearer one first
+  base::OptText GetGhostTile(int32_t tile) const;                           // the building that is offered there
   bool HasGhostCupcakes() const { return board_.GhostTileList && !board_.GhostTileList().empty(); }
 
  private:
@@ -116,6 +123,25 @@ struct ParkSpell {
   const BoardTiles& board;
   int32_t GetRoadIndex(TileCoordinates tile) const { return roadMask(board, tile.index); }
   bool CheckRoadRoad(TileCoordinates from, TileCoordinates to) const;  // false: two junctions lie back to back there
+};
+
+struct HappinessSystem {
+  const game::HappinessSystem& happiness;
+  void RecalculateTotalHappiness(const TileSet& homes) const;  // each of their tiles counts, once it is built
+};
+
+struct ComplaintSystemHappiness {
+  game::ComplaintSystemHappiness& complaints;
+  const IProtoDatabase& db;
+  bool IsHappinessTarget(const TileData* tile) const;
+  void HandleTileChanged(int32_t index, const TilePtr& /*tileData*/) const { complaints.HandleTileChanged(index); }
+};
+
+struct CritterSystem {
+  game::CritterSystem& critters;
+  TileCoordinates focusPoint = {};
+  int32_t ZoopSort(TileCoordinates a, TileCoordinates b) const;  // an empty park first, then the nearer one
+  void ClearAllParks() const { critters.ClearAllParks(); }
 };
 
 struct CitySimFast {

@@ -1,5 +1,6 @@
 #include "game/play/forms/shown_city.h"
 
+#include "engine/scene/frame_time.h"
 #include "game/city/city_systems.h"
 #include "game/city/complaints/complaint_system.h"
 #include "game/city/happiness/happiness_system.h"
@@ -7,7 +8,9 @@
 #include "game/data/records/building.h"
 #include "game/neighbours/players/player_name_cache.h"
 #include "game/play/markers/building_markers.h"
+#include "game/play/merge/merge_controller.h"
 #include "game/shell/model_root.h"
+#include "game/ui/screens/to_do_list.h"
 
 namespace game::forms {
 
@@ -51,9 +54,6 @@ void ShownCity::LoadingSlice(int32_t frames) {
 
 void ShownCity::SwapMaterials(int32_t tile, MaterialMapType type) {
   withCity([&](ShownBoard& board, ModelRoot&) { board.city.SwapMaterials(TileCoordinates(tile), type); });
-}
-void ShownPlan::RestorePlanningMaterials(int32_t tile) {
-  withCity([&](ShownBoard& board, ModelRoot&) { board.city.RestoreMaterials(TileCoordinates(tile)); });
 }
 void ShownCity::RestoreAllMaterials() {
   withCity([](ShownBoard& board, ModelRoot&) { board.city.RestoreAllMaterials(); });
@@ -114,6 +114,43 @@ void ShownCity::SpawnGhostCupcake(int32_t tile, const ProtoBuilding& building, i
   withCity([&](ShownBoard& board, ModelRoot&) {
     board.ghosts.Offer(TileCoordinates(tile), building, rotation, paletteId, immortal);
   });
+}
+
+base::Subscription ShownCity::GhostCupcakesChanged(std::function<void()> heard) {
+  base::Subscription following;
+  withCity([&](ShownBoard& board, ModelRoot&) {
+    following = board.ghosts.Changed.on([heard = std::move(heard)](TileCoordinates) { heard(); });
+  });
+  return following;
+}
+
+// ---- what lies over it
+
+static TileCoordinates originOf(int32_t tile) {
+  TileCoordinates origin(tile);
+  withCity([&](ShownBoard&, ModelRoot& root) { origin = root.GameboardModel->GetOriginTile(origin); });
+  return origin;
+}
+SceneObject* ShownPlan::GetMergeBuilding(int32_t tile) { return ShownCity::GetBuilding(originOf(tile)); }
+void ShownPlan::SwapPlanningMaterials(int32_t tile, MaterialMapType type) {
+  ShownCity::SwapMaterials(originOf(tile).index, type);
+}
+void ShownPlan::RestorePlanningMaterials(int32_t tile) {
+  withCity([&](ShownBoard& board, ModelRoot&) { board.city.RestoreMaterials(originOf(tile)); });
+}
+void ShownPlan::TrySwapMaterials(int32_t tile) {
+  if (auto* open = dynamic_cast<MergeController*>(ToDoList::Instance().Controller()))
+    open->MarkTwin(TileCoordinates(tile));
+}
+base::Subscription ShownPlan::OnMergedBuildingSpawned(std::function<void()> heard) {
+  base::Subscription following;
+  withCity([&](ShownBoard& board, ModelRoot&) {
+    following = board.city.Spawned.on([heard = std::move(heard), last = int64_t{-1}](auto, auto&) mutable {
+      const int64_t now = engine::frameTime().frame;
+      if (std::exchange(last, now) != now) heard();
+    });
+  });
+  return following;
 }
 
 // ---- words that rise from something

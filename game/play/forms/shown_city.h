@@ -32,6 +32,8 @@ struct ShownCity {
   static void TryCloseComplaint(int32_t tile);
   static void SpawnGhostCupcake(int32_t tile, const ProtoBuilding& building, int32_t rotation,
                                 const base::OptText& paletteId, bool immortal);
+  // One is offered now, or no longer. Nothing is heard while no city is on show.
+  static base::Subscription GhostCupcakesChanged(std::function<void()> heard);
 
   // ---- words that rise from something ----
   static FlyoffTextSimple& SpawnCityFlyoff(engine::SceneObject& over, std::string locKey, int32_t amount);
@@ -43,12 +45,14 @@ struct ShownCity {
   static void SpawnCityRelocateFlyoff(TileCoordinates tile);
 };
 
-// Of the plan that lies over it.
+// Of the plan that lies over it. Any tile of a building will do.
 struct ShownPlan {
-  static engine::SceneObject* GetMergeBuilding(int32_t tile) { return ShownCity::GetBuilding(TileCoordinates(tile)); }
-  static void SwapPlanningMaterials(int32_t tile, MaterialMapType type) { ShownCity::SwapMaterials(tile, type); }
+  static engine::SceneObject* GetMergeBuilding(int32_t tile);
+  static void SwapPlanningMaterials(int32_t tile, MaterialMapType type);
   static void RestorePlanningMaterials(int32_t tile);
   static void RestorePlanningAllMaterials() { ShownCity::RestoreAllMaterials(); }
+  static void TrySwapMaterials(int32_t tile);  // if it can merge with the building that was picked up
+  static base::Subscription OnMergedBuildingSpawned(std::function<void()> heard);  // once in a frame
 };
 
 }  // namespace game::forms

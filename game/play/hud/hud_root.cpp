@@ -327,8 +327,13 @@ bool UIRootViewModel::TakeStorage() {
 
 void UIRootViewModel::OnStorageButtonPressed() {
   if (!TakeStorage()) return;
-  root_->BuildModeModel->BuildMode.SetValue(BuildModeType::STORAGE);
-  if (!root_->BuildModeModel->IsBuildPanel.Value()) MergeAsked.raise();
+  BuildModeModel& plan = *root_->BuildModeModel;
+  if (!plan.IsBuildPanel.Value()) {
+    plan.BuildMode.SetValue(BuildModeType::STORAGE);
+    return MergeAsked.raise();
+  }
+  plan.BuildModeTarget.SetValue(BuildModeModel::Target{BuildModeType::STORAGE, ZoneType::EMPTY});
+  plan.BuildModeTarget.SetValue(std::nullopt);  // who holds a building does not listen, and opens nothing later
 }
 
 void UIRootViewModel::OnMergePressed() {

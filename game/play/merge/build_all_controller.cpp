@@ -123,9 +123,9 @@ void BuildAllController::hideArrows() {
 }
 
 void BuildAllController::TrySwitchTools(std::optional<Target> target) {
-  if (!root_.BuildModeModel->AnyPlanningChanges()) return take(target);
+  const auto go = [this, target] { target && target->mode == BuildModeType::STORAGE ? OpenStorage() : take(target); };
   root_.BuildModeModel->BuildModeTarget.SetValue(std::nullopt);  // until he has agreed, the old tool is in his hand
-  confirm([this, target] { take(target); });
+  root_.BuildModeModel->AnyPlanningChanges() ? confirm(go) : go();
 }
 
 void BuildAllController::confirm(std::function<void()> leave) {

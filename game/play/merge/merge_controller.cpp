@@ -83,19 +83,23 @@ void MergeController::markTwins(TileCoordinates held) {
   const ProtoBuildingConstruction& kind = ProtoBuilding::Find(*root_.ProtoDB, id).ConstructionData;
   const TileSet* twins = root_.GameboardModel->GetTilesById(id);
   if (!twins || kind.UpgradeTo.empty() || kind.UpgradeXpProgression != BuildingXPProgression::NONE) return;
+  twins_ = {id, held};
   std::vector<glm::vec3> places;
   for (const int32_t index : *twins) {
     if (index == held.index) continue;
-    const TilePtr twin = root_.GameboardModel->Get(index);
-    if (isBuilt(*twin)) root_.ShownBoard->merge.SwapMaterials(TileCoordinates(index), MaterialMapType::MERGE_TARGET);
+    MarkTwin(TileCoordinates(index));
     places.push_back(middleOf(root_.ShownBoard->root.transform(), TileCoordinates(index)));
   }
-  finished_ = root_.ShownBoard->city.Spawned.on(engine::safely([this, id](TileCoordinates tile, engine::SceneObject&) {
-    const TilePtr twin = root_.GameboardModel->Get(tile);
-    if (twin && twin->Id == id && isBuilt(*twin))
-      root_.ShownBoard->merge.SwapMaterials(tile, MaterialMapType::MERGE_TARGET);
-  }));
+  finished_ = root_.ShownBoard->city.Spawned.on(
+      engine::safely([this](TileCoordinates tile, engine::SceneObject&) { MarkTwin(tile); }));
   ShowMergeCompasses(view_->object(), std::move(places), id);
+}
+
+void MergeController::MarkTwin(TileCoordinates tile) {
+  const TileCoordinates origin = root_.GameboardModel->GetOriginTile(tile);
+  const TilePtr twin = root_.GameboardModel->Get(origin);
+  if (twins_ && origin != twins_->held && twin && twin->Id == twins_->id && isBuilt(*twin))
+    root_.ShownBoard->merge.SwapMaterials(origin, MaterialMapType::MERGE_TARGET);
 }
 
 MergeHandleViewModel& MergeController::TakeOut(TilePtr building, TileCoordinates tile, std::optional<glm::vec2> hangs) {

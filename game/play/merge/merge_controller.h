@@ -19,7 +19,8 @@ class MergeController final : public PlanningController {
   // Out of the store; the finger that holds it goes on with it.
   MergeHandleViewModel& TakeOut(TilePtr building, TileCoordinates tile, std::optional<glm::vec2> hangs = {});
 
-  void Dropped();  // nothing is in the hand any more
+  void Dropped();                       // nothing is in the hand any more
+  void MarkTwin(TileCoordinates tile);  // if what covers it can merge with the building that was picked up
   // The handle tells where the building hangs, and how much ground it takes.
   void SetPosition(const glm::vec3& point) { hangs_.position = point; }
   void SetFootprint(int32_t x, int32_t z) { hangs_.footprint = {x, z}; }
@@ -44,7 +45,12 @@ class MergeController final : public PlanningController {
   engine::Ref<MergeModeViewModel> view_;
   engine::Ref<MergeHandleViewModel> handle_;
   Hanging hangs_;
-  base::Subscription finished_;  // twins that were being built
+  struct Twins {
+    std::string id;
+    TileCoordinates held;
+  };
+  std::optional<Twins> twins_;
+  base::Subscription finished_;  // those that were being built
 };
 
 }  // namespace game

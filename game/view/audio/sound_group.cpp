@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "base/data/random.h"
-#include "engine/scene/faults.h"
+#include "engine/device/console.h"
 #include "engine/scene/frame_time.h"
 
 namespace game {
@@ -67,7 +67,7 @@ SoundGroup::Voice* SoundGroup::Start(Voice& voice, const ProtoSound& sound, cons
   const std::string& file = sound.soundFiles[static_cast<size_t>(chosen)];
   const auto clip = GetAudioClip(file);
   if (!clip) {
-    engine::reportWarning(" Audio Clip : " + file + " is invalid!");
+    engine::writeConsole(engine::ConsoleKind::Error, " Audio Clip : " + file + " is invalid!\n", "SoundGroup");
     return nullptr;
   }
   Stop(voice);

@@ -7,6 +7,7 @@
 
 #include "base/error/error.h"
 #include "base/text/text.h"
+#include "engine/device/console.h"
 #include "engine/scene/faults.h"
 #include "engine/scene/frame_time.h"
 #include "engine/ui/rect.h"
@@ -80,7 +81,7 @@ static Messages& messages() {
 
 static void report(TweenLog::LogLevel level, const std::string& text, std::exception_ptr error = nullptr) {
   if (const auto& logger = messages().logger) return logger(level, text, std::move(error));
-  error ? engine::reportFault(text, std::move(error)) : engine::reportWarning(text);
+  error ? engine::reportFault(text, std::move(error)) : engine::writeConsole(engine::ConsoleKind::Error, text, "Tween");
 }
 
 // The calls that lead here, without those of this file.

@@ -75,7 +75,7 @@ Service::Service(Needs needs, PreferencesBase& preferences, std::shared_ptr<cons
   for (const auto& lane : lanes_) {
     events_ += lane->stored->Loaded().on([this](const EventPtr& event) {
       queue(*lanes_[event->HighPriority], event);
-      EventLoaded.raise(event);
+      (event->IsCall() && !CallLoaded.empty() ? CallLoaded : EventLoaded).raise(event);
     });
     lane->stored->Load();
   }
@@ -99,11 +99,11 @@ Service::Service(Needs needs, PreferencesBase& preferences, std::shared_ptr<cons
 
 Service::~Service() { Dispose(); }
 
-bool Service::Add(EventPtr event, bool namesPlayer) {
+bool Service::Add(EventPtr event, bool isNew, bool namesPlayer) {
   if (!event || !Preconditions::False(disposed_, "disposed")) return false;
   trace(*event);
   // The first event makes the id, and with it the device introduces itself: those events go before.
-  const std::optional<int64_t> id = ids_.Current();
+  const std::optional<int64_t> id = isNew ? ids_.Current() : std::nullopt;
   Data further;
   if (id) further.put("appLoadId", std::to_string(*id));
   if (const ServiceSessionPtr session = needs_.Client->Session(); namesPlayer && session && session->HasPlayerId())
@@ -111,8 +111,8 @@ bool Service::Add(EventPtr event, bool namesPlayer) {
   if (!event->Data.empty() && !further.text().empty()) event->Data += ',';
   event->Data += further.text();
   Lane& lane = *lanes_[event->HighPriority];
-  lane.name(*event);
-  if (event->IsCall()) hooks_.CallsGenerated.raise(event->Name, 1);
+  if (isNew) lane.name(*event);
+  if (isNew && event->IsCall()) hooks_.CallsGenerated.raise(event->Name, 1);
   return queue(lane, event);
 }
 
@@ -248,7 +248,8 @@ void Service::drop(Lane& lane, const EventPtr& event, DropCause cause, base::Opt
   if (cause != DropCause::MaxRetriesReached) lane.forget(event);
   ++dropped_[static_cast<size_t>(cause)];
   droppedChanged_ = true;
-  EventDropped.raise({event, cause, std::move(reason), lane.highPriority});
+  (event->IsCall() && !CallDropped.empty() ? CallDropped : EventDropped)
+      .raise({event, cause, std::move(reason), lane.highPriority});
 }
 
 // What was lost is at least counted, once something gets through again. While a flood is held back, the count would be

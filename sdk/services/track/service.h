@@ -34,7 +34,9 @@ class Service final : public Tracker {
           Hooks& hooks);
   ~Service() override;
 
-  bool Add(EventPtr event, bool namesPlayer = true) override;
+  bool Add(EventPtr event, bool namesPlayer = true) override { return Add(std::move(event), true, namesPlayer); }
+  // One that is not new keeps the number and the run that it was given at first.
+  bool Add(EventPtr event, bool isNew, bool namesPlayer);
   void WhenLoggedIn(std::function<void(std::optional<Pid>)> tell) override;
   std::optional<int64_t> InitializeAppLoadId(const std::string& action, bool analyticsTriggered) override {
     return disposed_ ? std::nullopt : ids_.Initialize(action, analyticsTriggered);
@@ -65,8 +67,9 @@ class Service final : public Tracker {
   base::Event<std::vector<CancelableJob<EventPtr>>&, bool> BeforeSend;  // handlers may cancel; high priority?
   base::Event<const std::vector<EventPtr>&, bool> AfterSent;            // by success, or refused for good
   base::Event<bool, bool> BatchFlush;                                   // after each attempt: success? high priority?
-  base::Event<const Dropped&> EventDropped;
-  base::Event<const EventPtr&> EventLoaded;  // an earlier run had not sent it
+  // Of calls the latter hear only while nobody listens to the former.
+  base::Event<const Dropped&> CallDropped, EventDropped;
+  base::Event<const EventPtr&> CallLoaded, EventLoaded;  // an earlier run had not sent it
 
  private:
   struct Lane;

@@ -2,7 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "base/data/json.h"
-#include "engine/scene/faults.h"
+#include "engine/device/console.h"
 #include "engine/scene/world.h"
 #include "game/forms/binding_forms.h"
 #include "game/forms/ease_type.h"
@@ -25,7 +25,9 @@ namespace {
 
 TEST(EaseType, FewOfTheOldNamesLiveOn) {
   std::string told;
-  engine::sendFaultsTo({[&](const std::string& text, std::exception_ptr) { told += text + "\n"; }});
+  const auto heard = engine::consoleWritten().on([&](const std::string& text, const auto&, engine::ConsoleKind kind) {
+    if (kind == engine::ConsoleKind::Error) told += text + "\n";
+  });
   using forms::EaseType;
   const std::pair<EaseType, Ease> cases[] = {{EaseType::Linear, Ease::Linear},
                                              {EaseType::EaseInSine, Ease::EaseInSine},
@@ -36,7 +38,6 @@ TEST(EaseType, FewOfTheOldNamesLiveOn) {
                                              {static_cast<EaseType>(99), Ease::EaseOutExpo}};
   for (const auto& [old, now] : cases) EXPECT_EQ(forms::EaseTypeExt::Convert(old), now);
   EXPECT_EQ(told, "obsolete and unknown EaseType=EaseInOutSine\nobsolete and unknown EaseType=99\n");
-  engine::sendFaultsTo({});
 }
 
 TEST(TweenForms, TakeANumberToItsEnd) {

@@ -147,17 +147,22 @@ engine::Routine FTUEController::run(std::shared_ptr<FTUEController> self) {
   Exit();
 }
 
+static base::Task<> tellOfEnd(const ModelRoot& root, std::string id) {
+  try {
+    const auto telling = StatManager::TrackMilestone(&root, std::move(id), "1");
+    co_await telling;
+  } catch (const std::exception& error) {
+    sdk::Log<FTUEController>::Error("Encountered an error running StatManager.TrackMilestone: {0}", error.what());
+  }
+}
+
 // Once it is known to be done, others may follow; the milestone only tells of it.
 base::Task<> FTUEController::completeFTUE() {
   const std::string id = data_.id;
   const auto self = std::static_pointer_cast<FTUEController>(shared_from_this());
   const auto committing = root_.TransactionProcessor->CommitAsync(std::make_shared<CompleteFTUE>(id));
   co_await committing;
-  try {
-    StatManager::TrackMilestone(&root_, id, "1");
-  } catch (const std::exception& error) {
-    sdk::Log<FTUEController>::Error("Encountered an error running StatManager.TrackMilestone: {0}", error.what());
-  }
+  sdk::LogExceptions(tellOfEnd(root_, id));
 }
 
 void ProtoActionController::Finish() {

@@ -16,6 +16,7 @@
 #include "game/ui/screens/modal_controller.h"
 #include "game/ui/screens/scrim.h"
 #include "game/ui/widgets/tooltip.h"
+#include "sdk/tasks/task.h"
 
 namespace game {
 
@@ -197,7 +198,8 @@ class MilestoneStep final : public ProtoActionController {
   void Enter() override { IsComplete = true; }
   void Finish() override {
     if (!data_.milestone.empty()) {
-      StatManager::TrackMilestone(&controller_->Root(), data_.milestone, std::to_string(data_.integer));
+      sdk::LogExceptions(
+          StatManager::TrackMilestone(&controller_->Root(), data_.milestone, std::to_string(data_.integer)));
     }
     ProtoActionController::Finish();
   }

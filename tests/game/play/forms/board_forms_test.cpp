@@ -14,6 +14,7 @@
 #include "game/play/forms/screen_calls.h"
 #include "game/play/forms/screen_names.h"
 #include "game/play/forms/sheet_forms.h"
+#include "game/play/forms/tile_layer.h"
 #include "game/play/forms/view_forms.h"
 #include "game/play/hud/hud_root.h"
 #include "game/play/merge/types.h"
@@ -257,6 +258,19 @@ TEST(BoardForms, AskThePlayedCity) {
   EXPECT_FALSE(helper.Exists(sea, 3, 3, ZoneType::EMPTY));
   for (const auto& [item, unlocked] : {std::pair{"Coin", true}, {"", false}, {"Nothing", false}})
     EXPECT_EQ(forms::GameboardHelper::CheckItemUnlocked(item), unlocked) << item;
+
+  forms::TileLayer& layer = forms::TileLayer::Make(engine::makeObject("Mine"));
+  GameboardRandom random = GameboardModel::GetRNG();
+  const TileCoordinates road(board.roads.items().front());
+  const ProtoSubdivision& next = *city.root->LandSubdivisionSystem->GetActiveSignSubdivisions()[0];
+  const std::pair<const char*, engine::SceneObject*> spawned[] = {
+      {"lawn", helper.SpawnEmpty(layer, random, shop)},
+      {"a hole", helper.SpawnHole(layer, random, shop)},
+      {"a site", helper.SpawnConstruction(layer, random, shop, *board.Get(shop))},
+      {"a bakery", helper.SpawnBuilding(layer, random, shop, *board.Get(shop))},
+      {"a road", helper.SpawnRoad(layer, road)},
+      {"closed land", helper.SpawnEmptyLocked(layer, next.Tiles[0].ToTileCoordinates())}};
+  for (const auto& [what, object] : spawned) EXPECT_TRUE(object && object->parent() == &layer.object()) << what;
 
   const forms::BuildingViewModel bakery{*city.root->ShownBoard->city.GetBuilding(shop)};
   EXPECT_EQ(bakery.buildingData().id, board.Get(shop)->Id);

@@ -48,6 +48,11 @@ TEST(CityForms, EndWhatTheyHaveBegun) {
 
   EXPECT_TRUE(board.IsValidEmptyTile({4, 2}, city.land));
   EXPECT_FALSE(board.IsValidEmptyTile({0, 0}, city.land));
+  // Two tiles along x, away from a road that lies before them.
+  EXPECT_EQ(board.IsValidEmptyArea({4, 2}, city.land, {1, 0}, 2, 1), std::nullopt) << "the land ends there";
+  EXPECT_EQ(board.IsValidEmptyArea({4, 2}, city.land, {0, 1}, 1, 1), TileCoordinates(0, 0));
+  board.focusPoint = {4, 0};
+  EXPECT_EQ(board.CompareToFocusPoint({0, 0}, {3, 0}), 1);
   EXPECT_FALSE(board.HasGhostCupcakes());
   city.board.GhostTileList = [&] {
     base::OrderedMap<int32_t, std::string> offered;
@@ -56,6 +61,31 @@ TEST(CityForms, EndWhatTheyHaveBegun) {
   };
   EXPECT_EQ(board.GetGhostTile(District::at(4, 2)), "BuildingHome");
   EXPECT_EQ(board.GetGhostTile(city.home), std::nullopt);
+}
+
+TEST(CityForms, KnowWhoIsHappyAndWhereAnAnimalGoes) {
+  District city({"H#S"});
+  city.Show();
+  const int32_t home = District::at(0, 0);
+  const forms::HappinessSystem moods{city.happiness};
+  city.happiness.UpdateReportedHappiness({4, 2}, home, true, std::nullopt);
+  city.board.HappinessTotal.SetValue(9);
+  TileSet homes;
+  homes.add(home);
+  moods.RecalculateTotalHappiness(homes);
+  EXPECT_EQ(city.board.HappinessTotal.Value(), 1);
+  const forms::ComplaintSystemHappiness complaints{*city.city.ComplaintSystemHappiness, city.db};
+  EXPECT_TRUE(complaints.IsHappinessTarget(city.board.Get(home).get()));
+  EXPECT_FALSE(complaints.IsHappinessTarget(nullptr));
+
+  game::CritterSystem critters(city.db, city.board);
+  const forms::CritterSystem parks{critters, {0, 0}};
+  critters.UpdateFilledParks({1, 0}, true, true);
+  critters.UpdateFilledParks({5, 0}, true, false);
+  EXPECT_EQ(parks.ZoopSort({5, 0}, {1, 0}), -1) << "nobody lives there yet";
+  EXPECT_EQ(parks.ZoopSort({3, 0}, {1, 0}), 1);
+  parks.ClearAllParks();
+  EXPECT_FALSE(critters.HasEmptyPark());
 }
 
 TEST(CityForms, KnowWhereTwoJunctionsLieBackToBack) {
@@ -113,7 +143,10 @@ TEST(CityForms, LetTheCityShowWhatTheyAsk) {
   board.RestoreAllRoads();
   EXPECT_EQ(root.ShownBoard->glow.LevelOf(road), 0);
   const ProtoBuilding& home = *ProtoBuilding::GetCake2(*root.ProtoDB, ZoneType::HOME, 0);
+  int offers = 0;
+  const base::Subscription offered = board.GhostCupcakesChanged([&] { ++offers; });
   board.SpawnGhostCupcake(free.index, home, 0, {}, true);
+  EXPECT_EQ(offers, 1);
   EXPECT_EQ(board.GetGhostTile(free.index), home.id);
   EXPECT_TRUE(board.ForceSpawnEmpty(shop));
   EXPECT_FALSE(bakery->active()) << "lawn lies there";

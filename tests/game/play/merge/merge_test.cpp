@@ -291,6 +291,27 @@ TEST_F(Merging, ARefusedToolDoesNotComeBack) {
   EXPECT_EQ(plan.BuildMode.Value(), BuildModeType::NONE);
 }
 
+TEST_F(Merging, TheStoreTakesThePlaceOfToolsThatAreDone) {
+  beyondLessons();
+  BuildModeModel& plan = *root->BuildModeModel;
+  auto& hud = *UIRootViewModel::Instance();
+  root->LocalPlayerInfo->Blob.Storage.Set("BuildingPostOffice", 1);
+  hud.OnBuildRoadsPressed();
+  stage.frames(60);
+  plan.Set({-5, -1}, std::make_shared<TileData>("BuildingRoad", 0));
+  hud.OnStorageButtonPressed();
+  stage.frames(60);
+  EXPECT_EQ(ToDoList::Instance().Controller()->Name(), "GenericDialog") << "he is asked what becomes of his plan";
+  EXPECT_EQ(plan.BuildMode.Value(), BuildModeType::ROAD);
+  ToDoList::Instance().Controller()->OnBackButton();
+  stage.frames(60);
+  plan.ClearPlanning();
+  hud.OnStorageButtonPressed();
+  stage.frames(60);
+  EXPECT_EQ(ToDoList::Instance().Controller()->Name(), "Merge");
+  EXPECT_EQ(plan.BuildMode.Value(), BuildModeType::STORAGE);
+}
+
 TEST_F(Merging, ArrowsGoWithTheFingerThatLaidAStreet) {
   struct Stroke {
     BuildModeType tool;

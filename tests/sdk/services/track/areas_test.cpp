@@ -83,6 +83,13 @@ TEST(TrackedCalls, AreAnsweredForOlderCallers) {
   const std::vector<EventPtr> taps{makeEvent(Count{.Counter = "a"}), makeEvent(Count{.Counter = "b"})};
   EXPECT_EQ(line.wait(service.LogMulti(taps)).SuccessValue(), (std::vector{true, true}));
   EXPECT_EQ(line.wait(service.LogBatch(taps)).SuccessValue().size(), 2u);
+  const EventPtr first = makeEvent(Count{.Counter = "a"}), again = makeEvent(Count{.Counter = "a"});
+  again->BatchUuid = "earlier", again->BatchIndex = 3;
+  service.AddTrackCall(first, true, false);
+  service.AddTrackEvent(again, false, false);
+  EXPECT_NE(first->Data.find("appLoadId"), std::string::npos);
+  EXPECT_EQ(again->Data.find("appLoadId"), std::string::npos);
+  EXPECT_EQ(again->BatchIndex, 3);
   EXPECT_TRUE(service.GetTrackCallFactory());
   EXPECT_EQ(service.AppLoadId(), service.CurrentAppLoadId());
   EXPECT_NE(service.RefreshAppLoadId(), service.AppLoadId());

@@ -9,6 +9,7 @@
 #include "base/io/files.h"
 #include "base/tasks/clock.h"
 #include "sdk/services/track/package.h"
+#include "sdk/services/track/typed_events.h"
 #include "tests/kit/connection/connection.h"
 
 namespace sdk::track {
@@ -273,6 +274,14 @@ TEST_F(Tracking, MayBeGivenOtherLimitsWhileItRuns) {
   run.service().Log(Count{.Counter = "tap"});
   EXPECT_EQ(changes, 1);
   EXPECT_EQ(dropped, 1);
+
+  // Whoever asks for calls alone takes them from the others.
+  int calls = 0;
+  const auto lostCalls = run.service().CallDropped.on([&](const Service::Dropped&) { ++calls; });
+  run.service().Log(Count{.Counter = "tap"});
+  run.service().Log(GameLocaleEvent{.LocaleType = "game_ui_lang", .Locale = "de"});
+  EXPECT_EQ(calls, 1);
+  EXPECT_EQ(dropped, 2);
 }
 
 TEST_F(Tracking, TellsTheNextRunHowMuchWasDroppedOffline) {

@@ -1,0 +1,53 @@
+#include "game/play/forms/tile_layer.h"
+
+#include "engine/scene/assets.h"
+#include "engine/scene/world.h"
+#include "game/data/records/building.h"
+#include "game/play/forms/shown_city.h"
+#include "game/shell/model_root.h"
+
+namespace game::forms {
+
+using engine::SceneObject;
+
+TileLayer& TileLayer::Make(SceneObject& parent) {
+  const ModelRoot& root = ModelRoot::Instance();
+  TileLayer& made = engine::makeObject("Tiles", &parent).add<TileLayer>();
+  made.follow({*root.ProtoDB, *root.GameboardModel, *root.BuildModeModel, *root.LandSubdivisionSystem},
+              engine::load<BoardLook>("board/look"));
+  return made;
+}
+
+SceneObject* GameboardHelper::SpawnEmpty(TileLayer& view, GameboardRandom& random, TileCoordinates coord) const {
+  return view.spawnOpenLand(coord, random);
+}
+
+SceneObject* GameboardHelper::SpawnHole(TileLayer& view, GameboardRandom& random, TileCoordinates coord) const {
+  return view.spawnOpenLand(coord, random, true);
+}
+
+SceneObject* GameboardHelper::SpawnConstruction(TileLayer& view, GameboardRandom& random, TileCoordinates coord,
+                                                const TileData& tileData) const {
+  const ProtoBuilding& building = ProtoBuilding::Find(db, tileData.Id.value_or(""));
+  const std::string site =
+      BuildingAsset::GetBuildingAsset(building.ConstructionData.BuildingAssetPath).Find(random).ConstructionAssetPath;
+  if (site.empty()) return nullptr;
+  return view.place(ConstructionAsset::GetConstructionAsset(site).Find(random),
+                    footprintCentre(coord, building, tileData.Rotation), yawOf(tileData.Rotation));
+}
+
+SceneObject* GameboardHelper::SpawnBuilding(TileLayer& view, const GameboardRandom& random, TileCoordinates coord,
+                                            const TileData& tileData) const {
+  return view.spawnBuilding(coord, tileData, random);
+}
+
+SceneObject* GameboardHelper::SpawnRoad(TileLayer& view, TileCoordinates coord) const {
+  return view.spawnRoad(tiles, coord);
+}
+
+SceneObject* GameboardHelper::SpawnEmptyLocked(TileLayer& view, TileCoordinates coord) const {
+  SceneObject* land = ShownCity::GetEmptyBuilding(coord);
+  return land ? view.place(engine::Ref<SceneObject>(land), land->transform().localPosition(), 0) : nullptr;
+}
+
+}  // namespace game::forms

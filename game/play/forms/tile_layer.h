@@ -1,0 +1,21 @@
+// A layer of the board that older code fills by itself, tile by tile, with what the board's own layers are made of.
+#pragma once
+
+#include "game/play/forms/board_forms.h"
+#include "game/view/gameboard_view.h"
+
+namespace game::forms {
+
+class TileLayer final : public GameboardView {
+ public:
+  static TileLayer& Make(engine::SceneObject& parent);  // for the city on show
+  using GameboardView::place;
+  using GameboardView::spawnBuilding;
+  using GameboardView::spawnOpenLand;
+  using GameboardView::spawnRoad;
+
+ private:
+  void Set(TileCoordinates, const TilePtr&, Data&, bool) override {}  // nothing comes by itself
+};
+
+}  // namespace game::forms
