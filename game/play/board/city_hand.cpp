@@ -99,7 +99,7 @@ void CityHand::answer(TileCoordinates tile, const engine::Camera& eye, const glm
   const TileCoordinates origin = models_->board.GetOriginTile(tile);
   if (!visiting && (board_->ghosts.Take(tile) || (takes && board_->city.HandlePop(origin))))
     return CollapseComplaints();
-  const bool gives = !visiting && markers_ && models_->board.TapToCollectData.TryGetValue(origin.index);
+  const bool gives = !visiting && markers_ && markers_->GivesCoins(origin);
   AnswerTouch(*board_, *models_, tile, eye, point, gives);
   if (visiting) return inspect(origin, *standing);
   const engine::SceneObject* shown = board_->city.GetBuilding(origin);

@@ -49,6 +49,14 @@ struct ShownPlan {
   static void SwapPlanningMaterials(int32_t tile, MaterialMapType type) { ShownCity::SwapMaterials(tile, type); }
   static void RestorePlanningMaterials(int32_t tile);
   static void RestorePlanningAllMaterials() { ShownCity::RestoreAllMaterials(); }
+  // What is held may join those in a frame; they lean towards it, from 0 to 1.
+  static void SpawnMergeHighlight(TileCoordinates tile);
+  static void ClearMergeHighlight(TileCoordinates tile);
+  static void ClearMergeHighlights();
+  static void SetBend(int32_t tile, float bend);
+  // A building where it would go, turned as the one that stands there now.
+  static void SpawnMoveGhost(TileCoordinates tile, const TileData* building);
+  static void ClearMoveGhost();
 };
 
 }  // namespace game::forms

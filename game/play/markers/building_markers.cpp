@@ -116,6 +116,11 @@ bool BuildingMarkers::HandleClick(TileCoordinates tile) {
   return found != markers_.end() && found->second.handle && found->second.type->HandleClick(*found->second.handle);
 }
 
+bool BuildingMarkers::GivesCoins(TileCoordinates tile) const {
+  const auto found = markers_.find(tile.index);
+  return found != markers_.end() && found->second.handle && found->second.type->GivesCoins(*found->second.handle);
+}
+
 void BuildingMarkers::Dismiss(TileCoordinates tile) {
   const auto found = markers_.find(tile.index);
   if (found != markers_.end() && found->second.handle) found->second.type->Dismiss(*found->second.handle);
