@@ -4,6 +4,7 @@
 #include "engine/device/facts.h"
 #include "game/account/captcha_view.h"
 #include "game/account/login_prompts.h"
+#include "game/account/reconnection.h"
 #include "game/account/sales.h"
 #include "game/reports/debug_log.h"
 #include "game/reports/local_crash_reporter.h"
@@ -92,9 +93,7 @@ std::shared_ptr<const sdk::ZarediVireveSettings> settingsFor(int port, sdk::Pref
     tessel.Port = port;  // the services have one for everything
     tessel.WebSocketUri = "ws://127.0.0.1:" + std::to_string(port) + "/tessel";
     tessel.ReconnectionStrategy = sdk::ReconnectionStrategy::CustomFunction;
-    tessel.ReconnectionDelayFunction = [](const sdk::TesselSettings& line, int32_t attempts) {
-      return std::min(base::TimeSpan::exact(60), line.ReconnectionInterval * attempts);
-    };
+    tessel.ReconnectionDelayFunction = reconnectionDelay;
     settings.TesselSettings = tessel.Build();
     settings.UseTesselNetStatus = true;
   } else {

@@ -6,6 +6,7 @@
 #include "game/entry/game_component.h"
 #include "game/entry/wardling.h"
 #include "game/shell/build_info.h"
+#include "game/shell/local_player_info.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/view/animation/billboard_video.h"
 
@@ -33,8 +34,12 @@ TavrinMatchDlcConfigPtr configFor(const Places& places, const BuildInfo& build, 
   config->GetNewManifestCheckInterval = [&protoDB] {
     return int64_t{protoDB.SettingAsInt("DLCCheckForNewManifestInterval")};
   };
-  config->Factory = std::make_shared<DlcGameStateFactory>([] { return static_cast<const PlayerBlob*>(nullptr); },
-                                                          [&texts] { return texts.LocaleCode(); });
+  config->Factory = std::make_shared<DlcGameStateFactory>(
+      []() -> const PlayerBlob* {
+        const ModelRoot* root = ModelRoot::Current();
+        return root && root->LocalPlayerInfo ? &root->LocalPlayerInfo->Blob : nullptr;
+      },
+      [&texts] { return texts.LocaleCode(); });
   return config;
 }
 

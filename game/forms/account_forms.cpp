@@ -81,6 +81,20 @@ void QorvanePushNotification::RegisterDeviceToken(const std::string& deviceToken
       std::move(callback), [=](PushMessages& messages) { return messages.RegisterDeviceToken(deviceToken); }));
 }
 
+void NotificationItem::SetupNotif(NotificationType kind, std::string id, std::string tracked, int64_t seconds,
+                                  std::string text, std::string item, std::string category, std::string subcategory,
+                                  std::string imageKey) {
+  type = kind;
+  uniqueId = std::move(id);
+  trackData = std::move(tracked);
+  triggerTimeSeconds = originalTriggerTimeSeconds = seconds;
+  message = std::move(text);
+  itemStringKey = std::move(item);
+  statCategory = std::move(category);
+  statSubcategory = std::move(subcategory);
+  richImageKey = std::move(imageKey);
+}
+
 void NotificationManager::RegisterDeviceForPushNotification(const std::function<void(bool)>& callback) {
   QorvanePushNotification::RegisterForRemoteNotifications(
       [callback](const base::Value&, const base::OptText& error) {

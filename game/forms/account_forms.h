@@ -17,7 +17,8 @@ namespace game::forms {
 
 // ---- what the services say of an account, as the device remembers it ----
 enum class ComplianceCategoryKeys : int32_t { GDPR, COPPA };
-struct ComplianceHelper {
+struct ComplianceHelper : game::ComplianceHelper {
+  using game::ComplianceHelper::ComplianceHelper;
   static constexpr const char* PortalUrlKeySetting = "CompliancePortalURL";
   static int32_t GetComplianceState(ComplianceCategoryKeys category);
   static void UpdateComplianceState(ComplianceCategoryKeys category, int32_t value);
@@ -67,10 +68,16 @@ struct QISProfileCenterController {
   static void Show() { ShowProfileCenter(); }
 };
 struct EmailLoginController {
-  static void Show(sdk::LoginFlowPtr flow) { ShowEmailEntry(std::move(flow), EmailEntry::Login); }
+  static void Show(EmailEntry state, const base::TaskSource<base::OptText>& answer, sdk::LoginFlowPtr flow) {
+    const auto asking = AskEmail(std::move(flow), state);
+    asking.onEnd([asking, answer] { answer.follow(asking); });
+  }
 };
 struct SecurityChallenge {
-  static void Show(sdk::AuthCodeFlowPtr flow) { ShowCodeEntry(std::move(flow)); }
+  static void Show(const base::TaskSource<base::OptText>& answer, sdk::AuthCodeFlowPtr flow) {
+    const auto asking = AskCode(std::move(flow));
+    asking.onEnd([asking, answer] { answer.follow(asking); });
+  }
 };
 struct EmailVerifyViewModel {  // for what the code is; the game's page tells new logins from known ones
   enum class State : int32_t { LoginNew, LoginExisting, LoginImplicit, ChangeEmailCurrent, ChangeEmailNew };
@@ -96,7 +103,6 @@ struct AppRatingHelper : game::AppRatingHelper {
                                              const std::string& platform) {
     return IsRatingPromptEnabled(root) && IsPlayerEligibleToRateOnDevice(root, buildVersion, platform);
   }
-  static void ShowRatingDialog(const ModelRoot& root) { TryPromptUserForAppRating(root, true); }
 };
 
 struct PushNotifEnablePromptHelper {
@@ -107,6 +113,7 @@ struct PushNotifEnablePromptHelper {
 struct HelpshiftManager {
   static bool IsHelpshiftEnabled() { return true; }
   [[noreturn]] static void InitializeHelpshift();
+  [[noreturn]] static void HelpshiftInstance() { InitializeHelpshift(); }
   [[noreturn]] static void ShowFAQ();
   static void ShowConversation();
   static base::Value getFAQConfig(const std::vector<std::string>& tags, const std::string& tagOperator,
@@ -138,12 +145,12 @@ struct NotificationHelper {
                               *AttractionReadyKey = "local_notif_attraction_ready",
                               *ProjectReadyKey = "local_notif_project_ready";
   static void QueueLocalNotifications(const ModelRoot& root, game::NotificationManager& manager,
-                                      std::vector<NotificationItem>* planned = nullptr) {
+                                      std::vector<game::NotificationItem>* planned = nullptr) {
     PlanReminders(root, manager, {}, planned);
   }
 #define PLAN(Kind, which)                                                                             \
   static void QueueLocalNotification##Kind(const ModelRoot& root, std::optional<double> seconds = {}, \
-                                           std::vector<NotificationItem>* planned = nullptr) {        \
+                                           std::vector<game::NotificationItem>* planned = nullptr) {  \
     PlanReminders(root, *root.NotificationManager, seconds, planned, Reminders::which);               \
   }
   PLAN(Retention, Retention)
@@ -175,9 +182,22 @@ struct QorvanePushNotification {
   static base::Value GetLaunchReason();
 };
 
-using ENotificationItemState = NotificationItem::State;
+using ENotificationItemState = game::NotificationItem::State;
+struct NotificationItem : game::NotificationItem {
+  NotificationItem() = default;
+  template <class... Plan>
+  explicit NotificationItem(NotificationType kind, Plan&&... plan) {
+    SetupNotif(kind, std::forward<Plan>(plan)...);
+  }
+  void SetupNotif(NotificationType kind, std::string id, std::string tracked, int64_t seconds, std::string text,
+                  std::string item, std::string category, std::string subcategory, std::string imageKey);
+  bool Expired() const { return state == State::Expired; }
+  void SetExpired(bool expired) {  // false brings back only what had expired
+    if (expired || Expired()) state = expired ? State::Expired : State::Available;
+  }
+};
 struct NotificationItemComparer {  // the last one first
-  static int Compare(const NotificationItem& x, const NotificationItem& y) {
+  static int Compare(const game::NotificationItem& x, const game::NotificationItem& y) {
     return x.triggerTimeSeconds < y.triggerTimeSeconds ? 1 : x.triggerTimeSeconds > y.triggerTimeSeconds ? -1 : 0;
   }
 };
@@ -197,7 +217,17 @@ struct NotificationManager : game::NotificationManager {
   }
   // Whether messages come to this phone now.
   static void RegisterDeviceForPushNotification(const std::function<void(bool)>& callback);
+  static std::string GetAuthStatusStr() {
+    return PushMessages::Current() ? PushMessages::Current()->GetAuthStatusStr() : "Denied";
+  }
+  static void HandleLaunchReason(const base::Value& payload) {
+    if (PushMessages::Current()) PushMessages::Current()->HandleLaunchReason(payload);
+  }
   static const ProtoPushNotification* GetPushNotificationOfType(PushNotificationType type);
+  static void PushNotification(const std::string& player, const std::string& locale, const std::string& id,
+                               const base::Value& words) {
+    if (PushMessages::Current()) PushMessages::Current()->PushNotification(player, locale, id, words);
+  }
   static void PushNotification(const std::string& player, const std::string& locale, PushNotificationType type,
                                const base::Value& words) {
     PushNotificationSend(GetPushNotificationOfType(type), player, locale, words);
@@ -220,6 +250,31 @@ struct QTrackUtil {
                          const base::OptText& milestone, int32_t value) {
     WriteTrackCount(
         service, {counter, levels.Kingdom, levels.Phylum, levels.Class, levels.Family, levels.Genus, milestone, value});
+  }
+  // Or the levels one after the other.
+  using Level = const base::OptText&;
+  static void TrackCount(const Service& service, const std::string& counter, Level kingdom, int32_t value) {
+    TrackCount(service, counter, sdk::track::Taxonomy{kingdom}, value);
+  }
+  static void TrackCount(const Service& service, const std::string& counter, Level kingdom, Level phylum,
+                         int32_t value) {
+    TrackCount(service, counter, sdk::track::Taxonomy{kingdom, phylum}, value);
+  }
+  static void TrackCount(const Service& service, const std::string& counter, Level kingdom, Level phylum, Level clazz,
+                         int32_t value) {
+    TrackCount(service, counter, sdk::track::Taxonomy{kingdom, phylum, clazz}, value);
+  }
+  static void TrackCount(const Service& service, const std::string& counter, Level kingdom, Level phylum, Level clazz,
+                         Level family, int32_t value) {
+    TrackCount(service, counter, sdk::track::Taxonomy{kingdom, phylum, clazz, family}, value);
+  }
+  static void TrackCount(const Service& service, const std::string& counter, Level kingdom, Level phylum, Level clazz,
+                         Level family, Level genus, int32_t value) {
+    TrackCount(service, counter, sdk::track::Taxonomy{kingdom, phylum, clazz, family, genus}, value);
+  }
+  static void TrackCount(const Service& service, const std::string& counter, Level kingdom, Level phylum, Level clazz,
+                         Level family, Level genus, Level milestone, int32_t value) {
+    TrackCount(service, counter, sdk::track::Taxonomy{kingdom, phylum, clazz, family, genus}, milestone, value);
   }
   static void TrackMessage(const Service& service, const MessageStat& stat);
 };

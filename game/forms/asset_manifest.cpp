@@ -64,7 +64,8 @@ std::optional<JXAssetManifest> JXAssetManifest::ParseOrNull(std::string_view tex
 }
 
 std::string JXAssetManifest::ToString() const {
-  std::string text = "ManifestFormat:1\nBuildTime:" + std::to_string(BuildTime) +
+  std::string text = "ManifestFormat:" + std::to_string(newlyWrittenManifestFormat) +
+                     "\nBuildTime:" + std::to_string(BuildTime) +
                      "\nAppVersionRequiredByDLC:" + std::to_string(AppVersionRequiredByDLC) +
                      "\nMustDownloadImmediately:" + (MustDownloadImmediately ? "True" : "False") + "\n";
   for (const List& list : kLists) {

@@ -22,7 +22,8 @@ using ElementNameDelegate = std::function<std::string(const T& element)>;
 class JXAssetManifest {
  public:
   using Names = std::vector<std::string>;
-  static constexpr std::string_view kObsoleteHash = "00000000000000000000000000000000";
+  static constexpr std::string_view kLogGroup = "JXAssetManager", kObsoleteHash = "00000000000000000000000000000000";
+  static constexpr int64_t newlyWrittenManifestFormat = 1;
 
   int64_t BuildTime = 0, AppVersionRequiredByDLC = 0;
   bool MustDownloadImmediately = false;

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "engine/scene/routine.h"
+#include "game/account/client_packages.h"
 #include "game/shell/content/content_dialog.h"
 #include "game/shell/statistics.h"
 
@@ -47,7 +48,7 @@ namespace forms {
 struct DLCUICoordinator : game::DLCUICoordinator {
   using game::DLCUICoordinator::DLCUICoordinator;
   bool IsDownloading() const { return Downloading.Value(); }
-  bool IsOnline() const { return Model().IsOnline; }
+  static bool IsOnline() { return ClientPackages::Current() && ClientPackages::Current()->IsOnline(); }
   float GetDownloadSizeMB() const { return Model().DownloadSizeMB; }
   float GetStorageRequiredMB() const { return Model().StorageRequiredMB; }
 };

@@ -1,8 +1,10 @@
 #include "game/forms/data_marks.h"
 
+#include <algorithm>
 #include <unordered_map>
 
 #include "base/data/guid.h"
+#include "game/data/definitions/proto_database_file.h"
 #include "game/data/expressions/expression.h"
 #include "game/data/records/agents.h"
 #include "game/data/records/building.h"
@@ -137,6 +139,9 @@ const Known& records() {
     registerRecords();
     Known found;
     found.add(wire::messageOf<ProtoData>());
+    const wire::Message& file = wire::messageOf<ProtoDatabaseFile>();  // what the database is when it travels
+    found.classes.emplace("ProtoDatabase", &file);
+    found.members.emplace("ProtoDatabase.Data", file.find(1)->entry);
     // Not stored with a record, but known to the sheets.
     for (const char* name : {"ProtoData.id", "ProtoCityItem.NameLocKey", "ProtoCityItem.DescriptionLocKey",
                              "ProtoInventoryItem.NameLocKey", "ProtoInventoryItem.DescriptionLocKey"})
@@ -160,16 +165,33 @@ const Known& messages() {
   return all;
 }
 
-// Classes that stand for a small value on its way.
-const std::unordered_map<std::string_view, const base::Type*>& surrogates() {
-  static const std::unordered_map<std::string_view, const base::Type*> all{
-      {"DateTimeOffsetSurrogate", &base::typeOf<base::OffsetDate>()},
-      {"TimeSpanSurrogate", &base::typeOf<base::TimeSpan>()},
-      {"GuidSurrogate", &base::typeOf<base::Guid>()},
-      {"CasSurrogate", &base::typeOf<sdk::Cas>()},
-      {"VariantSurrogate", &base::typeOf<Variant>()},
-      {"ProtoExpressionSurrogate", &base::typeOf<ProtoExpression>()}};
+// Classes that stand for a small value on its way, with their members in the order of their numbers.
+struct StandIn {
+  const base::Type* type;
+  std::vector<std::string_view> members;
+};
+const std::unordered_map<std::string_view, StandIn>& surrogates() {
+  static const std::unordered_map<std::string_view, StandIn> all{
+      {"DateTimeOffsetSurrogate", {&base::typeOf<base::OffsetDate>(), {"DateTimeTicks", "OffsetMinutes"}}},
+      {"TimeSpanSurrogate", {&base::typeOf<base::TimeSpan>(), {"Ticks"}}},
+      {"GuidSurrogate", {&base::typeOf<base::Guid>(), {"Bytes"}}},
+      {"CasSurrogate", {&base::typeOf<sdk::Cas>(), {"Long"}}},
+      {"VariantSurrogate", {&base::typeOf<Variant>(), {"Type", "StringValue", "LongValue", "DoubleValue"}}},
+      {"ProtoExpressionSurrogate", {&base::typeOf<ProtoExpression>(), {"RPNStream"}}}};
   return all;
+}
+
+void addSurrogate(std::string_view name, Attributes& marks) {
+  const size_t dot = name.find('.');
+  const auto found = surrogates().find(name.substr(0, dot));
+  if (found == surrogates().end()) return;
+  const auto& [type, members] = found->second;
+  if (dot == std::string_view::npos) {
+    marks.push_back(mark<ProtoSurrogateFor>(*type));
+    marks.push_back(mark<ProtoSkipOverrideCodeGenAttribute>());
+  } else if (const auto member = std::ranges::find(members, name.substr(dot + 1)); member != members.end()) {
+    marks.push_back(mark<ProtoMemberAttribute>(static_cast<int32_t>(member - members.begin()) + 1));
+  }
 }
 
 void addWireForm(const std::string& name, Attributes& marks) {
@@ -190,11 +212,7 @@ void addWireForm(const std::string& name, Attributes& marks) {
     if (!isReached) marks.push_back(mark<ProtoSkipOverrideCodeGenAttribute>());
     return;
   }
-  if (const auto surrogate = surrogates().find(name); surrogate != surrogates().end()) {
-    marks.push_back(mark<ProtoContractAttribute>());
-    marks.push_back(mark<ProtoSurrogateFor>(*surrogate->second));
-    marks.push_back(mark<ProtoSkipOverrideCodeGenAttribute>());
-  }
+  addSurrogate(name, marks);
 }
 
 // References that the tools of the sheets do not check.

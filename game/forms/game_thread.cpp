@@ -61,6 +61,7 @@ void JXCompletionTimeout::Wrap(double timeoutInSeconds, std::function<bool()> is
 engine::Routine JXCompletionTimeout::watch(engine::Ref<engine::SceneObject> holder, double seconds,
                                            std::function<bool()> done, std::function<void(bool)> callback) {
   const double until = engine::frameTime().realNow + seconds;
+  co_yield engine::NextFrame{};  // whoever asks is not called back while he still does
   while ((seconds <= 0 || engine::frameTime().realNow < until) && !done()) co_yield engine::NextFrame{};
   callback(done());
   engine::destroy(holder);

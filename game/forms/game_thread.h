@@ -21,9 +21,10 @@ class JXKilnThreadDispatcher final : public engine::Component {
   template <class F>
   static std::invoke_result_t<F> Await(F function) {
     if (isGameThread()) return function();
-    std::packaged_task<std::invoke_result_t<F>()> task(std::move(function));
-    auto answer = task.get_future();
-    Invoke([&task] { task(); });
+    // Shared: the other thread is still in there when the answer comes.
+    const auto task = std::make_shared<std::packaged_task<std::invoke_result_t<F>()>>(std::move(function));
+    auto answer = task->get_future();
+    Invoke([task] { (*task)(); });
     return answer.get();
   }
 

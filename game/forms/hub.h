@@ -3,6 +3,7 @@
 #pragma once
 
 #include "game/account/client_packages.h"
+#include "game/account/reconnection.h"
 #include "game/shell/content/dlc_system_coordinator.h"
 #include "game/shell/engine_notices.h"
 #include "game/shell/local_player_info.h"
@@ -12,6 +13,8 @@
 #include "game/social/notifications/native_replies.h"
 #include "sdk/bootstrap/sdk.h"
 #include "sdk/bootstrap/settings.h"
+#include "sdk/services/guilds/guild_records.h"
+#include "sdk/services/log/remote_log.h"
 
 namespace game::forms {
 
@@ -30,9 +33,10 @@ class ClientPackages {
   static game::ClientPackages* Instance() { return game::ClientPackages::Current(); }
   static std::string AppVersion() { return JXPlugin::GetBundleVersion(); }
   static bool LocDataHasBeenLoaded() { return Localization() != nullptr; }
-  // Until the realtime line is tried again: longer each time, up to a minute.
+  static sdk::ServiceSessionPtr Session() { return Instance() ? Instance()->Client()->Session() : nullptr; }
+  static inline std::optional<sdk::GuildSessionStart> GuildInfo;  // nobody has ever asked for it
   static base::TimeSpan TesselReconnectionDelayFunction(const sdk::TesselSettings& line, int32_t attempts) {
-    return Instance()->Sdk().Settings()->TesselSettings->ReconnectionDelayFunction(line, attempts);
+    return reconnectionDelay(line, attempts);
   }
   static void ReloadLocaleStrings() {
     const ModelRoot* root = ModelRoot::Current();
@@ -51,7 +55,10 @@ class ClientPackages {
   static auto Track() { return of<&sdk::ZarediVireve::Track>(); }
   static auto Payments() { return of<&sdk::ZarediVireve::Payments>(); }
   static auto CSReport() { return of<&sdk::ZarediVireve::CsReport>(); }
-  static auto SplunkLog() { return of<&sdk::ZarediVireve::Log>(); }
+  static std::shared_ptr<sdk::BatchedLogService> SplunkLog() {
+    const auto log = of<&sdk::ZarediVireve::Log>();
+    return log ? log->Service() : nullptr;
+  }
   static std::nullptr_t PaymentsValidation() { return nullptr; }
 };
 

@@ -1,7 +1,6 @@
 #include "game/forms/interface_parts.h"
 
 #include "base/tasks/clock.h"
-#include "engine/scene/safely.h"
 #include "engine/scene/world.h"
 #include "game/shell/words.h"
 
@@ -11,13 +10,6 @@ void LocalizedText::Localize(std::vector<base::Any> values) {
   replacements = std::move(values);
   auto* label = object().get<engine::Label>();
   if (label && Localization()) label->setText(Localization()->Translator().T(LocPackage, GetLocKey(), replacements));
-}
-
-void LocalizedText::onStarted() {
-  if (!Localization()) return;
-  Localize(replacements);
-  localeChanged_ = Localization()->LocaleSelector().LocaleChanged.on(
-      engine::safely([this](const auto&) { Localize(replacements); }));
 }
 
 void DensityViewModel::SetStopDensity(int32_t density) {

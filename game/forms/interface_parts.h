@@ -34,17 +34,16 @@ class TweenAlpha final : public engine::Component {
   static void Begin(engine::SceneObject&, float /*duration*/, float /*alpha*/) {}
 };
 
-// A text by its key, with its places filled in their order; it changes with the language.
-class LocalizedText : public engine::Component {
+// A text by its key, with its places filled in their order.
+class LocalizedText : public UILocLabelBinder {
  public:
   std::string LocPackage = "Dialogs", LocKey;
   std::vector<base::Any> replacements;
-  virtual std::string GetLocKey() const { return LocKey; }
+  virtual std::string GetLocKey() const { return locKey.empty() ? LocKey : locKey; }  // a switch beside it chooses
   void Localize(std::vector<base::Any> replacements);
-  void onStarted() override;
 
- private:
-  base::Subscription localeChanged_;
+ protected:
+  void OnBind() override { Localize(replacements); }
 };
 
 // Up to three lights.
@@ -118,7 +117,7 @@ void registerInterfaceParts();
 AUTHORED(ListOfInts, values);
 AUTHORED(TweenAlpha, alpha, duration);
 AUTHORED(HUDPanelReference, panel);
-AUTHORED(LocalizedText, LocPackage, LocKey);
+BINDABLE(LocalizedText, UILocLabelBinder, LocPackage, LocKey);
 AUTHORED(LabelWithBackground, Text, VisibilityObject);
 AUTHORED(FlyOffText, Text);
 AUTHORED(FlyOffTextLayer);

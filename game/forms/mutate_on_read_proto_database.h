@@ -11,20 +11,26 @@
 #include <unordered_map>
 #include <vector>
 
+#include "base/error/error.h"
 #include "game/data/definitions/experiment_overrides.h"
 #include "game/data/definitions/proto_database.h"
 
 namespace game {
 
-class MutateOnReadProtoDatabase final : public IProtoDatabase, private IProtoDatabaseFixupMapper {
+class MutateOnReadProtoDatabase final : public IProtoDatabase, public IProtoDatabaseFixupMapper {
  public:
   explicit MutateOnReadProtoDatabase(const ProtoDatabase& immutable) : immutable_(immutable) {}
 
   using IProtoDatabase::GetDataByTypeAndId;
+  using IProtoDatabaseFixupMapper::GetDataByTypeAndId;
   const ProtoSetting* GetSetting(std::string_view key) const override;
   const IObservable<bool>& IsLoaded() const override { return immutable_.IsLoaded(); }
   void ApplyOverrides(const base::Value& variants) override;
   void RestoreOriginalOverrideValues() override;
+  // Only the wrapped database knows who refers to whom.
+  const ProtoDatabase::UsedBy* UsedByMap() const {
+    throw base::BadOperation("The method or operation is not implemented.");
+  }
 
  protected:
   const ProtoData* find(std::string_view id) const override;

@@ -10,6 +10,7 @@
 #include "game/data/records/tutorial.h"
 #include "game/forms/game_helper.h"
 #include "game/play/minigame/day.h"
+#include "game/play/minigame/minigame_system.h"
 
 namespace game::forms {
 
@@ -48,16 +49,24 @@ struct GameProtoActionNotes {
   std::string notes;
 };
 
-// How lists for developers call the waits for games.
+// The waits for games: the game's own system looks at the clock for all of them.
 struct MinigameReady {
   std::string id;
   bool killed = false;
+  static float GetCooldownSeconds(std::string_view id) { return MinigameSystem::Instance().GetCooldownSeconds(id); }
+  static MinigameReady Schedule(std::string id) { return {std::move(id)}; }
+  bool Reschedule() const { return GetCooldownSeconds(id) > 0; }  // whether there is still something to wait for
+  void Kill() { killed = true; }
   std::string DebugString() const { return killed ? "Killed" : "Minigame " + id + " Ready"; }
 };
 struct MinigameRollOver {
   bool killed = false;
   std::string DebugString() const { return killed ? "Killed" : "Minigame Rollover"; }
   static int32_t GetMinigameSalt() { return MinigameDay::Today(); }
+  static float GetCooldownSeconds() { return MinigameDay::SecondsUntilTomorrow(); }
+  static MinigameRollOver Schedule() { return {}; }
+  void Reschedule() const {}
+  void Kill() { killed = true; }
 };
 
 }  // namespace game::forms

@@ -5,6 +5,7 @@
 #include "engine/scene/world.h"
 #include "game/shell/asset_manager.h"
 #include "game/shell/bindable.h"
+#include "sdk/tasks/logging/log.h"
 
 namespace game {
 
@@ -16,7 +17,20 @@ namespace forms {
 struct JXAssetManager {
   static constexpr const char *kDebugTrackAssetsKey = "JXAssetManagerDebug",
                               *kDebugLogSlowAssetsKey = "JXAssetManagerLog",
-                              *kEnableAssetGroups = "JXAssetManagerAssetGroups";
+                              *kEnableAssetGroups = "JXAssetManagerAssetGroups",
+                              *kStartupLocPathInResources = "Localization/Startup", *kStartupLocPackageName = "Startup";
+  template <class... A>
+  static void Log(std::string_view format, const A&... args) {
+    sdk::Log<game::JXAssetManager>::Info(format, args...);
+  }
+  template <class... A>
+  static void LogWarning(std::string_view format, const A&... args) {
+    sdk::Log<game::JXAssetManager>::Warn(format, args...);
+  }
+  template <class... A>
+  static void LogError(std::string_view format, const A&... args) {
+    sdk::Log<game::JXAssetManager>::Error(format, args...);
+  }
   static std::vector<std::string> GetLocaleFiles(const game::JXAssetManager& assets, const std::string& localeCode) {
     return sdk::localization::LocaleFilesOf(assets, localeCode);
   }

@@ -3,9 +3,11 @@
 
 #include "game/data/definitions/proto_database.h"
 #include "game/entry/loading_screen_controller.h"
+#include "game/forms/interface_forms.h"
 #include "game/shell/content/dlc_system_coordinator.h"
 #include "game/shell/model_root.h"
 #include "game/social/show.h"
+#include "game/ui/screens/loading_transitions.h"
 #include "game/ui/screens/server_rollback.h"
 #include "game/ui/screens/show.h"
 #include "game/ui/screens/simple_dialog.h"
@@ -28,16 +30,8 @@ struct ServerRollback {
 namespace forms {
 
 using GenericDialogController = SimpleDialog;
-struct GenericConfirmDialogController {
-  static void ShowMiniGame(const std::string& id, std::function<void()> play) {
-    ShowMinigameConfirm(id, std::move(play));
-  }
-};
-struct GenericForcedDialogController {
-  static void Show(std::function<void()> callback, std::string title, std::string text, std::string button,
-                   std::string icon) {
-    ShowForcedDialog(std::move(callback), std::move(title), std::move(text), std::move(button), std::move(icon));
-  }
+struct TransitionArgs : game::TransitionArgs {
+  TransitionArgs& KeepMusic() { return keepMusic = true, *this; }
 };
 struct NameSetDialogController {
   static void Show() { ShowNameSet(); }

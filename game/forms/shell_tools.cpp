@@ -6,6 +6,7 @@
 #include "base/text/number.h"
 #include "engine/scene/world.h"
 #include "game/account/client_packages.h"
+#include "game/entry/game_component.h"
 #include "game/shell/model_root.h"
 #include "sdk/bootstrap/sdk.h"
 #include "sdk/core/convert.h"
@@ -80,8 +81,13 @@ void MessageExtensions::TryInjectMessage(ObservableList<ChatMessagePtr>& message
   messages.Insert(place, message);
 }
 
-std::shared_ptr<const ProtoSetting> JXProtoDatabase::GetSetting(const IProtoDatabase& db, const std::string& id) {
-  if (const ProtoSetting* known = db.GetSetting(id)) return {std::shared_ptr<void>(), known};
+const IProtoDatabase& JXProtoDatabase::db() {
+  if (const GameComponent* game = GameComponent::Instance()) return game->ProtoDB;
+  return *ModelRoot::Instance().ProtoDB;
+}
+
+std::shared_ptr<const ProtoSetting> JXProtoDatabase::GetSetting(const std::string& id) {
+  if (const ProtoSetting* known = db().GetSetting(id)) return {std::shared_ptr<void>(), known};
   auto made = std::make_shared<ProtoSetting>();
   made->id = id;
   return made;

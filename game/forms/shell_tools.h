@@ -59,17 +59,21 @@ struct ProtoLanguage : ProtoData {
 };
 struct ProtoActionValidator_Game {};
 
+// The definitions of the running game.
 struct JXProtoDatabase {
   // Never none: what is unknown has an empty text.
-  static std::shared_ptr<const ProtoSetting> GetSetting(const IProtoDatabase& db, const std::string& id);
+  static std::shared_ptr<const ProtoSetting> GetSetting(const std::string& id);
   template <class T>
-  static const T* GetDataByTypeAndId(const IProtoDatabase& db, const std::string& id) {
-    return db.GetDataByTypeAndId<T>(id);
+  static const T* GetDataByTypeAndId(const std::string& id) {
+    return db().GetDataByTypeAndId<T>(id);
   }
   template <class T>
-  static auto GetDataByType(const IProtoDatabase& db) {
-    return db.GetDataByType<T>();
+  static auto GetDataByType(bool /*useCache*/ = true) {
+    return db().GetDataByType<T>();
   }
+
+ private:
+  static const IProtoDatabase& db();  // throws NoObject before the game has begun
 };
 
 struct TupleExtensions {

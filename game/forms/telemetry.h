@@ -17,9 +17,9 @@ struct StatManager : game::StatManager {
   static constexpr const char *Kingdom = "kingdom", *Phylum = "phylum", *Class = "class", *Family = "family",
                               *Genus = "genus", *Chest = "chest", *kDialog = "dialog";
 
-  static void WriteTrackCount(const std::string& counter, const Taxonomy& levels, const Text& milestone, int32_t val) {
-    game::TrackCount(
-        {counter, levels.Kingdom, levels.Phylum, levels.Class, levels.Family, levels.Genus, milestone, val});
+  static void WriteTrackCount(const std::string& counter, const Text& kingdom, const Text& phylum, const Text& class_,
+                              const Text& family, const Text& genus, const Text& milestone, int32_t val) {
+    game::TrackCount({counter, kingdom, phylum, class_, family, genus, milestone, val});
   }
   // A counter, one to five levels, after five of them a milestone, and how many:
   //
@@ -31,15 +31,29 @@ struct StatManager : game::StatManager {
     const std::tuple<const Rest&...> all(rest...);
     [&]<size_t... i>(std::index_sequence<i...>) {
       const std::array<Text, 5> texts{Text(std::get<i>(all))...};
-      WriteTrackCount(counter, {kingdom, texts[0], texts[1], texts[2], texts[3]}, texts[4], std::get<more>(all));
+      WriteTrackCount(counter, kingdom, texts[0], texts[1], texts[2], texts[3], texts[4], std::get<more>(all));
     }
     (std::make_index_sequence<more>());
   }
   static void TrackCount(const std::string& counter, const Taxonomy& levels, int32_t val) {
-    WriteTrackCount(counter, levels, {}, val);
+    TrackCount(counter, levels, {}, val);
   }
   static void TrackCount(const std::string& counter, const Taxonomy& levels, const Text& milestone, int32_t val) {
-    WriteTrackCount(counter, levels, milestone, val);
+    WriteTrackCount(counter, levels.Kingdom, levels.Phylum, levels.Class, levels.Family, levels.Genus, milestone, val);
+  }
+  static void TrackMilestone(const std::string& milestone, const std::string& value, const ModelRoot* modelRoot,
+                             bool isRepeatingMilestone) {
+    game::StatManager::TrackMilestone(modelRoot, milestone, value, isRepeatingMilestone);
+  }
+  static void TrackMessage(const ClientTransactionProcessor&, std::vector<int64_t> playerIds,
+                           const std::string& channel, const std::string& status, const std::string& category,
+                           const std::string& subcategory, const std::string& creative, const std::string& genus) {
+    game::TrackMessage({std::move(playerIds), channel, status, category, subcategory, creative, genus});
+  }
+  static void TrackMessageClick(int64_t playerId, const std::string& channel, const std::string& status,
+                                const std::string& category, const std::string& subcategory,
+                                const std::string& creative, const std::string& genus) {
+    game::TrackMessageClick(playerId, {{}, channel, status, category, subcategory, creative, genus});
   }
   static void TrackLoadingTime(const std::string& kingdom, const Text& phylum, float seconds, const Text& step) {
     TrackPerformance(kingdom, phylum.value_or(""), static_cast<int32_t>(seconds * 1000), step);
@@ -67,19 +81,54 @@ struct StatManager : game::StatManager {
 
 // For lines that only the makers' own builds knew where to send.
 struct JXDebugLog : game::JXDebugLog {
+  using game::JXDebugLog::SplunkLog;
+  static void SplunkLog(const std::string& message, ErrorType errorType, const std::string& extraPayload,
+                        LogLevel level, const Fields& extra = {}) {
+    SplunkLog(message, errorType == ErrorType::DLCSystem ? "DLCSystem" : "GameEngine", extraPayload, level, extra);
+  }
+  static void SplunkLog(const std::string& message, ErrorType errorType, const std::string& stackTrace) {
+    SplunkLog(message, errorType, LogLevel::DEBUG, {{"stackTrace", stackTrace}});
+  }
   static void Log(std::string_view, std::string_view, std::string_view) {}
   static void LogWarning(std::string_view, std::string_view, std::string_view) {}
   static void LogError(std::string_view, std::string_view, std::string_view) {}
   static void DisableJXLogs() {}
 };
 
+// Lines, or anything that has a text; of an optional that is empty nothing is kept.
 struct InGameConsoleDebugLog : game::InGameConsoleDebugLog {
-  static void AddDebugLog(const std::string& message) { AddLog(sdk::LogLevel::Debug, message); }
-  static void AddWarningLog(const std::string& message) { AddLog(sdk::LogLevel::Warn, message); }
-  static void AddErrorLog(const std::string& message) { AddLog(sdk::LogLevel::Error, message); }
+  template <class T>
+  static void AddDebugLog(const T& message) {
+    add(sdk::LogLevel::Debug, message);
+  }
+  template <class T>
+  static void AddWarningLog(const T& message) {
+    add(sdk::LogLevel::Warn, message);
+  }
+  template <class T>
+  static void AddErrorLog(const T& message) {
+    add(sdk::LogLevel::Error, message);
+  }
+
+ private:
+  template <class T>
+  static void add(sdk::LogLevel level, const T& message) {
+    AddLog(level, base::format("{0}", message));
+  }
+  template <class T>
+  static void add(sdk::LogLevel level, const std::optional<T>& message) {
+    if (message) add(level, *message);
+  }
 };
 
 struct JXEngineNotifications : game::JXEngineNotifications {
+  static void RaiseAudio(std::string_view soundId, const glm::vec3& /*position*/) {
+    game::JXEngineNotifications::RaiseAudio({.id = soundId});
+  }
+  static void RaiseAudio(std::string_view soundID, bool stopAudio = false, float delay = 0,
+                         engine::SceneObject* position = nullptr, float fadeTime = 0, float freqMultiplier = 1) {
+    game::JXEngineNotifications::RaiseAudio({soundID, stopAudio, delay, fadeTime, freqMultiplier, position});
+  }
   static void RaiseSwitchedHUD(const engine::SceneObject*) {}
   static void RaiseDLCPerformDataConsistencyCheckOnReload() {}
 };

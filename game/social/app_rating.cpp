@@ -85,9 +85,9 @@ class AppRatingViewModel final : public ScreenModel {
   bool IsFeedbackIndexSelected(int32_t option) const {
     return option >= 0 && static_cast<size_t>(option) < chosen_.size() && chosen_[static_cast<size_t>(option)];
   }
-  void OnTap_Submit() {
-    if (feedback_) return OnTap_FeedbackSubmit();
-    if (!sending_) sdk::LogExceptions(OnTap_RatingSubmit());
+  void OnTap_Submit() { feedback_ ? OnTap_FeedbackSubmit() : OnTap_RatingSubmit(); }
+  void OnTap_RatingSubmit() {
+    if (!sending_) sdk::LogExceptions(submitStars());
   }
   void OnTap_FeedbackSubmit() {  // "0-2": the first and the third
     std::string options;
@@ -102,9 +102,15 @@ class AppRatingViewModel final : public ScreenModel {
               : TrackCount({"dialog", "rating_prompt_dialog", "rating_prompt_dismiss"});
     Close();
   }
+  void SendUserToStore() {
+    const std::string page =
+        MarketURLHelper::GetPlatformMarketURL(sdk::DeviceInfo::Platform(), *ModelRoot::Instance().ProtoDB);
+    if (page.empty()) return Log::Error("There is no store redirect after the apprating for the current platform!");
+    if (!engine::openAddress(page)) Log::Error("The store cannot be opened: {0}", page);
+  }
 
  private:
-  base::Task<> OnTap_RatingSubmit() {
+  base::Task<> submitStars() {
     sending_ = true;
     const int32_t stars = rating_ + 1;
     if (rating_ == kNoStar) Log::Error("Rating should never be higher than 5!");
@@ -122,12 +128,6 @@ class AppRatingViewModel final : public ScreenModel {
     feedback_ = true;
     NotifyAllPropertiesChanged();
     TrackCount({"dialog", "feedback_prompt_dialog", "feedback_prompt_view"});
-  }
-  void SendUserToStore() const {
-    const std::string page =
-        MarketURLHelper::GetPlatformMarketURL(sdk::DeviceInfo::Platform(), *ModelRoot::Instance().ProtoDB);
-    if (page.empty()) return Log::Error("There is no store redirect after the apprating for the current platform!");
-    if (!engine::openAddress(page)) Log::Error("The store cannot be opened: {0}", page);
   }
 
   int32_t rating_ = kNoStar;
@@ -176,19 +176,23 @@ bool AppRatingHelper::TryPromptUserForAppRating(const ModelRoot& root, bool forc
   const std::string version = JXPlugin::GetBundleVersion(), platform = base::nameOf(sdk::DeviceInfo::Platform());
   if (!forceSpawn && !(IsRatingPromptEnabled(root) && IsPlayerEligibleToRateOnDevice(root, version, platform)))
     return false;
+  ShowRatingDialog(root, version, platform);
+  return true;
+}
+
+void AppRatingHelper::ShowRatingDialog(const ModelRoot&, const std::string& buildVersion, const std::string& platform) {
   ShowScreen<AppRatingViewModel>({"app_rating"}, [=](auto& model) {
     model.platform = platform;
-    model.version = version;
+    model.version = buildVersion;
   });
-  return true;
 }
 
 }  // namespace game
 
 BINDABLE(AppRatingViewModel, ScreenModel, StarCount, RatingScreen, RatingPromptTitleText, RatingPromptDescText,
          RatingPromptSubmitText, RatingPromptCancelText, RatingFeedbackDescText, RatingFeedbackSubmitText,
-         FeedbackOptionLocIDs, CanSubmit, OnTap_Star, OnTap_FeedbackChoice, OnTap_Submit, OnTap_FeedbackSubmit,
-         OnTap_RatingCancel);
+         FeedbackOptionLocIDs, CanSubmit, OnTap_Star, OnTap_FeedbackChoice, OnTap_Submit, OnTap_RatingSubmit,
+         OnTap_FeedbackSubmit, OnTap_RatingCancel, SendUserToStore);
 BINDABLE(RatingChoiceViewModel, ViewModelBase, Index);
 BINDABLE(RatingStarViewModel, RatingChoiceViewModel, IsSelected, OnTap_Star);
 BINDABLE(AppRatingFeedbackChoiceViewModel, RatingChoiceViewModel, LocKey, IsSelected, OnTap_FeedbackChoice);

@@ -11,6 +11,7 @@ struct ModelRoot;
 
 struct AppRatingHelper {
   static bool TryPromptUserForAppRating(const ModelRoot& root, bool forceSpawn = false);  // whether he is asked
+  static void ShowRatingDialog(const ModelRoot& root, const std::string& buildVersion, const std::string& platform);
   static bool IsRatingPromptEnabled(const ModelRoot& root);
   static bool IsPlayerEligibleToRateOnDevice(const ModelRoot& root, const std::string& buildVersion,
                                              const std::string& platform);

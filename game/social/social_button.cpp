@@ -10,6 +10,7 @@
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
 #include "game/social/show.h"
+#include "game/ui/context/city_covered.h"
 #include "game/ui/screens/to_do_list.h"
 
 namespace game {
@@ -92,9 +93,10 @@ void SocialButtonViewModel::bindChat() {
     };
     unread_ = chat->UnreadMessages.Changed.on(engine::safely(count));
     count();
-    // What was said before he came, all at once, makes no noise; nor does he himself.
+    // What was said before he came, all at once, makes no noise; nor does he himself, nor a neighbour while somebody
+    // of the town speaks to him.
     heard_ = chat->Messages.CollectionModified.on(engine::safely([this](const auto& change) {
-      if (change.Modification == ListModification::Add &&
+      if (change.Modification == ListModification::Add && !CityCovered().held() &&
           !root_->LocalPlayerInfo->IsLocalPlayer(change.SingleItem->Sender))
         RaiseAudio("Message");
     }));

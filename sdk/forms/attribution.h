@@ -29,6 +29,7 @@ class StubUATracker final : public UATracker {
  public:
   StubUATracker() : UATracker(nullptr, {}, false) {}
   using UATracker::TrackPurchase;
+  void Disable() {}
   bool TrackPurchase(const std::string&, double, const TransactionInfo&) override { return true; }
   bool HasEventDefinition(const std::string&) const override { return true; }
 

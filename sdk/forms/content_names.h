@@ -1,8 +1,10 @@
 // Loose reads from the JSON of a manifest, and names of the content framework that stand for something general.
 #pragma once
 
+#include "sdk/content/batch.h"
 #include "sdk/content/hash_util.h"
 #include "sdk/content/http_file_system.h"
+#include "sdk/content/write_only_streams.h"
 #include "sdk/core/convert.h"
 
 namespace sdk::content {
@@ -53,7 +55,8 @@ struct DictionaryUtil {
     } else if constexpr (std::is_same_v<T, bool>) {
       return value.kind() == base::Kind::Bool ? std::optional<T>(value.asBool()) : std::nullopt;
     } else {
-      return value.kind() == base::Kind::Int ? std::optional<T>(Convert<T>(value)) : std::nullopt;
+      constexpr base::Kind kKind = std::is_floating_point_v<T> ? base::Kind::Double : base::Kind::Int;
+      return value.kind() == kKind ? std::optional<T>(Convert<T>(value)) : std::nullopt;
     }
   }
   template <class T>
@@ -86,6 +89,26 @@ struct HashUtil : content::HashUtil {
     const size_t at = std::string_view("0123456789abcdef0123456789ABCDEF").find(c);
     return at == std::string_view::npos ? -1 : static_cast<int32_t>(at % 16);
   }
+};
+
+struct BatchEntry {
+  static bool HasValidHash(const content::BatchEntry& entry) {
+    return entry.State() == content::BatchEntryState::Present;
+  }
+};
+
+struct RateLimiterStream {
+  static std::unique_ptr<content::RateLimiterStream> Make(base::Stream* stream) {
+    if (!stream) throw base::BadArgument("stream");
+    if (!stream->canWrite()) throw base::BadArgument("Stream must support writing.");
+    auto made = std::make_unique<content::RateLimiterStream>();
+    made->Stream = stream;
+    return made;
+  }
+};
+
+struct BatchEntryPathComparer : content::BatchEntryPathComparer {
+  static size_t GetHashCode(const content::BatchEntry& entry) { return std::hash<std::string>()(Key(entry)); }
 };
 
 struct QLoggerAdapter final : content::QLoggerAdapter {

@@ -308,6 +308,8 @@ struct PassthroughData : payments::PassthroughData {
   static constexpr PassthroughDataKeySchema DefaultKeySchema = payments::kRequestKeys;
   using payments::PassthroughData::PassthroughData;
   explicit PassthroughData(payments::PassthroughData data) : payments::PassthroughData(std::move(data)) {}
+  static constexpr const char* ISO8601_DATE_FORMAT = "o";
+  int32_t MillsecondsSinceStartTime() const { return static_cast<int32_t>(MillisecondsSinceStart()); }
   PurchaseRequestInfo ToPurchaseRequestInfo() const { return {PurchaseRequestId, Metadata, PurchasableItem}; }
   base::Value ToJsonDictionary(const PassthroughDataKeySchema& keys = DefaultKeySchema) const {
     return payments::writeRequest(*this, keys);

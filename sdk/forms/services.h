@@ -54,6 +54,8 @@ struct LocaleFormatter : localization::LocaleFormatter {
   std::string formatDuration(int raw, bool, bool) const { return localization::LocaleFormatter::formatDuration(raw); }
 };
 using NativeCaptchaViewControllerBase = CaptchaChallengeFlowHandler;
+using NativeCaptchaViewControllerAndroid = CaptchaChallengeFlowHandler;
+using CaptchaViewControllerNoOp = CaptchaChallengeFlowHandler;  // one without a view
 using NativeCaptchaResult = CaptchaResult;
 using TesselServerError = TesselError;
 using MapQidsResult = Result<QidsService::Mappings, MapQidsError>;
@@ -94,6 +96,7 @@ struct AcquiredSessionEventArgs {
 // ---- helpers ----
 struct AuthenticationFlowUtils {
   static bool IsValidEmail(std::string_view email) { return sdk::IsValidEmail(email); }
+  static AdvertisementIds GetAdvertisementIdentitifers() { return advertisementIds(); }
   static ServiceSessionPtr ToUserSession(const AccountDetails& account) { return sessionOf(account); }
   static AuthSecretError ToAuthSecretError(IdentityServiceErrorCategory category) {
     return flow::secretError(category);
@@ -111,8 +114,30 @@ struct AuthenticationFlowUtils {
 };
 
 struct IdentityServiceUtils : sdk::IdentityServiceUtils {
+  static constexpr VerificationMethod DefaultVerificationMethod = VerificationMethod::Code;
   static std::string VerificationMethodToString(VerificationMethod method) {
-    return method == VerificationMethod::Link ? "link" : "code";
+    if (method == VerificationMethod::Link) return "link";
+    if (method != VerificationMethod::Code)
+      sdk::Log<AuthenticationFlow>::Error("Unknown VerificationMethod {0}, returning {1}", static_cast<int32_t>(method),
+                                          "code");
+    return "code";
+  }
+  static std::span<const IdentityErrorCode> IdentityServiceErrors() { return identityErrorCodes(); }
+  // What the services' texts mean.
+  static base::OrderedMap<std::string, AuthenticationMethod> LoginTypes() {
+    return meanings<AuthenticationMethod>(
+        {"SSO", "EMAIL_UNVERIFIED", "EMAIL_AUTHCODE", "EMAIL_PASSWORD", "PHONE", "FB", "AGC", "GG", "SIWA", "LINE"});
+  }
+  static base::OrderedMap<std::string, SecurityLoginType> SecurityChallengeLoginTypes() {
+    return meanings<SecurityLoginType>({"EMAIL_AUTHCODE", "EMAIL_PASSWORD", "FB", "CAPTCHA"});
+  }
+
+ private:
+  template <class E>
+  static base::OrderedMap<std::string, E> meanings(std::initializer_list<const char*> texts) {
+    base::OrderedMap<std::string, E> table;
+    for (const char* text : texts) JsonForm<E>::read(base::Value(text), table[text]);
+    return table;
   }
 };
 

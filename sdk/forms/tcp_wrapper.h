@@ -55,12 +55,12 @@ class TcpTransport final : public TransportBase {
     const std::string place = host + ":" + std::to_string(port);
     return ended(client_->Connect(std::move(host), port), "Error connecting to " + place);
   }
-  Task<TransportReadResult> Read(size_t most) override {
-    if (!usable()) return base::finished(TransportReadResult(gone().ErrorInfo()));
+  Task<sdk::TransportReadResult> Read(size_t most) override {
+    if (!usable()) return base::finished(sdk::TransportReadResult(gone().ErrorInfo()));
     return Callback(client_->Read(most), [most](const Task<std::string>& read) {
-      if (read.done()) return TransportReadResult(read.value());
+      if (read.done()) return sdk::TransportReadResult(read.value());
       const std::string message = "Error reading " + std::to_string(most) + " bytes from the input stream.";
-      return TransportReadResult(failure(message, read).ErrorInfo());
+      return sdk::TransportReadResult(failure(message, read).ErrorInfo());
     });
   }
   Task<Result<>> Write(std::string bytes) override {

@@ -83,13 +83,18 @@ bool ProtoDatabase::fill(const std::function<bool(DataMap& data)>& read) {
     Log::Error("The definition \"{0}\" holds no record.", id);
     added.remove(id);
   }
-  if (added.empty() && content_->data.empty()) {
+  merge(added);
+  return PostLoadFixup();
+}
+
+bool ProtoDatabase::PostLoadFixup() {
+  if (content_->data.empty()) {
     Log::Error(
         "PROTO DATABASE LOAD FAILURE ---------- The proto database is empty, which indicates that it is not set up "
         "properly. The game cannot run without the ProtoDatabase.");
     return false;
   }
-  merge(added);
+  forgetDerived();
   fixUp();
   return true;
 }

@@ -39,8 +39,12 @@ class ProtoDatabase final : public IProtoDatabase, public IProtoDatabaseFixupMap
   bool LoadStream(std::string_view bytes);  // damaged bytes throw
   // Records made by the caller, who may refuse.
   bool LoadCustom(const std::function<bool(DataMap& data)>& loadData);
-  // Takes over the records of another database as they are; only a load fixes them up.
+  // Takes over the records of another database as they are: what refers to a replaced one does so until the next
+  // fix-up.
   void MergeWith(const ProtoDatabase& other);
+  // Gives each record its id and lets it find those that it refers to, as every load does. False, with a word in the
+  // log, when there are none.
+  bool PostLoadFixup();
 
   const ProtoSetting* GetSetting(std::string_view key) const override;
   const IObservable<bool>& IsLoaded() const override { return isLoaded_; }

@@ -164,7 +164,7 @@ int32_t ChecksumHelper::GetChecksum(const CityData& value, std::string_view fiel
   const int32_t sum =
       joined({tiles, GetChecksum(value.Placed, "Placed", log),
               GetChecksum(value.AverageCurrencyPerHour, "AverageCurrencyPerHour", log),
-              GetChecksum(value.LastBankTime, "LastBankTime", log),
+              GetChecksum(value.LastBankTime.Value(), "LastBankTime", log),
               GetChecksum(value.MinigameHosts, "MinigameHosts", log), GetChecksum(value.Salt, "Salt", log),
               GetChecksum(value.VisitData, "VisitData", log), GetChecksum(value.VisitWeek, "VisitWeek", log),
               GetChecksum(value.VisitIndex, "VisitIndex", log), GetChecksum(value.TapToCollect, "TapToCollect", log)});

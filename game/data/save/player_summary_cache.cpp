@@ -16,7 +16,7 @@ CustomPlayerInfo::CustomPlayerInfo(sdk::Pid playerId, const std::string& summary
   Locale = SaveValues::ExtractString(summary, "Loc").value_or("");
   SaveValues::PopulateDictionary(
       summary, PlayerStats, "ProfileStats", [](std::string_view key) { return std::string(key); },
-      [](const base::Value& value, const std::string&) { return SaveValues::ChangeType<int32_t>(value); });
+      [](const base::Value& value, const std::string&) { return sdk::Convert<int32_t>(value); });
   LastLogin = SaveValues::ExtractDateTimeOffset(summary, "SessionTimestamp").value_or(base::OffsetDate());
 }
 

@@ -28,7 +28,6 @@ using InspectInfoTooltipViewModel = InspectTooltipViewModel;
 using InspectHappinessTooltipViewModel = InspectTooltipViewModel;
 
 // ---- the store, the tools, and what is done each day ----
-using StorageTrayViewModel = MergeModeViewModel;
 using StorageHandleViewModel = StorageCellViewModel;
 using MergeBarViewModel = BuildTipViewModel;
 struct DailyTaskCellViewModel {

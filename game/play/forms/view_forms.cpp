@@ -6,6 +6,8 @@
 #include "game/data/records/agents.h"
 #include "game/play/inspect/inspect_screen.h"
 #include "game/play/inspect/turning.h"
+#include "game/play/quests/board_point.h"
+#include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/ui/context/ui_context.h"
 
@@ -18,6 +20,14 @@ bool MergeHandleViewModel::CheckFootprints(bool checkForSwap, bool checkForMerge
     if (!allowed->contains((held.Target() + TileCoordinates(i % held.Width(), i / held.Width())).index)) return false;
   }
   return held.Fits() && (!checkForSwap || held.CanSwap()) && (!checkForMerge || held.CanMerge());
+}
+
+void MergeHandleViewModel::AddChange() const {
+  const HeldBuilding& held = handle.Held();
+  const TilePtr building = held.Data().Clone();
+  building->Rotation = held.Rotation();
+  building->Moved = !held.IsNew();
+  ModelRoot::Instance().BuildModeModel->Set(held.Target(), building);
 }
 
 std::array<MergeCompassViewModel::Bucket, 4> MergeCompassViewModel::BucketTargets(std::span<const glm::vec3> targets) {
@@ -65,6 +75,30 @@ std::string InspectPanelViewModel::GetSubdivisionName() const {
   return land ? T("Dialogs", land->SubdivisionId + "_name") : "";
 }
 
+const ProtoBuilding* InspectPanelViewModel::building() const {
+  const TilePtr tile = panel.Tile();
+  return tile ? ModelRoot::Instance().ProtoDB->GetDataByTypeAndId<ProtoBuilding>(tile->Id.value_or("")) : nullptr;
+}
+ZoneType InspectPanelViewModel::GetZoneType() const {
+  const TilePtr tile = panel.Tile();
+  return tile ? tile->ZoneType(*ModelRoot::Instance().ProtoDB) : ZoneType::EMPTY;
+}
+int32_t InspectPanelViewModel::SubType() const {
+  return building() && building()->ZoneData ? building()->ZoneData->SubType : 0;
+}
+bool InspectPanelViewModel::HasDeliveryRoute() const { return building() && building()->RoutingData; }
+bool InspectPanelViewModel::IsPremium() const {
+  return building() && building()->IsPremium(*ModelRoot::Instance().ProtoDB);
+}
+bool InspectPanelViewModel::PickersUnlocked() {
+  const ModelRoot& root = ModelRoot::Instance();
+  return BuffHelper::Apply(*root.ProtoDB, root.LocalPlayerInfo->Blob, BuffType::PAINT, 0) > 0;
+}
+bool InspectPanelViewModel::maybePainted() const {
+  return building() && GetZoneType() != ZoneType::FROSTING && PickersUnlocked() && !panel.IsLocked() &&
+         !ModelRoot::Instance().GameboardModel->visiting();
+}
+
 bool InspectPanelViewModel::ShouldShowFlavor() const {
   return panel.GetContent() == game::InspectPanelViewModel::Content::WORDS && !panel.IsLocked() &&
          !panel.ShouldShowFollowCar() && !panel.ShouldShowFindCar() && !panel.ShouldNotShowFindCar();
@@ -74,6 +108,20 @@ bool InspectBuildingViewModel::ShowRotate() const { return !bubble.Root().Gamebo
 
 void InspectBuildingViewModel::OnRotateButton() const {
   if (ShowRotate()) TurnBuilding(bubble.Root(), bubble.Tile());
+}
+
+const ProtoCar* InspectBuildingViewModel::GetVehicleData() const {
+  const IProtoDatabase& db = *bubble.Root().ProtoDB;
+  const std::string& own = bubble.Building().CarType;
+  return own.empty() ? ProtoCar::GetRandomCar(db, CarType::HOME, 0) : db.GetDataByTypeAndId<ProtoCar>(own);
+}
+int32_t InspectBuildingViewModel::GetHappinessInternal() const {
+  return bubble.Root().HappinessSystem->GetHappiness(bubble.Tile().index);
+}
+glm::vec2 InspectBuildingViewModel::GetInspectPosition() const {
+  const Footprint ground(bubble.Building(), bubble.Data().Rotation);
+  return glm::vec2(boardPoint({static_cast<float>(bubble.Tile().x) + ground.centreX(), 0,
+                               static_cast<float>(bubble.Tile().y) + ground.centreZ()}));
 }
 
 int32_t InspectBuildingViewModel::GetCurrencyPerHour(const std::string& key, bool all) const {

@@ -6,6 +6,7 @@
 
 #include "game/data/records/loot.h"
 #include "game/play/inspect/building_bubble.h"
+#include "game/play/inspect/citizen_card.h"
 #include "game/play/inspect/inspect_panel.h"
 #include "game/play/merge/merge_compass.h"
 #include "game/play/merge/merge_handle.h"
@@ -22,6 +23,8 @@ struct MergeHandleViewModel {
   void TryAutoConfirm() const {
     if (!(handle.Held().Target() == handle.Held().Origin())) handle.ConfirmButton();
   }
+  void ForceTryAutoConfirm() const { handle.ConfirmButton(); }  // also where it came into the hand
+  void AddChange() const;                                       // the plan has it as it hangs there
 };
 
 struct MergeCompassViewModel {
@@ -51,9 +54,20 @@ struct InspectPanelViewModel {
   bool ShouldShowTabbedContent() const { return panel.GetContent() == game::InspectPanelViewModel::Content::PAINT; }
   bool ShouldShowSubdivision() const { return panel.IsLocked(); }
   bool ShouldShowFlavor() const;  // words about the building itself
+  ZoneType GetZoneType() const;
+  int32_t SubType() const;
+  bool HasDeliveryRoute() const;
+  bool IsPremium() const;
+  static bool PickersUnlocked();
+  bool ShouldShowColorPicker() const { return maybePainted() && !(GetZoneType() == ZoneType::SHOP && IsPremium()); }
+  bool ShouldShowIconPicker() const { return maybePainted() && GetZoneType() == ZoneType::SHOP && !IsPremium(); }
   int32_t GetSubdivisionTileCount() const { return panel.GetTiles(); }
   int32_t CurrentCityScore() const { return panel.GetScore(); }
   int32_t RequiredCityScore() const { return panel.GetRequired(); }
+
+ private:
+  const ProtoBuilding* building() const;
+  bool maybePainted() const;  // he may do so, and it is his
 };
 
 struct InspectBuildingViewModel {
@@ -63,7 +77,17 @@ struct InspectBuildingViewModel {
   bool ShowRotate() const;
   int32_t GetCurrencyPerHour(const std::string& key, bool all) const;  // `all`: on each of its tiles
   void OnRotateButton() const;
+  std::string GetBuildingKey() const { return bubble.GetBuildingKey(); }
+  const ProtoCar* GetVehicleData() const;
+  int32_t GetHappinessInternal() const;
+  std::string GetTooltipKey(const std::string& suffix) const { return bubble.GetLocKey("TooltipInspect", suffix); }
+  glm::vec2 GetInspectPosition() const;  // on the interface
   static void OnInspectClose() { CloseInspection("BuildingInspect"); }
+};
+struct InspectCitizenViewModel {
+  enum class State : int32_t { HAS_ACTIONS, NO_ACTIONS };
+  const game::InspectCitizenViewModel& card;
+  State GetState() const { return card.HasActions() ? State::HAS_ACTIONS : State::NO_ACTIONS; }
 };
 
 // How its numbers come about.

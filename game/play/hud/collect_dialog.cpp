@@ -40,6 +40,7 @@ class CollectViewModel final : public ScreenModel {
   State GetState() const { return state_; }
   Mode GetMode() const { return mode_; }
   bool IsTooMuch() const { return tooMuch_; }
+  float GetAnswerAlpha() const { return state_ == State::READY ? 1 : 0; }  // then the prizes have its place
 
   // `book` ends the dialog when it is done.
   void InitializeFor(const ModelRoot& root, Mode mode, DooberWorker::Winnings winnings, std::function<void()> book) {
@@ -70,6 +71,7 @@ class CollectViewModel final : public ScreenModel {
   void OnCollect() {
     if (state_ == State::COLLECTING || !worker_) return;
     SetProperty(state_, State::COLLECTING, "GetState");
+    NotifyPropertyChanged("GetAnswerAlpha");
     count("close");
     UIContext::Instance().DooberRoot->root().start(
         fly(engine::Ref<engine::Rect>(scoreAnchor->get<engine::Rect>()),
@@ -282,8 +284,8 @@ struct base::Names<game::CollectViewModel::State> {
   using S = game::CollectViewModel::State;
   static constexpr EnumName list[] = {{"READY", S::READY}, {"COLLECTING", S::COLLECTING}};
 };
-BINDABLE(CollectViewModel, ScreenModel, scoreAnchor, centerAnchor, scorePrefab, GetState, GetMode, IsTooMuch, OnCollect,
-         OnClose);
+BINDABLE(CollectViewModel, ScreenModel, scoreAnchor, centerAnchor, scorePrefab, GetState, GetMode, IsTooMuch,
+         GetAnswerAlpha, OnCollect, OnClose);
 
 namespace game {
 

@@ -7,6 +7,7 @@
 #include "game/data/records/project.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
+#include "game/ui/motion/kit.h"
 #include "game/ui/pickups/item_cap.h"
 
 namespace game {
@@ -20,6 +21,7 @@ void CollectScore::Show(std::string item, int32_t amount, const Observable<int32
   if (left) {
     changed_ = left->Changed.on(engine::safely([this] {
       for (const char* name : {"GetAmount", "GetFontScale"}) NotifyPropertyChanged(name);
+      if (left_->Value() <= 0) leave();
     }));
   }
   Initialize();
@@ -33,6 +35,13 @@ void CollectScore::CountUp(float delay) {
   counting_.Number(
       object(), 0, 1, kSeconds, Ease::EaseOutQuad, [this](float share) { SetProperty(counted_, share, "GetAmount"); },
       delay);
+}
+
+void CollectScore::leave() {
+  constexpr float kSeconds = 0.15f;
+  if (leaving_.IsRunning()) return;
+  if (auto* comes = object().get<Arrives>()) comes->enable(false);  // taken before it had come
+  leaving_.ScaleTo(object(), glm::vec3(0), kSeconds, Ease::EaseInQuad);
 }
 
 std::string CollectScore::GetSprite() const {

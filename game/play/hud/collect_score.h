@@ -1,5 +1,5 @@
 // One prize in a dialog: its picture and how much of it. While it flies to the edge of the screen, the number runs
-// down.
+// down, and what has flown leaves no empty cell.
 #pragma once
 
 #include "game/data/observable/observable.h"
@@ -24,12 +24,13 @@ class CollectScore final : public ViewModelBase {
   std::string GetState() const { return "NORMAL"; }
 
  private:
+  void leave();
   std::string id_;
   int32_t amount_ = 0;
   const Observable<int32_t>* largest_ = nullptr;
   const Observable<float>* left_ = nullptr;
   float counted_ = 1;  // which part of it has been counted
-  Sequence counting_;
+  Sequence counting_, leaving_;
   base::Subscription changed_;
 };
 

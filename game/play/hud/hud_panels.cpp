@@ -31,14 +31,14 @@ HUDPanel* HUDPanels::Find(const std::string& id) const {
   return found == panels_.end() ? nullptr : found->second.get();
 }
 
-std::vector<HUDPanel*> HUDPanels::chain() const {
+std::vector<HUDPanel*> HUDPanels::chain(HUDPanel* top) const {
   std::vector<HUDPanel*> found;
-  for (HUDPanel* at = top_.get(); at && found.size() < panels_.size(); at = Find(at->parent)) found.push_back(at);
+  for (HUDPanel* at = top; at && found.size() < panels_.size(); at = Find(at->parent)) found.push_back(at);
   return found;
 }
 
 bool HUDPanels::Showing(const std::string& id) const {
-  const auto shown = chain();
+  const auto shown = chain(top_.get());
   return std::any_of(shown.begin(), shown.end(), [&](const HUDPanel* panel) { return panel->id == id; });
 }
 
@@ -53,14 +53,14 @@ void HUDPanels::Register(HUDPanel& panel) {
 
 // Both chains move evenly; a panel that is in both stays where it is.
 void HUDPanels::hideChain() {
-  const auto panels = chain();
+  const auto panels = chain(top_.get());
   if (panels.empty()) return;
   const float way = panels.front()->bottom() - (bottom() - panels.front()->height());
   for (HUDPanel* panel : panels) panel->slide(panel->bottom() - way, std::abs(way) / OutSpeed, EaseOutType, true);
 }
 
 void HUDPanels::showChain() {
-  const auto panels = chain();
+  const auto panels = chain(top_.get());
   float all = 0, above = 0;
   for (const HUDPanel* panel : panels) all += panel->height();
   if (panels.empty()) return;
@@ -77,10 +77,12 @@ void HUDPanels::showChain() {
 void HUDPanels::onUpdate() {
   for (const auto& panel : std::exchange(fresh_, {})) {
     if (!panel) continue;
-    // A child is drawn behind its parent.
-    if (const HUDPanel* parent = Find(panel->parent);
-        parent && parent->object().siblingIndex() < panel->object().siblingIndex())
-      panel->object().setSiblingIndex(parent->object().siblingIndex());
+    // Each is drawn behind the one that it stands on.
+    const auto line = chain(panel.get());
+    for (size_t below = line.size(); below-- > 1;) {
+      const int place = line[below]->object().siblingIndex();
+      if (place < line[below - 1]->object().siblingIndex()) line[below - 1]->object().setSiblingIndex(place);
+    }
     panel->setBottom(bottom() - panel->height());
     panel->object().setActive(false);
   }

@@ -33,7 +33,7 @@ class HUDPanels final : public engine::Component {
 
  private:
   friend class HUDPanel;
-  std::vector<HUDPanel*> chain() const;  // from the top down
+  std::vector<HUDPanel*> chain(HUDPanel* top) const;  // and those it stands on, down to the edge
   void hideChain();
   void showChain();
   float bottom() const;

@@ -77,6 +77,7 @@ class UIRootViewModel final : public ViewModelBase {
   base::Event<> TeamPlayAsked;  // the games of the neighbours
   Observable<bool> GameWaitsAtNeighbours;
   void SetBlockStorage(bool blocked);  // the quest wants something else first
+  bool BlocksStorage() const { return storageBlocked_; }
 
   // ---- a finger that rests on the board ----
   void ShowHold(float percent, glm::vec2 screenPoint);

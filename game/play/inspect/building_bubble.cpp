@@ -159,6 +159,8 @@ Zone wordsOf(ZoneType zone) {
 }
 }  // namespace
 
+std::string InspectBuildingViewModel::GetBuildingKey() const { return wordsOf(Data().ZoneType(*root_->ProtoDB)).key; }
+
 std::string InspectBuildingViewModel::GetPopulationIcon() const {
   return wordsOf(Data().ZoneType(*root_->ProtoDB)).icon;
 }
@@ -176,7 +178,7 @@ std::string InspectBuildingViewModel::GetCarIcon() const {
 std::string InspectBuildingViewModel::GetGuest() const { return wordsOf(Data().ZoneType(*root_->ProtoDB)).guest; }
 
 std::string InspectBuildingViewModel::GetLocKey(const std::string& prefix, const std::string& suffix) const {
-  for (const std::string& kind : {std::string(wordsOf(Data().ZoneType(*root_->ProtoDB)).key), GetCar()}) {
+  for (const std::string& kind : {GetBuildingKey(), GetCar()}) {
     if (LocKeyExists("Dialogs", prefix + kind + suffix)) return prefix + kind + suffix;
   }
   return LocKeyExists("Dialogs", prefix + suffix) ? prefix + suffix : "";

@@ -73,6 +73,7 @@ class InspectBuildingViewModel final : public ViewModelBase {
   TileCoordinates Tile() const { return tile_; }
   const TileData& Data() const;
   const ProtoBuilding& Building() const;
+  std::string GetBuildingKey() const;  // "Home", "Shop", "Office", "Factory", or nothing
   std::string GetPopulationIcon() const;
   std::string GetCar() const;  // that it sends out
   std::string GetCarIcon() const;

@@ -182,6 +182,7 @@ std::vector<Freed> freedBy(const std::vector<int32_t>& group, const HeldBuilding
 
 // Who has come so far is offered new houses for them.
 void offerPlots(ModelRoot& root, const std::vector<Freed>& plots, ZoneType zone, int32_t rotation) {
+  if (zone < ZoneType::HOME || zone > ZoneType::FACTORY) return;  // nobody lives or works in the others
   if (root.LocalPlayerInfo->Blob.Flags.Items().valueOr("premiums", 0) <= 0) return;
   for (const auto& [tile, palette] : plots) {
     const ProtoBuilding* house =

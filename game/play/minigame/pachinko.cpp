@@ -180,7 +180,6 @@ void MinigamePachinko::watchForRest(float seconds) {
 
 void MinigamePachinko::giveBack() {
   done_ = true;
-  object().each<MinigameTriggerCylinder>([](MinigameTriggerCylinder& pocket) { pocket.SetResult(nullptr); });
   MultiplyWinnings(0);
   consumeBall(-1);
   NotifyPropertyChanged("GetState");
@@ -192,6 +191,12 @@ void MinigamePachinko::Drop() {
   consumeBall(1);
   count("drop", {}, GetBalls());
   NotifyPropertyChanged("GetState");
+}
+
+void MinigamePachinko::GotIt() {
+  if (GetState() == State::SUBRESULTS) return Next();  // that is stored already
+  if (!done_ || std::exchange(almostDone_, true)) return;
+  Save({{kUses + GetPocketId(), 1}}, [this] { Restore(); });
 }
 
 void MinigamePachinko::consumeBall(int32_t count) {

@@ -42,6 +42,7 @@ class MinigamePachinko final : public Minigame {
   void Drop();
   void Next() { hurry_ = true; }  // enough of the result
   void Restore() override;        // the next ball
+  void GotIt();                   // the same, and the pocket counts as used though it had nothing to multiply
 
   // ---- for its pieces, and for whoever plays without a screen ----
   void Begin();
@@ -101,4 +102,4 @@ BINDABLE(MinigamePachinko, Minigame, ball, carrier, gravity, startFrequency, sta
          resultsOffscreen, labelTargetAnchor, pfxTarget, winnerAnchor, resultX, resultY, resultScale, revealScale,
          smallerPfxSoundId, biggerPfxSoundId, multiplierThreshold, resultAnimationSeconds, resultPauseSeconds,
          resultRollupSeconds, resultDurationSeconds, resultOffscreenSeconds, GetState, GetBalls, GetTimePercent,
-         GetPocketId, GetSalt, Drop, Next, Restore);
+         GetPocketId, GetSalt, Drop, Next, Restore, GotIt);

@@ -15,13 +15,15 @@ inline glm::vec3 boardPoint(const glm::vec3& inCity) {
   return glm::vec3(glm::vec2(context.UICamera->screenToWorld(glm::vec3(glm::vec2(screen), 0))), 0);
 }
 
-// Where a hand touches a thing of the city, or a piece of the interface: in its upper half, so that the words below can
-// still be read.
+// Where a hand touches a thing of the city, or a piece of the interface. Its words can still be read: they stand in the
+// lower part of a high piece, and in the front of a wide one.
 inline glm::vec3 touchPoint(const engine::SceneObject& piece) {
   const auto* rect = piece.get<engine::Rect>();
   if (!rect) return boardPoint(piece.transform().position());
   const auto corners = rect->corners();
-  return glm::mix(corners[0] + corners[3], corners[1] + corners[2], 0.65f) * 0.5f;
+  const bool isWide = rect->size().x > 2 * rect->size().y;
+  const glm::vec2 at = isWide ? glm::vec2(0.82f, 0.4f) : glm::vec2(0.5f, 0.85f);
+  return glm::mix(glm::mix(corners[0], corners[3], at.x), glm::mix(corners[1], corners[2], at.x), at.y);
 }
 
 }  // namespace game

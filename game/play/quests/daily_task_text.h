@@ -43,5 +43,7 @@ class TaskText {
 };
 
 std::vector<TaskPtr> CompletedTasks(const PlayerBlob& player);  // those that wait to be collected
+// Fewer than three, and nothing has been done for them yet: others may take their place. Some days have no third.
+bool MayDrawTasks(const PlayerBlob& player);
 
 }  // namespace game

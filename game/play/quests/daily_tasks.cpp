@@ -150,10 +150,7 @@ void DynamicQuestDialogViewModel::Begin() {
   checkHint();
   object().each<DailyTaskCellViewModel>([this](DailyTaskCellViewModel& row) { row.SetDialog(*this); },
                                         engine::Search::All);
-  if (save().DailyTasks.size() < 3 && GetTooMuch() == 0) {
-    payDay();
-    RefreshDailyTasks();
-  }
+  if (MayDrawTasks(save())) RefreshDailyTasks();
   checkDay();
 }
 

@@ -131,7 +131,8 @@ void QuestHints::FreezeHints() {
   if (frozen_++ == 0) frozenQuest_ = QuestHelper::GetQuest(root_->LocalPlayerInfo->Blob, *root_->ProtoDB);
 }
 void QuestHints::ThawHints() {
-  if (--frozen_ <= 0) frozenQuest_ = nullptr;
+  frozen_ = std::max(0, frozen_ - 1);  // an end may be told after a restart, without its beginning
+  if (frozen_ == 0) frozenQuest_ = nullptr;
 }
 
 bool QuestHints::IsQuestWaitingForGameboardInteraction() const {

@@ -232,8 +232,7 @@ engine::Routine QuestStory::intro() {
     if (card) card->SetState(State::OFFSCREEN);
     if (!quest) {
       HUDTween::Show("DynamicQuestButtonMaster");
-      if (root_.LocalPlayerInfo->Blob.DailyTasks.size() <= 2 && CompletedTasks(root_.LocalPlayerInfo->Blob).empty())
-        refreshDailyTasks();
+      if (MayDrawTasks(root_.LocalPlayerInfo->Blob)) RefreshDailyTasks();
     }
     remind();
     if (quest && card) card->Show(*quest);
@@ -336,7 +335,7 @@ engine::Routine QuestStory::admire() {
   if (showsBuilt_) root_.GameboardCameraSystem->LookAtMe({newest->place.x, newest->place.z}, kWay);
   if (isNew) co_yield engine::Seconds{newest->whole + kAdmired - now};
   // Its name, or what a harvest has brought. In a lively city something always rises.
-  constexpr double kRising = 1.2, kRead = 4;
+  constexpr double kRising = 2.4, kRead = 4;
   const engine::Wait seen([since = engine::frameTime().now] {
     const double waited = engine::frameTime().now - since;
     return waited > kRead || !(waited > kRising ? Flyoff::HasToBeRead() : Flyoff::Rises());
@@ -457,10 +456,10 @@ void QuestStory::countWhatIsThere(const ProtoQuest& quest) const {
     return CommitDetached(root_.TransactionProcessor, std::make_shared<ViewProject>(book.id));
 }
 
-void QuestStory::refreshDailyTasks() const {
+void QuestStory::RefreshDailyTasks() const {
   if (root_.GameboardModel->visiting()) return;
   CommitDetached(root_.TransactionProcessor,
-                 std::make_shared<RefreshDailyTasks>(base::OffsetDate::utc(base::utcNow())));
+                 std::make_shared<game::RefreshDailyTasks>(base::OffsetDate::utc(base::utcNow())));
 }
 
 // ---- a reminder ----------------------------------------------------------------------------------------------------

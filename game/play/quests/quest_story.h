@@ -44,6 +44,7 @@ class QuestStory {
   bool ShowsBuilt() const { return showsBuilt_; }
   bool CutShort() const { return completePending_ || introWaits_; }  // the player is ahead of what is told
   void Complete(const ProtoQuest& quest);
+  void RefreshDailyTasks() const;
 
  private:
   void goalReached(const ProtoQuest& quest);
@@ -63,7 +64,6 @@ class QuestStory {
   void countWhatIsThere(const ProtoQuest& quest) const;
   void countReached() const;
   engine::Routine countGrown();
-  void refreshDailyTasks() const;
 
   const ModelRoot& root_;
   engine::SceneObject& host_;

@@ -33,12 +33,12 @@ Accounts::Accounts(ModelRoot& root) : root_(root) {
   current = this;
   LoginPrompts& prompts = root_.ClientPackages->Prompts();
   prompts.AskEmail = [this](sdk::LoginFlowPtr flow) {
-    ShowEmailEntry(std::move(flow), root_.UIContext->QISLearnMore ? EmailEntry::LearnMore : EmailEntry::Login);
+    AskEmail(std::move(flow), root_.UIContext->QISLearnMore ? EmailEntry::LearnMore : EmailEntry::Login);
   };
-  prompts.AskNewEmail = [](sdk::LoginFlowPtr flow) { ShowEmailEntry(std::move(flow), EmailEntry::ChangeEmail); };
+  prompts.AskNewEmail = [](sdk::LoginFlowPtr flow) { AskEmail(std::move(flow), EmailEntry::ChangeEmail); };
   prompts.AskCode = [this](sdk::AuthCodeFlowPtr flow) {
     untouchable_.release();
-    ShowCodeEntry(std::move(flow));
+    AskCode(std::move(flow));
   };
   prompts.AskNetworkUser = [this] { return askNetworkUser(); };
   prompts.SetAskCaptcha([this](std::string question) {

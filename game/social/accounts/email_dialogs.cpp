@@ -12,7 +12,7 @@
 namespace game {
 
 // One field with something to send.
-class EntryViewModel : public ScreenModel {
+class EntryViewModel : public QuestionModel<base::OptText> {
  public:
   engine::Ref<engine::TextField> InputField;
 
@@ -102,12 +102,12 @@ class EmailLoginViewModel final : public EntryViewModel {
     const auto submitting = flow->SubmitIdentifier(address);
     const sdk::AttachResult result = co_await base::within(life_, submitting);
     setSending(false);
-    if (result.IsSuccessful()) co_return leave();
+    if (result.IsSuccessful()) co_return Answer(address);
     const auto failure = result.ErrorInfo();
     const auto* info = std::get_if<sdk::LoginErrorInfo>(&failure->Error);
     if (!info) {  // whoever began this asks what shall become of the conflict
       flow->Fail(failure);
-      co_return leave();
+      co_return Answer(address);
     }
     using enum sdk::LoginError;
     const auto& cause = failure->InnerError;  // trouble of the services comes under the same name
@@ -164,7 +164,7 @@ class EmailVerifyViewModel final : public EntryViewModel {
     const auto submitting = flow->SubmitCode(code);
     const auto result = co_await base::within(life_, submitting);
     setSending(false);
-    if (result.IsSuccessful()) co_return leave();
+    if (result.IsSuccessful()) co_return Answer(code);
     switch (result.ErrorInfo()->Error) {
       using enum sdk::AuthSecretError;
       case Invalid:
@@ -191,9 +191,9 @@ class EmailVerifyViewModel final : public EntryViewModel {
   }
 };
 
-void ShowEmailEntry(sdk::LoginFlowPtr flow, EmailEntry kind) {
+base::Task<base::OptText> AskEmail(sdk::LoginFlowPtr flow, EmailEntry kind) {
   if (UIContext* context = ModelRoot::Instance().UIContext) context->QISLearnMore = false;
-  ShowScreen<EmailLoginViewModel, CoveredDialog>({"email_login", GameController::MAX}, [=](auto& model) {
+  return Ask<EmailLoginViewModel, CoveredDialog>("email_login", std::nullopt, [=](auto& model) {
     model.flow = flow;
     model.kind = kind;
   });
@@ -203,9 +203,10 @@ std::function<std::string(const std::string&)>& PostAtHome() {
   return post;
 }
 
-void ShowCodeEntry(sdk::AuthCodeFlowPtr flow) {
+base::Task<base::OptText> AskCode(sdk::AuthCodeFlowPtr flow) {
   // The entry of the address waits behind it, in case the player has mistyped.
-  ShowScreen<EmailVerifyViewModel>({"email_verify", GameController::SUPERMAX}, [=](auto& model) { model.flow = flow; });
+  return Ask<EmailVerifyViewModel>(
+      "email_verify", std::nullopt, [=](auto& model) { model.flow = flow; }, GameController::SUPERMAX);
 }
 
 }  // namespace game

@@ -46,13 +46,13 @@ class QuestionModel : public ScreenModel {
   }
 };
 
-template <class Model>
+template <class Model, class Dialog = DialogController>
 base::Task<typename Model::Answered> Ask(std::string dialog, typename Model::Answered otherwise,
                                          std::function<void(Model&)> fill = {},
                                          int32_t priority = GameController::MAX) {
   const auto asked = std::make_shared<Asked<typename Model::Answered>>(std::move(otherwise));
   const auto answered = asked->source.task();
-  ShowScreen<Model>({std::move(dialog), priority}, [asked, fill = std::move(fill)](Model& model) {
+  ShowScreen<Model, Dialog>({std::move(dialog), priority}, [asked, fill = std::move(fill)](Model& model) {
     model.asked = asked;
     if (fill) fill(model);
   });

@@ -24,8 +24,9 @@ base::Task<bool> AskToRecover();  // the city that belongs to a login this devic
 
 void ShowProfileCenter();
 enum class EmailEntry : int32_t { Login, ChangeEmail, LearnMore };
-void ShowEmailEntry(sdk::LoginFlowPtr flow, EmailEntry kind);
-void ShowCodeEntry(sdk::AuthCodeFlowPtr flow);
+// What was accepted in the end; none: he has given up, and the flow has ended with him.
+base::Task<base::OptText> AskEmail(sdk::LoginFlowPtr flow, EmailEntry kind);
+base::Task<base::OptText> AskCode(sdk::AuthCodeFlowPtr flow);
 // Services on the player's own machine send no letter. Whoever runs them knows the code that it would bring; without
 // him there is a real post.
 std::function<std::string(const std::string& address)>& PostAtHome();

@@ -1,5 +1,6 @@
 #include "game/transactions/actions/cheat_grants.h"
 
+#include "game/data/progress/buff_helper.h"
 #include "game/data/records/loot.h"
 #include "game/transactions/actions/credit.h"
 
@@ -28,7 +29,8 @@ Outcome CheatGrantChest::Process(Turn& turn) {
 Outcome CheatModifyGoldCap::Process(Turn& turn) {
   turn.checkpoint();
   turn.blob.Flags.Set("CheatGoldCap", Enable ? 1 : 0);
-  if (!Enable) credit(turn, kCoin, 0, kMilestone);  // what lies above the cap goes
+  const int32_t most = BuffHelper::GetMaxGold(turn.db, turn.blob);
+  if (!Enable && turn.blob.Inventory[kCoin] > most) turn.blob.Inventory.Set(kCoin, most);
   return turn.done();
 }
 

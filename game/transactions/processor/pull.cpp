@@ -153,6 +153,7 @@ base::Task<PullResult> ClientTransactionProcessor::take(Operation& operation, st
                                                         const PlayerBlob& remote,
                                                         std::vector<TransactionBatchPtr> settled) {
   OperationLog& log = operation.OperationLog();
+  if (isLeft()) Batcher.Clear();  // what still waits was done in the other player's city
   // A server that has taken the beginning of ours holds none but ours, even if a turned clock has changed its looks.
   const TransactionPtr first = Batcher.GetFirstTransaction();
   const bool hasOurs = std::ranges::any_of(

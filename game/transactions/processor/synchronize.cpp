@@ -90,9 +90,11 @@ base::Task<HardSyncResult> ClientTransactionProcessor::hardSynchronize(Operation
   const PullResult pulled = co_await pulling;
   // One that the server has lost is no reason to begin a new one.
   const bool none = pulled.ResultType == PullResultType::NoRemoteBlob && !serverIsBehind_;
-  co_return HardSyncResult{none                                               ? HardSyncResultType::NoRemoteBlob
-                           : pulled.ResultType == PullResultType::FastForward ? HardSyncResultType::Success
-                                                                              : HardSyncResultType::PullFailed};
+  // Rebased: the city has gone on earning meanwhile.
+  const bool came = pulled.ResultType == PullResultType::FastForward || pulled.ResultType == PullResultType::Rebased;
+  co_return HardSyncResult{none   ? HardSyncResultType::NoRemoteBlob
+                           : came ? HardSyncResultType::Success
+                                  : HardSyncResultType::PullFailed};
 }
 
 base::Task<SuspendState> ClientTransactionProcessor::SuspendAsync() {

@@ -105,11 +105,12 @@ base::Task<TransactionResultPtr> TimeBasedTransaction::ProcessAsync(OperationCon
   const base::OffsetDate latest = LatestPossible();
   // The device's clock may have been turned back since, or be wrong now. Before this goes out both are known.
   const bool device = !session.IsServer();
-  if (device && Timestamp < mostRecent) Timestamp = mostRecent;
+  const bool inOrder = checks(TimestampCheckingMode::DisableNotAfterMostRecentTimestampCheck);
+  if (device && inOrder && Timestamp < mostRecent) Timestamp = mostRecent;
   if (checks(TimestampCheckingMode::DisableEarliestPossibleTimeCheck) && Timestamp < earliest) {
     co_return refused(InvalidTimestampBeforeEarliestPossibleTime, "{0:o} < {1:o}", Timestamp, earliest);
   }
-  if (checks(TimestampCheckingMode::DisableNotAfterMostRecentTimestampCheck) && Timestamp < mostRecent) {
+  if (inOrder && Timestamp < mostRecent) {
     co_return refused(InvalidTimestampNotAfterMostRecentTimestamp, "{0:o} < {1:o}", Timestamp, mostRecent);
   }
   if (!device && checks(TimestampCheckingMode::DisableAfterGraceWindowCheck) && Timestamp > latest) {

@@ -38,6 +38,23 @@ void Arrives::grow(float from, float over, float seconds) {
   move.ScaleTo(object(), vec3(1), seconds * 0.4f, Ease::EaseInOutSine);
 }
 
+// Comes down large, but no word leaves the screen for that. Binders write it only after this has begun.
+void Arrives::stamp() {
+  static constexpr float kLarge = 1.7f, kPressed = 0.92f;
+  const Ref<SceneObject> self(object());
+  const auto from = [self] {
+    const auto* rect = self->get<engine::Rect>();
+    auto* words = self->get<engine::Label>();
+    const float width = rect && words ? words->wish(0).liked : 0;
+    return width > 0 ? std::clamp(rect->size().x / width, 1.0f, kLarge) : kLarge;
+  };
+  Sequence& move = begin(object(), glm::vec2(kUnseen), delay);
+  move.Custom(object(), 0.13f, {}, [self, from](float share) {
+    setSize(*self, glm::vec2(eased(Ease::EaseOutQuad, from(), kPressed, share)));
+  });
+  move.ScaleTo(object(), vec3(1), 0.09f, Ease::EaseInOutSine);
+}
+
 void Arrives::rise(SceneObject& object, float by, float after) {
   const vec3 place = object.transform().localPosition();
   object.transform().setLocalPosition(place - vec3(0, by, 0));
@@ -93,7 +110,7 @@ void Arrives::onEnabled() {
       return move.ScaleTo(object(), vec3(1), 0.1f, Ease::EaseInOutSine);
     }
     case How::Stamp:
-      return grow(1.7f, 0.92f, 0.22f);
+      return stamp();
     case How::Unroll: {
       Sequence& move = begin(object(), {1, 0}, delay);
       move.ScaleTo(object(), {1, 1.16f, 1}, 0.16f, Ease::EaseOutQuad);

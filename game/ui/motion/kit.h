@@ -33,6 +33,7 @@ class Arrives final : public engine::Component {
  private:
   Sequence& begin(engine::SceneObject& object, const glm::vec2& size, float after);
   void grow(float from, float over, float seconds);
+  void stamp();
   void fallAndTremble();
   void rise(engine::SceneObject& object, float by, float after);
   struct Home {  // where a piece belongs

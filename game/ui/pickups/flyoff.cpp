@@ -3,6 +3,7 @@
 #include "engine/draw/camera.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
+#include "engine/ui/label.h"
 #include "engine/ui/opacity_group.h"
 #include "engine/ui/rect.h"
 #include "engine/ui/text/markup.h"
@@ -18,27 +19,54 @@ void Flyoff::begin(std::string locKey) {
   object().root().start(run(this));  // goes on while the words themselves are hidden
 }
 
-void Flyoff::show(float share, const glm::vec3& from) {
+void Flyoff::show(float share) {
   if (follower_) follower_->UpdatePosition();
   engine::Transform& place = transform();
-  if (!riseCurve.empty()) place.setLocalPosition(from + glm::vec3(0, riseCurve.at(share), 0));
+  if (!riseCurve.empty()) place.setLocalPosition(from_ + glm::vec3(0, riseCurve.at(share), 0));
   place.setLocalScale(glm::vec3(scaleCurve.empty() ? 1 : scaleCurve.at(share)));
   if (!rotateCurve.empty()) place.setEuler({0, 0, rotateCurve.at(share)});
-  if (keepsInside) comeInside();
+  if (keepsInside) place.setPosition(glm::vec3(inside(glm::vec2(place.position())), place.position().z));
   alpha_ = alphaCurve.empty() ? 1 : alphaCurve.at(share);
   for (const char* name : {"GetAlpha", "Alpha"}) NotifyPropertyChanged(name);
 }
 
-void Flyoff::comeInside() {
+glm::vec2 Flyoff::inside(const glm::vec2& place) const {
   constexpr float kMargin = 16;
   const engine::Camera* camera = UIContext::Instance().UICamera.get();
   const auto* rect = object().get<engine::Rect>();
-  if (!camera || !rect) return;
+  if (!camera || !rect) return place;
   const glm::vec2 half = rect->size() * 0.5f + kMargin, low(camera->viewportToWorld({0, 0, 0})),
                   high(camera->viewportToWorld({1, 1, 0}));
-  const glm::vec3 now = transform().position();
-  transform().setPosition({std::clamp(now.x, low.x + half.x, std::max(low.x + half.x, high.x - half.x)),
-                           std::clamp(now.y, low.y + half.y, std::max(low.y + half.y, high.y - half.y)), now.z});
+  return glm::clamp(place, low + half, glm::max(low + half, high - half));
+}
+
+// What its words cover in the middle of their way.
+engine::Box Flyoff::restingPlace() const {
+  constexpr float kLetters = 0.7f;  // of its height
+  const glm::vec3 at = from_ + glm::vec3(0, riseCurve.at(0.5f), 0);
+  glm::vec2 centre(object().parent() ? object().parent()->transform().toWorld(at) : at), size(0);
+  if (keepsInside) centre = inside(centre);
+  if (const auto* rect = object().get<engine::Rect>()) size = rect->size() * glm::vec2(1, kLetters);
+  if (auto* words = object().below<engine::Label>(engine::Search::All)) size.x = std::min(size.x, words->wish(0).liked);
+  return {centre - size * 0.5f, centre + size * 0.5f};
+}
+
+void Flyoff::makeRoom() {
+  constexpr int kTries = 16;
+  std::erase_if(placed_, [](const engine::Ref<Flyoff>& other) { return !other; });
+  if (riseCurve.empty()) return;
+  const auto isCovered = [this] {
+    const engine::Box own = restingPlace();
+    return std::ranges::any_of(placed_, [&own](const engine::Ref<Flyoff>& other) {
+      const engine::Box box = other->restingPlace();
+      return glm::all(glm::lessThan(own.low, box.high)) && glm::all(glm::lessThan(box.low, own.high));
+    });
+  };
+  const glm::vec3 wished = from_;
+  const float step = restingPlace().size().y * 0.5f;
+  for (int i = 0; i < kTries && isCovered(); ++i)  // a little higher, a little lower, higher still
+    from_ = wished + glm::vec3(0, step * static_cast<float>(i / 2 + 1) * (i % 2 ? -1.0f : 1.0f), 0);
+  placed_.emplace_back(this);
 }
 
 // Dialogs fade all that flies, as it would shine through their words.
@@ -49,20 +77,25 @@ bool Flyoff::isCovered() {
 }
 
 engine::Routine Flyoff::run(engine::Ref<Flyoff> self) {
-  const Sight sight(self->waitsForEyes);
-  self->transform().setLocalScale(glm::vec3(0));  // its place is not known yet
-  co_yield engine::NextFrame{};
-  if (!self) co_return;
-  const glm::vec3 from = self->transform().localPosition();
-  for (float time = 0; self && time < self->durationSeconds;) {
-    self->at(time);
-    self->show(time / self->durationSeconds, from);
+  {
+    const Sight sight(self->waitsForEyes);
+    self->transform().setLocalScale(glm::vec3(0));  // its place is not known yet
     co_yield engine::NextFrame{};
-    if (!self || !self->waitsForEyes || !isCovered()) time += static_cast<float>(engine::frameTime().delta);
+    if (!self) co_return;
+    if (self->follower_) self->follower_->UpdatePosition();
+    self->from_ = self->transform().localPosition();
+    self->makeRoom();
+    for (float time = 0; self && time < self->durationSeconds;) {
+      self->at(time);
+      self->show(time / self->durationSeconds);
+      co_yield engine::NextFrame{};
+      if (!self || !self->waitsForEyes || !isCovered()) time += static_cast<float>(engine::frameTime().delta);
+    }
+    if (!self) co_return;
+    std::erase(placed_, self);
+    self->at(self->durationSeconds);
+    self->show(1);
   }
-  if (!self) co_return;
-  self->at(self->durationSeconds);
-  self->show(1, from);
   if (self->extraTTLSeconds > 0) {
     co_yield engine::Seconds{self->extraTTLSeconds};
   } else {

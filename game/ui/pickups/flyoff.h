@@ -1,4 +1,5 @@
-// Words and bars that rise from a thing of the city and fade: "+12", "New: a bakery", whose visit this is.
+// Words and bars that rise from a thing of the city and fade: "+12", "New: a bakery", whose visit this is. Those that
+// would cover each other stand one above the other.
 //
 //   SpawnFlyoff<FlyoffTextSimple>("ui/fly", house).Initialize("CarTapFlyoff_Coin", 12);
 #pragma once
@@ -6,6 +7,7 @@
 #include "engine/motion/curve.h"
 #include "engine/scene/assets.h"
 #include "engine/scene/world.h"
+#include "engine/ui/text/shape.h"
 #include "game/data/observable/observable.h"
 #include "game/ui/binding/view_model.h"
 #include "game/ui/context/ui_context.h"
@@ -45,10 +47,14 @@ class Flyoff : public ViewModelBase {
 
  private:
   static engine::Routine run(engine::Ref<Flyoff> self);
-  void show(float share, const glm::vec3& from);
-  void comeInside();
+  void show(float share);
+  void makeRoom();
+  glm::vec2 inside(const glm::vec2& place) const;
+  engine::Box restingPlace() const;
   static bool isCovered();
   inline static int rising_ = 0, toBeRead_ = 0;
+  inline static std::vector<engine::Ref<Flyoff>> placed_;
+  glm::vec3 from_{0};  // where it begins to rise
   engine::Ref<ViewportFollower> follower_;
   std::string locKey_;
   float alpha_ = 1;

@@ -21,19 +21,19 @@ void BasicButton::Fade(const engine::Color& color) {
 
 void BasicButton::SwapGraphic(const std::string& sprite) {
   auto* picture = object().get<engine::Picture>();
-  if (!picture || pressedImage.empty()) return;
-  if (normalImage.empty()) normalImage = picture->sprite;
-  picture->setSprite(sprite);
+  if (picture && !sprite.empty()) picture->setSprite(sprite);
 }
 
 void BasicButton::OnPointerPressed(engine::PointerEvent&) {
   Fade(pressedColor);
+  const auto* picture = object().get<engine::Picture>();
+  if (picture && normalImage.empty()) normalImage = picture->sprite;
   SwapGraphic(pressedImage);
 }
 
 void BasicButton::OnPointerReleased(engine::PointerEvent&) {
   Fade(normalColor);
-  SwapGraphic(normalImage);
+  if (!pressedImage.empty()) SwapGraphic(normalImage);
 }
 
 void BasicButton::OnPointerClicked(engine::PointerEvent& event) {

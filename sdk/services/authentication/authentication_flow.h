@@ -19,6 +19,7 @@
 namespace sdk {
 
 ServiceSessionPtr sessionOf(const AccountDetails& account);  // as the other services see the player
+AdvertisementIds advertisementIds();                         // of this device
 
 class AuthenticationFlow : public std::enable_shared_from_this<AuthenticationFlow> {
  public:

@@ -60,7 +60,7 @@ CaptchaResult CaptchaChallengeFlowHandler::ResultOf(const PluginCallbackResult& 
   }
   const auto error = static_cast<CaptchaChallengeFlowError>(status);
   if (!base::isDeclared(error)) {
-    return CaptchaResult::Error(CaptchaChallengeFlowError::Internal, "Unknown status code from NativeCaptchaResult");
+    return CaptchaResult::Error(CaptchaChallengeFlowError::Internal, "Unknown status code");
   }
   return CaptchaResult::Error(error, native.Error());
 }

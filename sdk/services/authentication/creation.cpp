@@ -38,14 +38,14 @@ constexpr flow::Reaction kRecover[] = {
      "Error while attempting to recover the account - no Internet connection.", true},
     {Category::Unknown, LoginError::Unknown, "Error while attempting to recover the account.", true, true}};
 
+}  // namespace
+
 AdvertisementIds advertisementIds() {
   AdvertisementIds ids;
   ids.set(AdvertisementIdentitifer::AndroidId, DeviceInfo::AndroidId());
   ids.set(AdvertisementIdentitifer::GoogleAdvertisingId, DeviceInfo::GoogleAdvertisingId());
   return ids;
 }
-
-}  // namespace
 
 Task<LoginResult> AuthenticationFlow::create(MaybeLogin login, Security security) {
   const auto self = shared_from_this();
@@ -209,6 +209,7 @@ Task<LoginResult> AuthenticationFlow::recover(LoginCredentials login, bool creat
       co_return result;
     }
     const flow::Reaction& reaction = flow::reactionTo(kRecover, failure);
+    if (reaction.tracked) FlowLog::Info("failed to recover account");
     if (reaction.tracked) track(TrackPromptAction::Fail, flow::categoryName(failure));
     co_return failed(reaction, failure, login);
   }

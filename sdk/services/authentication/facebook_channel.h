@@ -46,8 +46,9 @@ class FacebookWrapperNoOp final : public FacebookWrapperBase {
 };
 
 struct LoginChannelFacebookSettings {
+  static inline const std::vector<std::string> DefaultPermissions{"email"};
   std::string FacebookAppId;
-  std::vector<std::string> FacebookPermissions{"email"};
+  std::vector<std::string> FacebookPermissions = DefaultPermissions;
   std::shared_ptr<FacebookWrapperBase> FacebookWrapper;
 };
 

@@ -14,46 +14,43 @@ namespace {
 
 using IdentityLog = Log<IdentityService>;
 
-struct ErrorCode {
-  const char* code;
-  IdentityServiceErrorCategory category;
-};
 // The first code of a category is the one that is written back.
-constexpr ErrorCode kErrors[] = {{"qis.request.invalidAppId", InvalidAppId},
-                                 {"qis.auth.malformed", AuthMalformed},
-                                 {"qis.auth.extLoginNotAttached", ExternalLoginNotAttached},
-                                 {"qis.auth.accountSecure", Secure},
-                                 {"qis.auth.invalidExtToken", InvalidExtToken},
-                                 {"qis.auth.codeInvalid", InvalidAuthCode},
-                                 {"qis.account.accountNotFound", NotFound},
-                                 {"qis.auth.accountInactive", Inactive},
-                                 {"qis.account.extLoginAttachedToDifferentAccount", ExtLoginAttachedToDifferentAccount},
-                                 {"v6.account.extLogin.attached.to.other.account", ExtLoginAttachedToDifferentAccount},
-                                 {"qis.account.sameProviderExtLoginAlreadyAttached", AuthMethodAlreadyAttached},
-                                 {"qis.userAccount.facebookAlreadyAttached", AuthMethodAlreadyAttached},
-                                 {"qis.server.internalError", ServerInternal},
-                                 {"qis.request.malformed", MalformedRequest},
-                                 {"qis.auth.securityChallenge", SecurityChallenge},
-                                 {"qis.qua.loginAttachedToDifferentUserAccount", LoginAttachedToDifferentUserAccount},
-                                 {"qis.migration.failed", MigrationFailed},
-                                 {"qis.userAccount.invalidEmailAddress", InvalidEmailAddress},
-                                 {"qis.auth.invalidToken", InvalidAuthToken},
-                                 {"qis.qua.exists", AccountAlreadyExists},
-                                 {"qis.userAccount.emailUpdateRequestExpired", EmailUpdateRequestExpired},
-                                 {"qis.auth.invalidCaptcha", InvalidCaptcha},
-                                 {"qis.request.denied", RequestDenied},
-                                 {"qis.auth.invalidAccountCredentials", InvalidInstallCredentials},
-                                 {"qis.server.externalServiceFailure", ExternalServiceFailure}};
+constexpr IdentityErrorCode kErrors[] = {
+    {"qis.request.invalidAppId", InvalidAppId},
+    {"qis.auth.malformed", AuthMalformed},
+    {"qis.auth.extLoginNotAttached", ExternalLoginNotAttached},
+    {"qis.auth.accountSecure", Secure},
+    {"qis.auth.invalidExtToken", InvalidExtToken},
+    {"qis.auth.codeInvalid", InvalidAuthCode},
+    {"qis.account.accountNotFound", NotFound},
+    {"qis.auth.accountInactive", Inactive},
+    {"qis.account.extLoginAttachedToDifferentAccount", ExtLoginAttachedToDifferentAccount},
+    {"v6.account.extLogin.attached.to.other.account", ExtLoginAttachedToDifferentAccount},
+    {"qis.account.sameProviderExtLoginAlreadyAttached", AuthMethodAlreadyAttached},
+    {"qis.userAccount.facebookAlreadyAttached", AuthMethodAlreadyAttached},
+    {"qis.server.internalError", ServerInternal},
+    {"qis.request.malformed", MalformedRequest},
+    {"qis.auth.securityChallenge", SecurityChallenge},
+    {"qis.qua.loginAttachedToDifferentUserAccount", LoginAttachedToDifferentUserAccount},
+    {"qis.migration.failed", MigrationFailed},
+    {"qis.userAccount.invalidEmailAddress", InvalidEmailAddress},
+    {"qis.auth.invalidToken", InvalidAuthToken},
+    {"qis.qua.exists", AccountAlreadyExists},
+    {"qis.userAccount.emailUpdateRequestExpired", EmailUpdateRequestExpired},
+    {"qis.auth.invalidCaptcha", InvalidCaptcha},
+    {"qis.request.denied", RequestDenied},
+    {"qis.auth.invalidAccountCredentials", InvalidInstallCredentials},
+    {"qis.server.externalServiceFailure", ExternalServiceFailure}};
 
 struct CategoryText {
   static Value write(IdentityServiceErrorCategory category) {
-    for (const ErrorCode& row : kErrors) {
+    for (const IdentityErrorCode& row : kErrors) {
       if (row.category == category) return row.code;
     }
     return "unknown";
   }
   static void read(const Value& json, IdentityServiceErrorCategory& category) {
-    for (const ErrorCode& row : kErrors) {
+    for (const IdentityErrorCode& row : kErrors) {
       if (json.asText() == row.code) category = row.category;
     }
     if (category == Unknown) IdentityLog::Warn("Unknown IdentityServiceError type: {0}", json.asText());
@@ -105,6 +102,8 @@ auto flag(const char* name, const char* what) {
 }
 
 }  // namespace
+
+std::span<const IdentityErrorCode> identityErrorCodes() { return kErrors; }
 
 std::string IdentityServiceError::ToString() const { return jsonText(toJson(*this)); }
 

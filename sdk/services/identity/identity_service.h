@@ -1,6 +1,8 @@
 // The accounts that the maker's services keep: making, finding, securing and opening them.
 #pragma once
 
+#include <span>
+
 #include "base/tasks/task.h"
 #include "sdk/core/result.h"
 #include "sdk/services/identity/records.h"
@@ -47,6 +49,13 @@ struct IdentityServiceError {
   std::string ToString() const;
   friend bool operator==(const IdentityServiceError&, const IdentityServiceError&) = default;
 };
+
+// What the service calls an error.
+struct IdentityErrorCode {
+  const char* code;
+  IdentityServiceErrorCategory category;
+};
+std::span<const IdentityErrorCode> identityErrorCodes();
 
 template <class T>
 using IdentityResult = Result<T, IdentityServiceError>;

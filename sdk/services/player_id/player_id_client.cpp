@@ -26,6 +26,7 @@ Task<Result<PlayerIdService::Mappings, TransportError>> PlayerIdService::GetPids
   return ServiceOperation<TransportError>(client_, WebMethod::Post, "playerId/get")
       .needs(!qids.empty(), "Must have at least one qid to get player IDs for.")
       .needs(overrideSession, "A session must be specified if this overload is to be used.")
+      .must(!qids.empty() && overrideSession, "Precondition failed")
       .as(overrideSession)
       .with("appIds", std::vector{app})
       .with("networkIds", qids)

@@ -180,12 +180,12 @@ Task<CasResult> StorageService::CreateBlob(BlobId blobId, BlobType type, std::st
 
 Task<BlobDataResult> StorageService::GetBlob(BlobId blobId, BlobType type, std::optional<Cas> ifCasDiffer) {
   StorageLog::Trace("Get blob called, blobId = {0}, type = {1}, casOnly = {2}", blobId, base::nameOf(type), false);
-  return one<BlobData>(blobId, StorageError::Unknown,
-                       on(WebMethod::Get, blobId, type).query("if-cas-differ", ifCasDiffer),
-                       [ifCasDiffer](const Value& entry) {
-                         const bool same = ifCasDiffer && textOf(entry["status_code"]) == "1.1";
-                         return same ? BlobData{"", ifCasDiffer, false} : blobIn(entry);
-                       });
+  return one<BlobData>(
+      blobId, StorageError::Unknown, on(WebMethod::Get, blobId, type).query("if-cas-differ", ifCasDiffer),
+      [ifCasDiffer](const Value& entry) {
+        const bool same = ifCasDiffer && textOf(entry["status_code"]) == StorageStatusCode::NotModified;
+        return same ? BlobData{"", ifCasDiffer, false} : blobIn(entry);
+      });
 }
 
 Task<CasResult> StorageService::GetBlobCas(BlobId blobId, BlobType type) {

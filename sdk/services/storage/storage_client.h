@@ -12,6 +12,10 @@
 
 namespace sdk {
 
+struct StorageStatusCode {
+  static constexpr std::string_view NotModified = "1.1";  // since the version that was asked about
+};
+
 using IncrementResult = Result<std::optional<int64_t>, StorageError>;  // the new value
 using MultiCasResult = Result<base::OrderedMap<BlobId, CasResult>, StorageError>;
 using MultiAppendResult = Result<base::OrderedMap<BlobId, AppendResult>, StorageError>;

@@ -49,5 +49,26 @@ TEST(Gates, OldGamesAreSentToTheStore) {
   EXPECT_EQ(ForceUpgrade::GetMinAbexVersionForPlatform(sdk::Platform::Web, shown.db), 0);
 }
 
+// Whatever else wants to be said in a new city: nothing takes the place of the way to the store.
+TEST(Gates, StopAnOldGameBeforeItsCity) {
+  kit::Start start;
+  start.begin();
+  const auto game = [] { return GameComponent::Instance(); };
+  start.run([&] {
+    const ProtoSetting* least = game() ? game()->ProtoDB.GetSetting("force_upgrade_android_version") : nullptr;
+    if (least) const_cast<ProtoSetting*>(least)->stringValue = "2000000000";
+    return game() && (game()->DLCStartupBlocked.Value() || game()->DLCStartupComplete.Value());
+  });
+  EXPECT_FALSE(game()->DLCStartupComplete.Value());
+  EXPECT_FALSE(base::fileExists(start.player.file("DLC/crashCount.bin"))) << "it has not crashed";
+  for (int minute = 0; minute < 3; ++minute) {
+    start.stage.frames(600, 0.1);
+    ModelRoot::Instance().BackButtonStack->OnBackButton();
+    ASSERT_TRUE(ToDoList::Instance().Controller());
+    EXPECT_EQ(ToDoList::Instance().Controller()->Name(), "GenericDialog");
+    EXPECT_FALSE(ToDoList::OuterInstance().Controller());
+  }
+}
+
 }  // namespace
 }  // namespace game

@@ -25,10 +25,19 @@ TEST_F(OldNames, OfAccountsAndPhonesDoWhatTheyDid) {
   EXPECT_EQ(ComplianceHelper::GetComplianceState(ComplianceCategoryKeys::COPPA), 0);
   EXPECT_TRUE(AppRatingHelper::AreRatingPromptRequirementsMet(root, "2.0", "Android"));
   EXPECT_ANY_THROW(HelpshiftManager::ShowFAQ());
-  std::vector<NotificationItem> planned;
+  std::vector<game::NotificationItem> planned;
   NotificationHelper::QueueLocalNotificationRetention(root, 60, &planned);
   ASSERT_EQ(planned.size(), 3u);
   EXPECT_GT(NotificationItemComparer::Compare(planned[0], planned[2]), 0);
+
+  NotificationItem item(NotificationType::Other, "id", "tracked", 7, "text", "", "category", "", "");
+  for (const auto& [expired, wanted] : {std::pair(false, ENotificationItemState::Queued),
+                                        {true, ENotificationItemState::Expired},
+                                        {false, ENotificationItemState::Available}}) {
+    if (wanted == ENotificationItemState::Queued) item.state = wanted;
+    item.SetExpired(expired);
+    EXPECT_EQ(item.state, wanted);
+  }
 
   const auto phone = engine::standInForReminders(PhoneReminders::ClassName);
   for (const char* id : {"3", "4", "5"}) QorvaneLocalNotifications::QueueNotification({.alertBody = "Hello", .id = id});
@@ -53,6 +62,8 @@ TEST_F(OldNames, OfAccountsAndPhonesDoWhatTheyDid) {
   QTrackUtil::TrackCount(told, "Dialog", {.Kingdom = "Settings"}, "First", 2);
   EXPECT_TRUE(told->data.find(R"("kingdom":"settings")") != std::string::npos) << told->data;
   EXPECT_TRUE(other->data.empty());
+  QTrackUtil::TrackCount(told, "dialog", "A", "B", "C", 1);
+  EXPECT_TRUE(told->data.find(R"("kingdom":"a","phylum":"b","class":"c")") != std::string::npos) << told->data;
 
   const auto service = engine::standInForPushes(PushMessages::ClassName, game::QorvaneKilnCallbacks::ObjectName);
   for (const bool allowed : {false, true}) {

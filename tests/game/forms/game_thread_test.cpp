@@ -35,11 +35,14 @@ TEST_F(MainThread, AWatchCallsBackOnce) {
       0, [&] { return done; }, hear);
   JXCompletionTimeout::Wrap(
       2, [] { return false; }, hear);
+  JXCompletionTimeout::Wrap(
+      1, [] { return true; }, [&](bool) { heard += "soon "; });
+  EXPECT_EQ(heard, "") << "not before the caller has gone on";
   for (int i = 0; i < 5; ++i) stage.frame(1);
-  EXPECT_EQ(heard, "late ");
+  EXPECT_EQ(heard, "soon late ");
   done = true;
   stage.frames(2);
-  EXPECT_EQ(heard, "late done ");
+  EXPECT_EQ(heard, "soon late done ");
   EXPECT_THROW(JXCompletionTimeout::Wrap(1, {}, hear), base::BadArgument);
 }
 

@@ -6,6 +6,7 @@
 #include "engine/device/screen.h"
 #include "game/forms/interface_parts.h"
 #include "game/shell/words.h"
+#include "game/ui/binding/state_binders.h"
 #include "tests/kit/interface/interface.h"
 #include "tests/kit/screens/screens.h"
 
@@ -145,13 +146,21 @@ TEST(InterfaceForms, ShowTheScreensOfToday) {
     shown.stage.frames(2);
   }
 
-  engine::SceneObject& sign = engine::makeObject("Sign", shown.canvas);
+  auto& model = engine::makeObject("Model", shown.canvas).add<TestViewModel>();
+  model.testString = "Broken";
+  model.Initialize();
+  engine::SceneObject& sign = engine::makeObject("Sign", &model.object());
   sign.add<engine::Rect>();
   sign.add<engine::Label>();
   auto& words = sign.add<LocalizedText>();
   words.LocKey = "Okay";
   shown.stage.frame();
   EXPECT_EQ(sign.get<engine::Label>()->text(), T("Dialogs", "Okay"));
+  auto& chooses = sign.add<UILocKeySwitchBinder>();
+  chooses.stateProperty = {"getTestString"};
+  chooses.locKeys = {{"Broken", "Browser_Error_Title"}};
+  shown.stage.frame();
+  EXPECT_EQ(sign.get<engine::Label>()->text(), T("Dialogs", "Browser_Error_Title"));
   EXPECT_EQ(shown.faults, std::vector<std::string>());
 }
 

@@ -91,13 +91,18 @@ TEST(OldRecords, KnowHowTheyTravel) {
   } classes[] = {{"ProtoBuilding", false},    {"TileData", false},      {"CurrencyPair", false},
                  {"ProtoDataOverride", true}, {"Transaction", true},    {"MergeTiles", true},
                  {"MergeTilesAction", true},  {"CheatSetBlob", true},   {"NestedTransactionResult", true},
-                 {"InitResult", true},        {"SharedBlobInfo", true}, {"CasSurrogate", true}};
+                 {"InitResult", true},        {"SharedBlobInfo", true}, {"ProtoDatabase", false}};
   for (const auto& [name, outOfReach] : classes) {
     EXPECT_TRUE(AttributeHelper::GetCustomAttribute<ProtoContractAttribute>(name)) << name;
     EXPECT_EQ(AttributeHelper::GetCustomAttribute<ProtoSkipOverrideCodeGenAttribute>(name) != nullptr, outOfReach)
         << name;
   }
-  EXPECT_EQ(AttributeHelper::GetCustomAttribute<ProtoMemberAttribute>("CurrencyPair.Amount")->Tag, 2);
+  const std::pair<const char*, int32_t> members[] = {
+      {"CurrencyPair.Amount", 2}, {"ProtoDatabase.Data", 1}, {"DateTimeOffsetSurrogate.OffsetMinutes", 2}};
+  for (const auto& [name, number] : members) {
+    const auto mark = AttributeHelper::GetCustomAttribute<ProtoMemberAttribute>(name);
+    EXPECT_EQ(mark ? mark->Tag : 0, number) << name;
+  }
   EXPECT_EQ(AttributeHelper::GetCustomAttribute<ProtoDerivedFromData>("ProtoRandomLootInfo")->tag, 400);
   EXPECT_EQ(&AttributeHelper::GetCustomAttribute<ProtoSurrogateFor>("CasSurrogate")->baseType,
             &base::typeOf<sdk::Cas>());

@@ -53,6 +53,27 @@ TEST(ShellNames, CountAndGive) {
   SetCurrentTracker({});
 }
 
+TEST(ShellNames, TellDevelopersWhateverHasAText) {
+  using Console = forms::InGameConsoleDebugLog;
+  Console::Clear();
+  Console::AddDebugLog(7);
+  Console::AddWarningLog(std::optional<int32_t>());
+  Console::AddErrorLog("no road");
+  EXPECT_EQ(Console::Lines(), (std::vector<std::string>{"7", "no road"}));
+
+  using Log = forms::JXDebugLog;
+  std::string told;
+  const base::Subscription hearing = Log::Logged().on([&](const std::string&, const Log::Fields& entry) {
+    for (const char* key : {"errorType", "a", "stackTrace"}) {
+      const base::OptText* value = entry.find(key);
+      told += (value ? value->value_or("") : "-") + " ";
+    }
+  });
+  Log::SplunkLog("lost", Log::ErrorType::DLCSystem, "a=1&b", Log::LogLevel::ERROR);
+  Log::SplunkLog("lost", Log::ErrorType::GameEngine, "there");
+  EXPECT_EQ(told, "DLCSystem 1 - GameEngine - there ");
+}
+
 TEST(ShellNames, KeepSwitchesThatMayBeUndecided) {
   kit::Stage stage;
   using Prefs = forms::PlayerPrefsManager;
@@ -80,15 +101,16 @@ TEST(ShellNames, AnswerWithAHubAndWithout) {
     ClientPackages hub(9, preferences);
     EXPECT_TRUE(forms::ClientPackages::Net());
     EXPECT_FALSE(forms::ClientPackages::Payments()) << "nothing is sold";
-    const auto delay = [&](int32_t attempts) {
-      sdk::TesselSettings line;
-      line.ReconnectionInterval = base::TimeSpan::exact(5);
-      return forms::ClientPackages::TesselReconnectionDelayFunction(line, attempts).totalSeconds();
-    };
-    EXPECT_EQ(delay(1) + delay(3), 20);
-    EXPECT_EQ(delay(12), 60);
-    EXPECT_EQ(delay(500), 60);
+    EXPECT_TRUE(forms::ClientPackages::SplunkLog());
   }
+  const auto delay = [](int32_t attempts) {
+    sdk::TesselSettings line;
+    line.ReconnectionInterval = base::TimeSpan::exact(5);
+    return forms::ClientPackages::TesselReconnectionDelayFunction(line, attempts).totalSeconds();
+  };
+  EXPECT_EQ(delay(1) + delay(3), 20);
+  EXPECT_EQ(delay(12), 60);
+  EXPECT_EQ(delay(500), 60);
   LoadingScreenController screen;
   int clicks = 0;
   const base::Subscription hearing = forms::LoadingScreenController::TryAgainClicked(screen, [&] { ++clicks; });

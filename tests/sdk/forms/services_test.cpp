@@ -9,6 +9,7 @@ using namespace sdk::forms;
 TEST(OldServiceNames, AnswerAsEver) {
   using Chat = ConversationServiceExtensions;
   using Filter = FilterAttribute;
+  using Identity = sdk::forms::IdentityServiceUtils;
   const auto secret = [](IdentityServiceErrorCategory category) {
     return base::nameOf(AuthenticationFlowUtils::ToAuthSecretError(category));
   };
@@ -22,6 +23,10 @@ TEST(OldServiceNames, AnswerAsEver) {
       {secret(IdentityServiceErrorCategory::AuthMalformed), "Invalid"},
       {secret(IdentityServiceErrorCategory::InvalidAuthToken), "Expired"},
       {secret(IdentityServiceErrorCategory::NoConnection), "Unknown"},
+      {base::nameOf(Identity::LoginTypes().at("GG")), "GooglePlayGames"},
+      {Identity::ToServiceString(Identity::SecurityChallengeLoginTypes().at("CAPTCHA")), "CAPTCHA"},
+      {Identity::VerificationMethodToString(static_cast<VerificationMethod>(9)), "code"},
+      {Identity::IdentityServiceErrors().front().code, "qis.request.invalidAppId"},
       {AttachConflictDetails::Parse(R"({"game_account_id":"43"})")->RemotePlayerId.ToString(), "43"}};
   for (const auto& [given, wanted] : cases) EXPECT_EQ(given, wanted);
   EXPECT_FALSE(AttachConflictDetails::Parse(std::nullopt));

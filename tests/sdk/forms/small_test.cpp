@@ -160,12 +160,24 @@ TEST(HashUtil, ReadsDigits) {
     EXPECT_EQ(forms::HashUtil::HexCharToInt(digit), number) << digit;
 }
 
+TEST(RateLimiterStream, WantsATargetThatCanBeWritten) {
+  EXPECT_THROW(forms::RateLimiterStream::Make(nullptr), base::BadArgument);
+  base::MemoryStream target;
+  forms::RateLimiterStream::Make(&target)->write("street");
+  EXPECT_EQ(target.bytes(), "street");
+}
+
 TEST(DictionaryUtil, ReadsLooseJson) {
   using content::DictionaryUtil, content::PublishLocation;
-  const base::Value dict = base::Value::map(
-      {{"name", "park"}, {"size", "12"}, {"where", "download"}, {"list", base::Value::list({1, 2})}, {"none", {}}});
+  const base::Value dict = base::Value::map({{"name", "park"},
+                                             {"size", "12"},
+                                             {"share", 0.5},
+                                             {"where", "download"},
+                                             {"list", base::Value::list({1, 2})},
+                                             {"none", {}}});
   EXPECT_EQ(DictionaryUtil::GetType<std::string>(dict, "name"), "park");
   EXPECT_EQ(DictionaryUtil::GetType<int64_t>(dict, "size"), std::nullopt) << "it is a text";
+  EXPECT_EQ(DictionaryUtil::GetType<double>(dict, "share"), 0.5);
   EXPECT_EQ(DictionaryUtil::GetNullableType<int64_t>(dict, "size"), 12);
   EXPECT_EQ(DictionaryUtil::GetNullableType<int64_t>(dict, "none"), std::nullopt);
   EXPECT_THROW(DictionaryUtil::GetNullableType<int64_t>(dict, "name"), base::Error);

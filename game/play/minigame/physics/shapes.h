@@ -9,11 +9,15 @@
 
 namespace game::MinigamePhysics {
 
+struct CollisionShape;
+using CollideDelegate = std::function<void(CollisionShape& other, const glm::vec3& direction)>;
+using TriggerDelegate = std::function<void(CollisionShape& other)>;
+
 struct CollisionShape {
   std::string id;  // what the game knows it as; may be empty
   // Before the bounce is worked out, so the handler may still change it. The direction leads from `other` to this one.
-  std::function<void(CollisionShape& other, const glm::vec3& direction)> OnCollide;
-  std::function<void(CollisionShape& other)> OnTrigger;  // in each step in which they overlap
+  CollideDelegate OnCollide;
+  TriggerDelegate OnTrigger;  // in each step in which they overlap
 };
 
 struct Sphere : CollisionShape {

@@ -160,6 +160,12 @@ TEST_F(ProtoDatabaseTest, FixUpsResolveReferencesBetweenRecords) {
   EXPECT_EQ(log.take(),
             (Lines{"ERROR ProtoChestLootTable chest FixedDrops has an invalid ProtoInventoryItem.ItemName",
                    "ERROR ProtoChestLootTable chest RandomDrops has an invalid ProtoInventoryItem.ItemName: nothing"}));
+
+  ProtoDatabase other;
+  loadMade(other, [](ContentMaker& content) { content.add<ProtoInventoryItem>("gold"); });
+  mapped.MergeWith(other);
+  EXPECT_TRUE(mapped.PostLoadFixup());
+  EXPECT_EQ(chest->FixedDrops[0].Item, other.GetDataByTypeAndId<ProtoInventoryItem>("gold"));
 }
 
 TEST_F(ProtoDatabaseTest, FindsARecordWithItsScopes) {

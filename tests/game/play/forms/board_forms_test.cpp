@@ -13,8 +13,12 @@
 #include "game/play/forms/build_parts.h"
 #include "game/play/forms/screen_calls.h"
 #include "game/play/forms/screen_names.h"
+#include "game/play/forms/sheet_forms.h"
 #include "game/play/forms/view_forms.h"
+#include "game/play/hud/hud_root.h"
 #include "game/play/merge/types.h"
+#include "game/play/quests/quest_story.h"
+#include "game/shell/local_player_info.h"
 #include "game/ui/binding/types.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/pickups/flyoff.h"
@@ -335,6 +339,13 @@ TEST(ViewForms, TellOfWhatStandsThereAndWhatIsHeld) {
   EXPECT_FALSE(panel.ShouldShowSubdivision());
   EXPECT_EQ(panel.GetDescKey(), panel.GetInspectData()->Id.value_or("") + "_desc");
   EXPECT_EQ(panel.GetSubdivisionName(), "");
+  EXPECT_EQ(panel.GetZoneType(), ZoneType::SHOP);
+  EXPECT_EQ(panel.ShouldShowColorPicker(), forms::InspectPanelViewModel::PickersUnlocked()) << "no premium shop";
+  EXPECT_FALSE(panel.HasDeliveryRoute() || panel.IsPremium());
+  EXPECT_EQ(bubble.GetBuildingKey(), "Shop");
+  EXPECT_EQ(bubble.GetTooltipKey("CarsArrive"), "TooltipInspectCarsArrive");
+  ASSERT_TRUE(bubble.GetVehicleData());
+  EXPECT_EQ(bubble.GetVehicleData()->Type, CarType::HOME);
   const forms::InspectHappinessViewModel mood{bubble.bubble};
   EXPECT_EQ(mood.GetState() == forms::InspectHappinessViewModel::State::NORMAL_EXTRA_CARS, mood.GetExtraCars() > 0);
   const forms::InspectRevenueTooltipCellViewModel coins{bubble.bubble, "Coin", 3, 12};
@@ -366,6 +377,9 @@ TEST(ViewForms, TellOfWhatStandsThereAndWhatIsHeld) {
   const forms::MergeHandleViewModel held{*forms::MergeHandleViewModel::activeHandle()};
   EXPECT_TRUE(held.CheckFootprints(false, false));
   EXPECT_FALSE(held.CheckFootprints(true, false) || held.CheckFootprints(false, true)) << "nobody else is there";
+  held.AddChange();
+  const TilePtr planned = root.BuildModeModel->GetInternal(shop.index);
+  EXPECT_TRUE(planned && planned->Moved && planned->Id == root.GameboardModel->Get(shop)->Id);
   root.BuildModeModel->EnabledTiles.emplace();
   EXPECT_FALSE(held.CheckFootprints(false, false)) << "a lesson wants it elsewhere";
   root.BuildModeModel->EnabledTiles.reset();
@@ -375,6 +389,38 @@ TEST(ViewForms, TellOfWhatStandsThereAndWhatIsHeld) {
   const auto edges = forms::MergeCompassViewModel::BucketTargets(twins);
   EXPECT_EQ(edges[static_cast<size_t>(MergeCompassViewModel::Direction::RIGHT)].numTargets, 2);
   EXPECT_EQ(edges[0].numTargets + edges[1].numTargets + edges[2].numTargets, 0);
+}
+
+TEST(SheetForms, FillTheirRingAndKeepTheGatesOfTheStory) {
+  for (const auto& [held, fill, alpha] : {std::tuple{0.0f, 0.0f, 0.0f}, {0.5f, 0.4f, 0.8f}, {1.0f, 1.0f, 0.0f}}) {
+    const forms::BuildModeViewModel sheet{held};
+    EXPECT_FLOAT_EQ(sheet.GetHoldFill(), fill);
+    EXPECT_FLOAT_EQ(sheet.GetHoldAlpha(), alpha);
+  }
+  kit::PlayedCity city;
+  const size_t rising = engine::World::current().all<FlyoffTextSimple>().size();
+  forms::BuildModeViewModel::ShowFlyOff({0, 0, 0}, "AtZoneLimit");
+  EXPECT_EQ(engine::World::current().all<FlyoffTextSimple>().size(), rising + 1);
+
+  using Card = forms::QuestViewModel;
+  PlayerBlob& save = city.root->LocalPlayerInfo->Blob;
+  save.Storage.Set("BuildingPark_0", 9);
+  for (const bool on : {true, false}) {
+    Card::SetBlockYellowEP(on), Card::SetBlockStorage(on), Card::SetBlockHints(on);
+    EXPECT_TRUE(Card::BlockYellowEP() == on && Card::BlockStorage() == on && Card::BlockHints() == on);
+    EXPECT_EQ(UIRootViewModel::Instance()->HasStorageBuilding(), !on);
+  }
+  QuestStory::Instance()->LocksCamera = true;
+  EXPECT_TRUE(Card::IsCameraLockedForFTUE());
+  EXPECT_FALSE(Card::IsCompletePending());
+
+  ShowStorage();
+  city.stage.frames(60);
+  const forms::StorageTrayViewModel tray{*engine::World::current().first<MergeModeViewModel>()};
+  EXPECT_EQ(tray.GetState(), forms::StorageTrayViewModel::State::NORMAL);
+  save.Storage.Clear();
+  tray.Refresh();
+  EXPECT_EQ(tray.GetState(), forms::StorageTrayViewModel::State::EMPTY);
 }
 
 }  // namespace

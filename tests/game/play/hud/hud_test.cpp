@@ -327,6 +327,13 @@ TEST_F(Hud, PanelsRiseTogetherWithTheirParents) {
   EXPECT_NEAR(above(child), 3, 0.01);
   EXPECT_NEAR(above(parent), 0, 0.01);
   EXPECT_TRUE(panels.Showing("parent"));
+
+  // Whichever was declared first, each is drawn behind the one below it.
+  for (const auto& [id, below] : {std::pair("ground", ""), {"roof", "wall"}, {"wall", "ground"}}) panel(id, 1, below);
+  city.stage.frame();
+  const auto drawn = [&](const char* id) { return panels.Find(id)->object().siblingIndex(); };
+  EXPECT_LT(drawn("roof"), drawn("wall"));
+  EXPECT_LT(drawn("wall"), drawn("ground"));
 }
 
 TEST_F(Hud, ASliderTiltsTheEye) {
@@ -361,6 +368,23 @@ TEST_F(Hud, NewsWaitUntilNoDialogCoversTheCity) {
   EXPECT_TRUE(news);
   city.stage.frames(120);
   EXPECT_FALSE(news);
+}
+
+// A harvest of many roofs, and who was here meanwhile.
+TEST_F(Hud, WordsThatRiseTogetherCanAllBeRead) {
+  engine::SceneObject& house = engine::makeObject("House");
+  std::vector<const engine::SceneObject*> rising;
+  for (int32_t i = 0; i < 4; ++i) {
+    auto& sum = SpawnFlyoff<FlyoffTextSimple>("ui/flyoff", house);
+    sum.Initialize("CarTapFlyoff_Coin", 40 + i);
+    rising.push_back(&sum.object());
+    city.stage.frames(2);
+  }
+  city.stage.frames(20);
+  std::vector<float> heights;
+  for (const engine::SceneObject* one : rising) heights.push_back(one->transform().position().y);
+  std::ranges::sort(heights);
+  for (size_t i = 1; i < heights.size(); ++i) EXPECT_GT(heights[i] - heights[i - 1], 30);
 }
 
 // Each case: a panel is shown, and what it stands on comes later.

@@ -81,6 +81,26 @@ TEST_F(Pachinko, AGameThatWasLeftGoesOnWithItsOwnPrizes) {
   EXPECT_EQ(play(other), first);
 }
 
+// A board may leave it to the player's button whether such a ball counts for its door.
+TEST_F(Pachinko, ABallWithoutWinningsIsGivenBackAndItsDoorMayCount) {
+  MinigamePachinko* game = open();
+  game->object().each<MinigameCollisionSphere>([](MinigameCollisionSphere& prize) { prize.amount = 0; });
+  std::string door;
+  while (door.empty()) {  // or the ball lay still beside all of them
+    if (game->GetState() != MinigamePachinko::State::STARTING) game->Restore();
+    city.stage.frames(20);
+    game->Drop();
+    while (game->GetState() == MinigamePachinko::State::PLAYING) city.stage.frame();
+    door = game->GetPocketId();
+  }
+  EXPECT_EQ(game->GetState(), MinigamePachinko::State::MULLIGAN);
+  for (int tap = 0; tap < 2; ++tap) game->GotIt();
+  city.stage.frames(5);
+  EXPECT_EQ(game->GetState(), MinigamePachinko::State::STARTING);
+  EXPECT_EQ(stored("x" + door), 1);
+  EXPECT_EQ(stored("usedBalls"), 0);
+}
+
 TEST_F(Pachinko, TheLastBallLeadsToThePrizesAndARest) {
   MinigamePachinko* game = open();
   const int32_t before = blob.GetInventoryAmount("Coin");

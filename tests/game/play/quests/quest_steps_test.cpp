@@ -245,6 +245,7 @@ TEST_F(QuestSteps, HintsMayStayWithAQuestThatHasEnded) {
     return shownHint(city, gesture);
   };
   ASSERT_TRUE(shows("show_build"));
+  play(THAW_HINTS, false);  // of an end that is told after a restart
   play(FREEZE_HINTS, true);
   play(FREEZE_HINTS, true);
   save.CompletedQuest.SetValue("Quest007");

@@ -458,6 +458,27 @@ TEST_F(Quests, TasksArePaidOnceAndTheChestClosesTheDay) {
   EXPECT_TRUE(until([&] { return top().empty(); })) << "it closes by itself";
 }
 
+// The content may have no third one for him. Each look at the list would take away what he has done.
+TEST_F(Quests, ADayOfTwoTasksGoesOnOnceItHasBegun) {
+  for (const int32_t done : {1, 0}) {
+    save.DailyTasks.clear();
+    for (int i = 0; i < 2; ++i) {
+      const auto task = std::make_shared<DailyTaskData>();
+      task->GoalId = "task_score", task->Requirement = 3;
+      task->Progress.SetValue(i * done);
+      save.DailyTasks.push_back(task);
+    }
+    save.DailyTaskStartTime.SetValue(base::OffsetDate::utc(base::utcNow()).plusSeconds(-3600));
+    changed();
+    ShowDailyTasks();
+    ASSERT_TRUE(until([&] { return top() == "DynamicQuestDialog"; }));
+    city.stage.frames(30);
+    EXPECT_EQ(save.DailyTasks.size(), done ? 2u : 3u);
+    ToDoList::Instance().Controller()->OnBackButton();
+    ASSERT_TRUE(until([&] { return top().empty(); }));
+  }
+}
+
 // Or he would wait for ever: what somebody wishes for is there, and nothing more can be done for it.
 TEST_F(Quests, WhatIsThereAlreadyEndsEachKindOfWish) {
   for (const char* flag : {"cars", "recalculating", "jobs"}) save.Flags.Set(flag, 1);

@@ -507,6 +507,16 @@ TEST_F(Processor, HardSyncDropsNothingThatWasNotSent) {
   server.Answers = {{BatchResultType::HandledCasMismatch, {}, {answer(Success)}}};
   server.Init.Blob = savedWith(83);
   EXPECT_EQ(device.Processor().HardSynchronizeAsync(work).value().ResultType, HardSyncResultType::Success);
+
+  // The city goes on earning while the save comes.
+  server.InitLine.emplace();
+  const auto syncing = device.Processor().HardSynchronizeAsync(work);
+  give(1);
+  const auto line = *std::exchange(server.InitLine, std::nullopt);
+  line.tryDone(InitEndpointResponse{200, std::make_shared<InitResult>(server.Init), {}});
+  base::MainThread::queue()->run();
+  EXPECT_EQ(syncing.value().ResultType, HardSyncResultType::Success);
+  EXPECT_EQ(coins(), 84);
 }
 
 TEST_F(Processor, ChangesPlayerAndCityTogether) {
@@ -537,6 +547,8 @@ TEST_F(Processor, ChangesPlayerAndCityTogether) {
   EXPECT_EQ(server.Sent.size(), 1u);
   EXPECT_EQ(changed, 0);
 
+  give(9);
+  server.Answers = {{BatchResultType::Success}};  // and no word about the action: it stays, and belongs to this city
   EXPECT_EQ(device.Processor().HardSynchronizeAsync(logIn).value().ResultType, HardSyncResultType::Success);
   kit::waitUntil([&] { return meanwhile.ended(); }, [] { base::MainThread::queue()->run(); });
   EXPECT_FALSE(meanwhile.value()->IsSuccess()) << "it was meant for the other city";

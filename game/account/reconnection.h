@@ -1,0 +1,12 @@
+#pragma once
+
+#include "sdk/services/realtime/settings.h"
+
+namespace game {
+
+// Until the realtime line is tried again: longer each time, up to a minute.
+inline base::TimeSpan reconnectionDelay(const sdk::TesselSettings& line, int32_t attempts) {
+  return std::min(base::TimeSpan::exact(60), line.ReconnectionInterval * attempts);
+}
+
+}  // namespace game

@@ -1,0 +1,58 @@
+#include "game/play/forms/sheet_forms.h"
+
+#include "engine/draw/camera.h"
+#include "engine/scene/world.h"
+#include "game/city/loot/loot_tables.h"
+#include "game/data/save/player_blob.h"
+#include "game/play/board/gameboard_input_system.h"
+#include "game/play/hud/hud_root.h"
+#include "game/play/quests/quest_story.h"
+#include "game/ui/context/ui_context.h"
+#include "game/ui/pickups/flyoff.h"
+
+namespace game::forms {
+
+glm::vec2 BuildModeViewModel::GetHoldPoint() {
+  const auto& eye = UIContext::Instance().UICamera;
+  return eye ? glm::vec2(eye->screenToWorld({GameboardInputSystem::Instance().HoldPoint, 0})) : glm::vec2(0);
+}
+
+void BuildModeViewModel::ShowFlyOff(const glm::vec3& position, std::string key) {
+  engine::SceneObject* root = UIContext::Instance().FlyoffRoot.get();
+  const auto original = engine::load<engine::SceneObject>("ui/flyoff");
+  if (!root || !original) return;
+  engine::SceneObject& made = engine::copy(*original, root, engine::Attach::Fresh);
+  made.setLayers(root->layer());
+  made.transform().setPosition(position);
+  if (auto* words = made.below<FlyoffTextSimple>(engine::Search::All)) words->Initialize(std::move(key), 0);
+}
+
+bool QuestViewModel::IsCompletePending() {
+  const QuestStory* story = QuestStory::Instance();
+  return story && story->IsCompletePending();
+}
+bool QuestViewModel::IsCameraLockedForFTUE() {
+  const QuestStory* story = QuestStory::Instance();
+  return story && story->LocksCamera;
+}
+
+bool QuestViewModel::BlockYellowEP() { return LootTables::Withheld == PlayerBlob::Inventory_EP_TravelTrade_ID; }
+void QuestViewModel::SetBlockYellowEP(bool blocked) {
+  LootTables::Withheld = blocked ? PlayerBlob::Inventory_EP_TravelTrade_ID : "";
+}
+bool QuestViewModel::BlockHints() { return QuestStory::Instance() && QuestStory::Instance()->BlockHints; }
+void QuestViewModel::SetBlockHints(bool blocked) {
+  if (QuestStory* story = QuestStory::Instance()) story->BlockHints = blocked;
+}
+bool QuestViewModel::BlockStorage() {
+  const auto* hud = game::UIRootViewModel::Instance();
+  return hud && hud->BlocksStorage();
+}
+void QuestViewModel::SetBlockStorage(bool blocked) {
+  if (auto* hud = game::UIRootViewModel::Instance()) hud->SetBlockStorage(blocked);
+}
+void QuestViewModel::RefreshDailyTasks() {
+  if (const QuestStory* story = QuestStory::Instance()) story->RefreshDailyTasks();
+}
+
+}  // namespace game::forms
