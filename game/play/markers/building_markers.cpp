@@ -46,7 +46,8 @@ void BuildingMarkers::onDestroyed() {
 }
 
 void BuildingMarkers::onLateUpdate() {
-  if (models_ && models_->board.AnyConstructing() && engine::frameTime().now >= nextLook_) {
+  // Nor does anybody tell when the coins on a roof have become enough.
+  if (engine::frameTime().now >= nextLook_) {
     nextLook_ = engine::frameTime().now + 1;
     wanted_ = true;
   }
@@ -114,11 +115,6 @@ void BuildingMarkers::process() {
 bool BuildingMarkers::HandleClick(TileCoordinates tile) {
   const auto found = markers_.find(tile.index);
   return found != markers_.end() && found->second.handle && found->second.type->HandleClick(*found->second.handle);
-}
-
-bool BuildingMarkers::GivesCoins(TileCoordinates tile) const {
-  const auto found = markers_.find(tile.index);
-  return found != markers_.end() && found->second.handle && found->second.type->GivesCoins(*found->second.handle);
 }
 
 void BuildingMarkers::Dismiss(TileCoordinates tile) {

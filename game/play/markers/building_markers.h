@@ -21,7 +21,6 @@ class IBuildingPickType {
   virtual void UpdatePick(engine::SceneObject& handle, int32_t tile) = 0;
   virtual bool HandleClick(engine::SceneObject& handle) = 0;  // a tap on its building; true: nobody else gets it
   virtual void Dismiss(engine::SceneObject& handle) { HandleClick(handle); }
-  virtual bool GivesCoins(engine::SceneObject& /*handle*/) const { return false; }
 };
 
 class BuildingMarkers final : public engine::Component {
@@ -31,8 +30,7 @@ class BuildingMarkers final : public engine::Component {
   void follow(const BoardModels& models, GameboardViewCity& city);  // both outlive this
   void refresh() { wanted_ = true; }                                // at the end of the frame
   bool HandleClick(TileCoordinates tile);
-  bool GivesCoins(TileCoordinates tile) const;  // to a tap: they are heard instead of the building
-  void Dismiss(TileCoordinates tile);           // its building is lifted
+  void Dismiss(TileCoordinates tile);  // its building is lifted
   void onLateUpdate() override;
   void onDestroyed() override;
 

@@ -183,10 +183,6 @@ class BuildingCollectPicks final : public IBuildingPickType {
   void Dismiss(SceneObject& handle) override {
     if (auto* data = handle.get<BuildingCollectDataController>()) data->HandleClick(false);
   }
-  bool GivesCoins(SceneObject& handle) const override {
-    const auto* data = handle.get<BuildingCollectDataController>();
-    return data && !data->IsCollecting();
-  }
 
  private:
   GameboardModel& board_;

@@ -137,7 +137,7 @@ TEST_F(Play, ABuildingIsHeardUnlessItGivesItsCoins) {
   const auto hears = AudioRaised().on([&](const AudioRequest& sound) { heard.emplace_back(sound.id); });
   for (const auto& [coins, sound] : {std::pair{3, "TapShop"}, {12, "BuildingCoinTap"}}) {
     root->GameboardModel->GetTapToCollectObservable(shop.index).Set("Coin", coins);
-    stage.frames(30);
+    stage.frames(90);
     heard.clear();
     fingers.tap(at(shop.x, shop.y));
     for (const char* one : {"TapShop", "BuildingCoinTap"})
