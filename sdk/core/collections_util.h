@@ -125,13 +125,15 @@ class CollectionsUtil {
   // "{ a = [ 1, null ], b = {  } }"
   static std::string GetContentsAsString(const base::Value& items);
 
+ protected:
+  static base::Value ofKind(Dict dict, Key key, base::Kind kind);
+
  private:
   template <class T = int64_t>
   static std::optional<T> get(Dict dict, Key key) {
     const base::Value* value = dict.find(key);
     return value && !value->isNull() ? ConvertValue<T>(*value) : std::nullopt;
   }
-  static base::Value ofKind(Dict dict, Key key, base::Kind kind);
 };
 
 }  // namespace sdk

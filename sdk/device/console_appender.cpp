@@ -73,15 +73,16 @@ void KilnConsoleAppender::ProcessLoggedMessages() {
   if (base::MainThread::isCurrent()) lines_->writeAll();
 }
 
-LogCallbackForwarder::LogCallbackForwarder(std::string logName, bool preventRecursion)
-    : logger_(std::move(logName)), preventRecursion_(preventRecursion) {
-  written_ = engine::consoleWritten().on([this](const std::string& condition, const std::string& stackTrace,
-                                                engine::ConsoleKind kind) { handle(condition, stackTrace, kind); });
+LogCallbackForwarder::LogCallbackForwarder(std::string logName, bool preventRecursion) : logger_(std::move(logName)) {
+  written_ = engine::consoleWritten().on(
+      [this, preventRecursion](const std::string& condition, const std::string& stackTrace, engine::ConsoleKind kind) {
+        Forward(logger_, preventRecursion, condition, stackTrace, kind);
+      });
 }
 
-void LogCallbackForwarder::handle(const std::string& condition, const std::string& stackTrace,
-                                  engine::ConsoleKind kind) {
-  if (preventRecursion_) {
+void LogCallbackForwarder::Forward(Logger& logger, bool preventRecursion, const std::string& condition,
+                                   const std::string& stackTrace, engine::ConsoleKind kind) {
+  if (preventRecursion) {
     for (const std::string_view own : {"ConsoleAppender", "QLogger", "LogCallbackForwarder"}) {
       if (stackTrace.find(own) != std::string::npos) return;
     }
@@ -89,7 +90,7 @@ void LogCallbackForwarder::handle(const std::string& condition, const std::strin
   const LogLevel level = kind == engine::ConsoleKind::Log       ? LogLevel::Info
                          : kind == engine::ConsoleKind::Warning ? LogLevel::Warn
                                                                 : LogLevel::Error;
-  logger_.Log(level, "{0}\n{1}", condition, stackTrace);
+  logger.Log(level, "{0}\n{1}", condition, stackTrace);
 }
 
 }  // namespace sdk

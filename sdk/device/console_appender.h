@@ -31,11 +31,12 @@ class LogCallbackForwarder {
  public:
   static constexpr std::string_view FullName = "Qorvane.Core.KilnUtil.LogCallbackForwarder";
   explicit LogCallbackForwarder(std::string logName = std::string(FullName), bool preventRecursion = true);
+  // One message of the console.
+  static void Forward(Logger& logger, bool preventRecursion, const std::string& condition,
+                      const std::string& stackTrace, engine::ConsoleKind kind);
 
  private:
-  void handle(const std::string& condition, const std::string& stackTrace, engine::ConsoleKind kind);
   Logger logger_;
-  const bool preventRecursion_;
   base::Subscription written_;
 };
 

@@ -55,6 +55,25 @@ struct CollectionsUtil : sdk::CollectionsUtil {
     const base::Value value = GetObject(dict, key);
     return value.kind() == base::Value(T()).kind() ? ConvertValue<T>(value).value_or(T()) : std::move(defaultValue);
   }
+  // The same, but anything else throws and says what is there.
+  using sdk::CollectionsUtil::GetObjectOrThrow;
+  template <class T>
+  static T GetObjectOrThrow(Dict dict, Key key) {
+    return *ConvertValue<T>(ofKind(dict, key, base::Value(T()).kind()), true);
+  }
+  // By a function of the caller's, which gets the culture, too. Whether it went well; if not, `result` is the default.
+  using sdk::CollectionsUtil::ConvertValue;
+  template <class T, class F>
+  static bool ConvertValue(const base::Value& obj, bool throwOnError, F convertFunc, T& result) {
+    try {
+      result = convertFunc(obj, base::Culture::invariant());
+      return true;
+    } catch (...) {
+      if (throwOnError) throw;
+      result = T();
+      return false;
+    }
+  }
   // From a dictionary whose values are all of one type.
   using sdk::CollectionsUtil::GetString;
   template <class T>

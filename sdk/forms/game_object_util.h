@@ -20,6 +20,7 @@ struct Xform {
 
   Xform() = default;
   explicit Xform(const engine::Transform& transform) { Set(transform); }
+  explicit Xform(engine::SceneObject& object) { Set(object.transform()); }
   void Set(const engine::Transform& transform);
   void ApplyTo(engine::SceneObject& object) const;
   static void SetParent(engine::SceneObject& object, engine::SceneObject& parent);  // the local pose stays

@@ -17,9 +17,13 @@ struct Json : sdk::Json {
 
 // Places count bytes from the opening quote.
 struct JsonString : sdk::JsonString {
-  explicit JsonString(std::string_view s) : sdk::JsonString(s) {}
-  JsonString(std::string_view s, size_t offset, size_t length) : sdk::JsonString(s.substr(offset, length)) {}
-  JsonString(const sdk::JsonString& other) : sdk::JsonString(other) {}
+  explicit JsonString(std::string_view s) : JsonString(s, 0, s.size()) {}
+  JsonString(std::string_view s, size_t offset, size_t length)
+      : sdk::JsonString(s.substr(offset, length)), BaseString(s), Offset(offset) {}
+  JsonString(const sdk::JsonString& other) : JsonString(other.Raw()) {}
+
+  std::string_view BaseString;  // what it is a part of
+  size_t Offset;
   size_t EscapedLength() const { return Raw().size(); }
   int32_t ComputeHash() const { return GetHashCode(); }
   char32_t ReadCharAt(size_t& position) const;  // without its escape; moves behind it

@@ -23,6 +23,7 @@ class KilnTaskRunner : public engine::Component {
  public:
   engine::RoutineRef RunCoroutine(engine::Routine routine) { return start(std::move(routine)); }
 };
+using KilnTaskRunnerComponent = KilnTaskRunner;
 struct KilnTaskRunnerProvider {
   static KilnTaskRunner& GetOrCreateInstance();
   static void Cleanup();

@@ -4,13 +4,25 @@
 
 namespace sdk {
 
-// An answer whose data and error are texts; of other kinds nothing arrives.
-class PluginCallbackData : public PluginCallbackResult {
+namespace forms {
+
+// A callback may take the answer as this one.
+class PluginCallbackResult : public sdk::PluginCallbackResult {
  public:
-  explicit PluginCallbackData(const PluginCallbackResult& result)
-      : PluginCallbackResult(result.CallbackId(), result.Data(), result.Error()) {}
+  using sdk::PluginCallbackResult::PluginCallbackResult;
+  PluginCallbackResult(const sdk::PluginCallbackResult& result) : sdk::PluginCallbackResult(result) {}
   base::OptText DataAsString() const { return Data(); }
   base::OptText ErrorAsString() const { return Error(); }
+  std::string ToString() const { return AsJsonString().value_or(""); }
+};
+
+}  // namespace forms
+
+// An answer whose data and error are texts; of other kinds nothing arrives.
+class PluginCallbackData : public forms::PluginCallbackResult {
+ public:
+  explicit PluginCallbackData(const sdk::PluginCallbackResult& result)
+      : forms::PluginCallbackResult(result.CallbackId(), result.Data(), result.Error()) {}
 };
 
 inline std::string RegisterCallback(PluginCallbacks& callbacks, std::function<void(const PluginCallbackData&)> callback,

@@ -7,10 +7,12 @@
 #include "sdk/forms/deep_copy.h"
 #include "sdk/forms/game_dictionary.h"
 #include "sdk/forms/json_coroutine.h"
+#include "sdk/forms/log_callback_forwarder.h"
 #include "sdk/forms/plugin_callback_data.h"
 #include "sdk/forms/small_values.h"
 #include "sdk/forms/tracked_results.h"
 #include "sdk/forms/unit.h"
+#include "tests/sdk/tasks/logging/log_recorder.h"
 
 using namespace sdk;
 using base::Value;
@@ -90,6 +92,9 @@ TEST(OldNames, WalkCollections) {
   EXPECT_FALSE(Util::SequenceEqual(numbers, std::vector{3, 1, 2}));
   const Value dict = Value::map({{"n", 5}, {"text", "5"}});
   EXPECT_EQ(Util::GetOrDefault<int64_t>(dict, "n", 9) * 10 + Util::GetOrDefault<int64_t>(dict, "text", 9), 59);
+  EXPECT_EQ(Util::GetObjectOrThrow<int64_t>(dict, "n"), 5);
+  EXPECT_EQ(failure([&] { Util::GetObjectOrThrow<int64_t>(dict, "text"); }),
+            "The value for text is not of type int: 5, actual type: text");
 
   base::OrderedMap<std::string, int> one{{"a", 1}, {"b", 2}}, other{{"b", 2}, {"a", 1}};
   EXPECT_TRUE(Util::SameContents(one, other));
@@ -162,6 +167,14 @@ TEST(OldNames, AssertAndTrack) {
             "[Result: " + lost.ToString() + ", Stack trace on creation: \nmain]");
 }
 
+TEST(OldNames, ForwardWhatTheConsoleSays) {
+  LogRecorder lines;
+  forms::LogCallbackForwarder forwarder(std::make_shared<Logger>("Old.Console"), true);
+  forwarder.Handler("slow", "at Draw", engine::ConsoleKind::Warning);
+  forwarder.Handler("our own", "at QLogger.Write", engine::ConsoleKind::Error);
+  EXPECT_EQ(lines.take(), std::vector<std::string>{"WARN slow\nat Draw"});
+}
+
 TEST(OldNames, PluginsAnswerWithTexts) {
   PluginCallbacks plugins;
   std::vector<std::string> seen;
@@ -172,4 +185,6 @@ TEST(OldNames, PluginsAnswerWithTexts) {
   plugins.InvokeCallback(R"({"callbackId": ")" + id + R"(", "data": "bought"})");
   plugins.InvokeCallback(R"({"callbackId": ")" + id + R"(", "data": {"a": 1}, "error": "late"})");
   EXPECT_EQ(seen, (std::vector<std::string>{"bought", "nonelate"}));
+  EXPECT_EQ(forms::PluginCallbackResult("7", "bought", {}).ToString(),
+            R"({"callbackId":"7","data":"bought","error":null})");
 }
