@@ -171,6 +171,7 @@ engine::Routine VisitController::load() {
 
 void VisitController::arrive() {
   const std::shared_ptr<CityData> city = hostBlob_->Cities[cityId_];
+  root_.GameboardModel->Banking.raise();  // what the own city has earned, before it is out of sight
   root_.GameboardModel->Visit(host_, hostBlob_, cityId_, city);
   RaiseAudio("VisitTheme");
 }

@@ -171,6 +171,7 @@ struct AnalyticsSettings {
   struct Builder : analytics::Settings {
     Builder(const base::OptText& appId, const base::OptText& appVersion);  // both, or neither
     explicit Builder(const analytics::SettingsPtr& settings);
+    Builder(const Builder&) = delete;  // the names lead into this one
     base::TimeSpan &NewSessionAfterInactivityTimeSpan = NewSessionAfterInactivity,
                    &AutoSaveEndSessionAfterTimeSpan = AutoSaveEndSessionAfter,
                    &BetweenLanguageLogTimeSpan = BetweenLanguageLog,

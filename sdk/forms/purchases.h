@@ -81,6 +81,7 @@ struct InAppPurchaseSettings : payments::InAppPurchaseSettings {
   struct Builder : payments::InAppPurchaseSettings {
     Builder() = default;
     explicit Builder(const payments::InAppPurchaseSettings& initial);
+    Builder(const Builder&) = delete;  // the names lead into this one
     int32_t &CatalogMaxRetries = Catalog.MaxRetries, &StoreCatalogMaxRetries = StoreCatalog.MaxRetries,
             &StoreInitMaxRetries = StoreInit.MaxRetries, &MakeWebPurchaseMaxRetries = MakeWebPurchase.MaxRetries,
             &SubscriptionIntroPricingEligibilityMaxRetry = IntroPricing.MaxRetries,

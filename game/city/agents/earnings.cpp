@@ -70,8 +70,19 @@ void CityEarnings::Leave(TileCoordinates building, const std::string& item, int3
   waiting.set(item, base::sum(waiting.valueOr(item, 0), amount));
 }
 
-void CityEarnings::KeepRest(TileCoordinates building, int32_t coins) {
-  if (const int32_t rest = coins - room(); rest > 0) Leave(building, kCoins, rest);
+void CityEarnings::KeepRest(TileCoordinates place, int32_t coins) {
+  const int32_t rest = coins - room();
+  if (rest <= 0) return;
+  const auto away = [&](int32_t tile) {
+    const TileCoordinates way = TileCoordinates(tile) - place;
+    return way.x * way.x + way.y * way.y;
+  };
+  // Where nothing is built, or no longer, the bank would pay it into the full purse.
+  const TileSet homes = board_.GetTilesByType(ZoneType::HOME);
+  const auto nearest = std::ranges::min_element(homes, {}, away);
+  const bool hasRoof = board_.Has(place.index) && !board_.empty.contains(place.index) && !board_.IsRoad(place) &&
+                       board_.ZoneAt(place.index) != ZoneType::HOLE;
+  if (hasRoof || nearest != homes.end()) Leave(hasRoof ? place : TileCoordinates(*nearest), kCoins, rest);
 }
 
 // The counter may stand still while something flies there, and the save has yet to hear of the latest earnings.
@@ -103,9 +114,10 @@ void CityEarnings::Update(float seconds) {
 }
 
 void CityEarnings::Collect(TileCoordinates tile) {
-  const auto* waiting = board_.TapToCollectData.TryGetValue(tile.index);
-  if (!waiting || (*waiting)->Items().empty()) return;
-  KeepRest(tile, (*waiting)->Items().valueOr(kCoins, 0));
+  // What is shown stands still while something flies there, and may have been collected already.
+  const auto* waiting = board_.City() ? board_.City()->TapToCollect.find(tile.index) : nullptr;
+  if (!waiting || (*waiting)->Payload.empty()) return;
+  KeepRest(tile, (*waiting)->Payload.valueOr(kCoins, 0));
   Collecting.raise(tile);
   bank(std::make_shared<CollectTapToCollectCurrency>(board_.CityId.Value(), tile,
                                                      base::OffsetDate::utc(base::utcNow())));

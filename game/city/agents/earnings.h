@@ -35,8 +35,8 @@ class CityEarnings {
   void Grant(CollectReason reason, const std::string& item, int32_t amount, const Each& each = {});  // by the player
   // Waits at the building until he takes it.
   void Leave(TileCoordinates building, const std::string& item, int32_t amount);
-  // A gift comes with an action: so much of it as the purse cannot take waits at the building.
-  void KeepRest(TileCoordinates building, int32_t coins);
+  // A gift comes with an action: so much of it as the purse cannot take waits there, or at the nearest home.
+  void KeepRest(TileCoordinates place, int32_t coins);
   // What waits at a building goes to the player: at his tap, or by itself once a gift has made taps needless. Whoever
   // shows it hears of it first. Coins that find no room stay there.
   void Collect(TileCoordinates tile);

@@ -282,7 +282,7 @@ void QuestStory::goalReached(const ProtoQuest& quest) {
   if (!frozen_)
     frozen_ = std::make_shared<base::Hold>(root_.GameboardModel->FreezeInventory({PlayerBlob::Inventory_Gold_ID}));
   completePending_ = true;
-  keepRest(quest);
+  if (!root_.TransactionProcessor->IsRepeating()) keepRest(quest);  // that, too, is repeated then
   if (!outroRuns_) ending_ = host_.start(outros());
 }
 
@@ -290,17 +290,9 @@ void QuestStory::goalReached(const ProtoQuest& quest) {
 void QuestStory::keepRest(const ProtoQuest& quest) const {
   int32_t coins = 0;
   for (const ProtoQuestReward& reward : quest.Rewards) coins = base::sum(coins, std::max(reward.coinAmount, 0));
-  const GameboardModel& board = *root_.GameboardModel;
   const auto* middle = root_.ProtoDB->GetDataByTypeAndId<ProtoNamedCoordinate>(kMiddleOfTown);
-  const TileCoordinates from =
-      middle && middle->TileCoordinate ? middle->TileCoordinate->ToTileCoordinates() : TileCoordinates();
-  const auto away = [&](int32_t tile) {
-    const TileCoordinates way = TileCoordinates(tile) - from;
-    return way.x * way.x + way.y * way.y;
-  };
-  const TileSet homes = board.GetTilesByType(ZoneType::HOME);
-  const auto nearest = std::ranges::min_element(homes, {}, away);
-  if (nearest != homes.end()) root_.CitySim->Earnings.KeepRest(TileCoordinates(*nearest), coins);
+  root_.CitySim->Earnings.KeepRest(
+      middle && middle->TileCoordinate ? middle->TileCoordinate->ToTileCoordinates() : TileCoordinates(), coins);
 }
 
 // What was done before anybody asked for it has no end of its own: its gifts, and what its end does in the city, come

@@ -138,10 +138,12 @@ TEST(CitySim, CoinsStayOnTheRoofUntilThePurseHasRoom) {
   town.sim.Earnings.KeepRest(TileCoordinates(District::at(0, 0)), 3);
   live(10);
   EXPECT_EQ(waiting(), 0) << "all of it fits";
-  town.sim.Earnings.KeepRest(TileCoordinates(District::at(0, 0)), 40);
+  town.sim.Earnings.KeepRest(TileCoordinates(District::at(1, 0)),
+                             40);  // a road has no roof: the nearest home takes them
   live(10);
   EXPECT_EQ(waiting(), 37);
-  town.sim.Earnings.Collect(TileCoordinates(District::at(0, 0)));  // a tap takes what fits
+  for (int tap = 0; tap < 2; ++tap)
+    town.sim.Earnings.Collect(TileCoordinates(District::at(0, 0)));  // takes what fits, once
   live(10);
   EXPECT_EQ(waiting(), 34);
   player.Inventory.Set("Coin", 0);
