@@ -30,6 +30,7 @@
 #include "game/transactions/actions/modify_city.h"
 #include "game/transactions/actions/refresh_daily_tasks.h"
 #include "game/transactions/actions/view_project.h"
+#include "game/transactions/processor/client_transaction_processor.h"
 #include "game/transactions/processor/detached.h"
 #include "game/ui/pickups/flyoff.h"
 #include "game/ui/pickups/reward_run.h"
