@@ -9,12 +9,12 @@ namespace backend {
 
 namespace {
 constexpr int64_t kCodeSeconds = 600;
-constexpr size_t kMostStrangers = 10000, kMostNames = 10000;
+constexpr size_t kMostStrangers = 10000, kMostNames = 100000;
 constexpr int kGuesses = 5, kCodesAtOnce = 3;
 constexpr size_t kShortCode = 6, kLongCode = 16;  // digits
 constexpr int kFreeTries = 10;                    // a new user needs some: his name is unknown until he has an account
 constexpr int kTriesOfPeople = 50;
-constexpr int64_t kLongestRest = 600;
+constexpr int64_t kLongestRest = 600, kTidySeconds = 10;
 
 // The long ones are beyond guessing: ten million guesses find one in a billion.
 std::string newDigits(size_t count) {
@@ -165,9 +165,15 @@ bool Accounts::networkNameRests(const std::string& nameAndPassword) const {
 std::optional<std::string> Accounts::networkUser(const std::string& nameAndPassword, bool isPerson) {
   std::string user = sum("network " + nameAndPassword);
   const int64_t now = base::utcNow().unixSeconds();
-  if (tries_.size() >= kMostNames)
-    std::erase_if(tries_, [now](const auto& entry) { return entry.second.restsUntil + kLongestRest < now; });
-  Tries& tries = tries_[nameIn(nameAndPassword)];
+  if (tries_.size() >= kMostNames && triesTidied_ + kTidySeconds < now) {
+    triesTidied_ = now;
+    std::erase_if(tries_, [now](const auto& entry) { return entry.second.last + kLongestRest < now; });
+  }
+  const std::string name = nameIn(nameAndPassword);
+  if (tries_.size() >= kMostNames && !tries_.contains(name))  // somebody invents them
+    return isPerson ? std::optional(user) : std::nullopt;
+  Tries& tries = tries_[name];
+  tries.last = now;
   const bool rests = tries.restsUntil > now;
   if (rests && (!isPerson || tries.wrongWhileResting >= kTriesOfPeople)) return std::nullopt;
   if (login("FB", user)) {

@@ -86,9 +86,10 @@ class Accounts : public Service {
   std::deque<std::string> strangers_;  // who got codes, the oldest first
   struct Tries {
     int wrong = 0, wrongWhileResting = 0;
-    int64_t restsUntil = 0;
+    int64_t restsUntil = 0, last = 0;
   };
   std::map<std::string, Tries> tries_;  // by the name at the network
+  int64_t triesTidied_ = 0;
 };
 
 }  // namespace backend

@@ -13,8 +13,10 @@ namespace {
 
 using base::Value;
 
-constexpr size_t kLongestText = 2000, kLongestMeta = 4000, kLongestId = 200, kMostRooms = 20000;
-constexpr int kMostAtATime = 30;  // messages of one player in five seconds
+constexpr size_t kLongestText = 2000, kLongestMeta = 4000, kLongestId = 200, kMostRooms = 20000, kMostFounded = 50;
+constexpr base::TimeSpan kWritingAtOnce{20 * base::TimeSpan::kMillisecond};
+constexpr int kMostAtATime = 30;  // messages of one player between two tidyings
+constexpr double kTidySeconds = 5;
 
 [[noreturn]] void refuse(const std::string& category, const std::string& message) {
   throw Refusal(plainError(400, "conversation.error." + category, message));
@@ -38,6 +40,7 @@ class Conversation : public Service, public Speaker {
     for (const Value& state : JsonFile::all(folder_, "conversations")) {
       Room room(folder_, state);
       const std::string id = room.id();
+      ++founded_[std::string(state["creator"].asText())];
       rooms_.emplace(id, std::move(room));
     }
     const auto serve = [this](const char* operation, Value (Conversation::*answer)(const std::string&, const Value&)) {
@@ -103,7 +106,7 @@ class Conversation : public Service, public Speaker {
 
   ~Conversation() override {
     try {
-      keepChanges();
+      for (auto& [id, room] : rooms_) room.keepChanges();
     } catch (const base::Error& error) {
       std::fprintf(stderr, "backend: %s\n", error.what());
     }
@@ -148,7 +151,13 @@ class Conversation : public Service, public Speaker {
     if (body["subscribers"].isList()) {
       for (const std::string& other : playersIn(body["subscribers"])) enter(room, other);
     }
+    ++founded_[player];
     return rooms_.emplace(id, std::move(room)).first->second;
+  }
+  // By a player; the people of the town have to speak everywhere.
+  Room& found(const std::string& player, const Value& body) {
+    if (founded_[player] >= kMostFounded) refuse("badInput", "There are too many conversations.");
+    return open(player, body);
   }
   static void enter(Room& room, const std::string& player) {
     if (room.isSubscribed(player)) return;
@@ -167,27 +176,33 @@ class Conversation : public Service, public Speaker {
     realtime_.push(players, "conversation", event);
   }
 
-  // What is not worth waiting for is kept soon after.
-  void keepChanges() {
-    for (auto& [id, room] : rooms_) room.keepChanges();
+  // What is not worth waiting for is kept soon after, some files at a time: others want to be served meanwhile.
+  bool keepChanges(base::TimeSpan longest) {
+    const base::TimeSpan end = base::steadyNow() + longest;
+    for (auto& [id, room] : rooms_) {
+      if (base::steadyNow() > end) return false;
+      room.keepChanges();
+    }
+    return true;
   }
-  void tidy() {
-    backend_.loop().after(5, [this, alive = std::weak_ptr(alive_)] {
+  void tidy(double seconds = kTidySeconds) {
+    backend_.loop().after(seconds, [this, seconds, alive = std::weak_ptr(alive_)] {
       if (alive.expired()) return;
+      if (seconds == kTidySeconds) sent_.clear();
+      bool areKept = true;
       try {
-        keepChanges();
+        areKept = keepChanges(kWritingAtOnce);
       } catch (const base::Error& error) {
         std::fprintf(stderr, "backend: %s\n", error.what());
       }
-      sent_.clear();
-      tidy();
+      tidy(areKept ? kTidySeconds : 0.1);
     });
   }
 
   // ---- operations ----
   Value create(const std::string& player, const Value& body) {
     if (body["id"].isText() && find(body["id"])) refuse("objectExists", "The Conversation exists.");
-    Room& room = open(player, body);
+    Room& room = found(player, body);
     enter(room, player);
     room.keep();
     return shown(room, player, body);
@@ -206,7 +221,7 @@ class Conversation : public Service, public Speaker {
   Value join(const std::string& player, const Value& body) {
     Room* room = find(body["id"]);
     if (!room) {
-      room = &open(player, body);
+      room = &found(player, body);
       room->changed();
     }
     if (!room->isPublic() && !room->isSubscribed(player)) denied("read");
@@ -469,6 +484,7 @@ class Conversation : public Service, public Speaker {
   Realtime& realtime_;
   const std::string folder_;
   std::map<std::string, Room> rooms_;
+  std::map<std::string, size_t> founded_;  // how many, by who began them
   std::map<std::string, Value> settings_;
   std::map<std::string, int> sent_;  // messages of the last seconds, by player
   const std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);

@@ -2,6 +2,7 @@
 // to each other. In so small a town everybody knows everybody.
 #include <algorithm>
 #include <boost/crc.hpp>
+#include <set>
 
 #include "backend/front/backend.h"
 #include "backend/players/accounts.h"
@@ -15,7 +16,7 @@ namespace {
 using base::Value;
 
 constexpr const char* kKind = "network";
-constexpr size_t kMostRequests = 100, kLongestText = 1000, kMostKnown = 10000;
+constexpr size_t kMostRequests = 100, kLongestText = 1000, kMostKnown = 10000, kMostGuests = 1000;
 
 // ---- faces ----------------------------------------------------------------------------------------------------------
 
@@ -91,14 +92,22 @@ class Network : public Service {
     std::string& id = ids_[token];
     if (id.empty()) id = accounts_.networkUser(token).value_or("");
     if (id.empty()) throw Refusal(plain(Value::map({{"error", "There were too many tries. Wait a moment."}})));
-    const auto found = users_.find(id);
-    if (found != users_.end()) return found->second;
-    Value& made = users_[id] = Value::map(
-        {{"id", id}, {"name", token.substr(0, std::min(password, kLongestText))}, {"requests", Value::list()}});
-    keep(made);
-    return made;
+    if (!users_.contains(id)) {
+      if (guests_.size() >= kMostGuests) {
+        for (const std::string& guest : std::exchange(guests_, {})) users_.erase(guest);
+      }
+      users_[id] = Value::map({{"id", id}, {"name", token.substr(0, password)}, {"requests", Value::list()}});
+      guests_.insert(id);
+    }
+    Value& user = users_[id];
+    if (guests_.contains(id) && plays(user)) keep(user);
+    return user;
   }
-  void keep(const Value& user) { JsonFile(folder_, kKind, std::string(user["id"].asText())).write(user); }
+  void keep(const Value& user) {
+    const std::string id(user["id"].asText());
+    JsonFile(folder_, kKind, id).write(user);
+    guests_.erase(id);
+  }
   bool plays(const Value& user) const { return accounts_.login("FB", std::string(user["id"].asText())) != nullptr; }
 
   Value shown(const Value& user) const {
@@ -171,6 +180,7 @@ class Network : public Service {
   Accounts& accounts_;
   const std::string folder_;
   std::map<std::string, Value> users_;
+  std::set<std::string> guests_;  // who has neither a city nor a letter here: anybody may invent them, so none is kept
   std::map<std::string, std::string> ids_;  // by what the apps of this run show
 };
 

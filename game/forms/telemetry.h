@@ -41,9 +41,9 @@ struct StatManager : game::StatManager {
   static void TrackCount(const std::string& counter, const Taxonomy& levels, const Text& milestone, int32_t val) {
     WriteTrackCount(counter, levels.Kingdom, levels.Phylum, levels.Class, levels.Family, levels.Genus, milestone, val);
   }
-  static void TrackMilestone(const std::string& milestone, const std::string& value, const ModelRoot* modelRoot,
-                             bool isRepeatingMilestone) {
-    game::StatManager::TrackMilestone(modelRoot, milestone, value, isRepeatingMilestone);
+  static base::Task<> TrackMilestone(const std::string& milestone, const std::string& value, const ModelRoot* modelRoot,
+                                     bool isRepeatingMilestone) {
+    return game::StatManager::TrackMilestone(modelRoot, milestone, value, isRepeatingMilestone);
   }
   static void TrackMessage(const ClientTransactionProcessor&, std::vector<int64_t> playerIds,
                            const std::string& channel, const std::string& status, const std::string& category,

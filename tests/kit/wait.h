@@ -1,10 +1,11 @@
 // Waits for what other threads or sockets bring about. What never comes is a failure, which names the place that
-// waited, and not a test that hangs. How long that takes says nothing: a slow machine may need minutes for what is
-// right.
+// waited, and not a test that hangs. A slow machine may need minutes for what is right; after two of them the place is
+// told already.
 #pragma once
 
 #include <chrono>
 #include <concepts>
+#include <cstdio>
 #include <source_location>
 #include <thread>
 
@@ -20,9 +21,12 @@ class Patience {
  public:
   explicit Patience(Place place) : place_(place) {}
   void check() const {
-    if (std::chrono::steady_clock::now() < end_) return;
-    throw base::BadOperation("What the test waits for at " + std::string(place_.file_name()) + ":" +
-                             std::to_string(place_.line()) + " never came.");
+    const auto now = std::chrono::steady_clock::now();
+    if (now < tell_) return;
+    const std::string where = std::string(place_.file_name()) + ":" + std::to_string(place_.line());
+    if (now > end_) throw base::BadOperation("What the test waits for at " + where + " never came.");
+    std::fprintf(stderr, "Still waiting at %s\n", where.c_str());
+    tell_ = end_;
   }
 
  private:
@@ -32,7 +36,8 @@ class Patience {
   static constexpr std::chrono::minutes kLongest{5};
 #endif
   const Place place_;
-  const std::chrono::steady_clock::time_point end_ = std::chrono::steady_clock::now() + kLongest;
+  const std::chrono::steady_clock::time_point begin_ = std::chrono::steady_clock::now(), end_ = begin_ + kLongest;
+  mutable std::chrono::steady_clock::time_point tell_ = begin_ + std::chrono::minutes(2);
 };
 
 template <class Reached, std::invocable Step>

@@ -99,12 +99,13 @@ void CityHand::answer(TileCoordinates tile, const engine::Camera& eye, const glm
   const TileCoordinates origin = models_->board.GetOriginTile(tile);
   if (!visiting && (board_->ghosts.Take(tile) || (takes && board_->city.HandlePop(origin))))
     return CollapseComplaints();
-  const bool gives = !visiting && markers_ && models_->board.TapToCollectData.TryGetValue(origin.index);
-  AnswerTouch(*board_, *models_, tile, eye, point, gives);
+  const bool waits = !visiting && markers_ && models_->board.TapToCollectData.TryGetValue(origin.index);
+  AnswerTouch(*board_, *models_, tile, eye, point, waits);
   if (visiting) return inspect(origin, *standing);
   const engine::SceneObject* shown = board_->city.GetBuilding(origin);
   if (auto* action = shown ? shown->get<IBuildingAction>() : nullptr; action && action->HandleTap(origin)) return;
   if (markers_ && markers_->HandleClick(origin)) return;
+  if (waits) AnswerTouch(*board_, *models_, tile, eye, point);  // too few coins to be given: it is heard itself
   CollapseComplaints();
   if (TapCity) TapCity();
   if (TapSign && models_->land.IsActiveSign(tile.index)) return TapSign(tile);

@@ -24,7 +24,7 @@ void SubdivisionSign::onStarted() {
   if (!land_) return;
   Component::follow(root->GameboardModel->CityScore.Changed, [this, root] { look(*root, false); });
   Component::follow(root->LandSubdivisionSystem->SubdivisionUnlock, [this](const std::string& id) {
-    if (id == land_->SubdivisionId) change(SignState::Purchase);
+    if (id == land_->SubdivisionId) Show(SignState::Purchase);
   });
   look(*root, true);
   NotifyPropertyChanged("SignText");
@@ -63,11 +63,11 @@ std::string SubdivisionSign::GetSignText() const {
 void SubdivisionSign::look(const ModelRoot& root, bool comes) {
   const bool ready = root.GameboardModel->CityScore.Value() >= land_->UnlockAmount,
              locked = state_ == SignState::Locked;
-  if (!ready) return change(SignState::Locked);
-  if (comes || locked) change(comes ? SignState::Unlocked : SignState::Newly_Unlocked);
+  if (!ready) return Show(SignState::Locked);
+  if (comes || locked) Show(comes ? SignState::Unlocked : SignState::Newly_Unlocked);
 }
 
-void SubdivisionSign::change(SignState state) {
+void SubdivisionSign::Show(SignState state) {
   state_ = state;
   NotifyPropertyChanged("State");
   const GameController* top = ToDoList::Instance().Controller();

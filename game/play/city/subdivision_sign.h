@@ -18,6 +18,7 @@ class SubdivisionSign final : public ViewModelBase {
   engine::Ref<engine::ParticleSystem> ReadyVFX;
   SignState GetState() const { return state_; }  // "State" in templates
   std::string GetSignText() const;               // "SignText": its price, or that it is for sale
+  void Show(SignState state);
 
   void onStarted() override;
   void onEnabled() override;
@@ -25,7 +26,6 @@ class SubdivisionSign final : public ViewModelBase {
 
  private:
   void look(const ModelRoot& root, bool comes);
-  void change(SignState state);
 
   const ProtoSubdivision* land_ = nullptr;
   SignState state_ = SignState::Locked;

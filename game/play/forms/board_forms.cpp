@@ -10,8 +10,10 @@
 #include "game/play/board/gameboard_input_system.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
+#include "game/shell/sound.h"
 #include "game/shell/words.h"
 #include "game/view/board_look.h"
+#include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/life/blips.h"
 #include "game/view/life/bounce.h"
 #include "game/view/life/car_load.h"
@@ -75,6 +77,11 @@ const ProtoBuilding& BuildingViewModel::buildingData() const {
   return ProtoBuilding::Find(*root.ProtoDB, tile ? tile->Id.value_or("") : "");
 }
 
+float BuildingViewModel::InspectYOffset() const {
+  const SceneObject* roof = CoinAnchor();
+  return roof ? roof->transform().position().y : 0;
+}
+
 void BuildingViewModel::SetHappiness(int32_t happiness, float delay, bool animate) const {
   if (auto* mood = building.below<Mood>(engine::Search::All)) mood->SetHappiness(happiness, delay, animate);
 }
@@ -89,6 +96,27 @@ void BuildingViewModel::OnCitizenMovedIn(int32_t populationAmount) const {
 }
 void BuildingViewModel::OnPointerClicked() const { GameboardInputSystem::Instance().PointerClicked(Tile()); }
 
+// ---- the sign of a piece of land
+
+using Sign = game::SubdivisionSign::SignState;
+
+void SubdivisionSign::StartForGameboard(bool isReady) const { sign.Show(isReady ? Sign::Unlocked : Sign::Locked); }
+
+void SubdivisionSign::UpdateState(bool isReady) const {
+  if (isReady == (sign.GetState() == Sign::Locked)) sign.Show(isReady ? Sign::Newly_Unlocked : Sign::Locked);
+}
+
+void SubdivisionSign::Purchase() const {
+  if (sign.GetState() == Sign::Purchase) return;
+  for (const char* sound : {"SubdivisionUnlock", "Fireworks01"}) RaiseAudio(sound);
+  sign.Show(Sign::Purchase);
+}
+
+void SubdivisionSign::Focus() const {
+  const glm::vec3 at = sign.transform().position();
+  ModelRoot::Instance().GameboardCameraSystem->LookAtMe({at.x, at.z}, 0.5f);
+}
+
 // ---- who is on the way
 
 std::string CarViewModel::GetState() const {
@@ -102,7 +130,7 @@ bool CarViewModel::CanTap() const {
   return root.GameboardModel->AreCarTapsEnabled() && (rich || Model->Kind() == AgentKind::MovingTruck);
 }
 
-float CarViewModel::GetSparkleEmissionRate() const { return CanTap() ? CarLoad::kSparks : 0; }
+float CarViewModel::GetSparkleEmissionRate() const { return CanTap() && !Model->IsHidden() ? CarLoad::kSparks : 0; }
 
 std::string CarViewModel::GetNameKey() const { return Model->Data().id + "_name"; }
 

@@ -8,6 +8,7 @@
 #include "game/city/agents/citizen.h"
 #include "game/city/routing/road_mask.h"
 #include "game/data/schedule/timeline.h"
+#include "game/play/city/subdivision_sign.h"
 #include "game/ui/pickups/reward_run.h"
 #include "game/view/color_palette.h"
 #include "sdk/localization/localizer_token.h"
@@ -86,6 +87,8 @@ struct GameboardHelper {
 struct BuildingViewModel {
   engine::SceneObject& building;
   engine::SceneObject* CoinAnchor() const { return building.find("CoinAnchor"); }
+  engine::SceneObject* TapAnchor() const { return building.find("TapAnchor"); }
+  float InspectYOffset() const;  // as high as what the eye keeps in sight
   TileCoordinates Tile() const;
   const ProtoBuilding& buildingData() const;
   void SetHappiness(int32_t happiness, float delay, bool animate) const;
@@ -105,11 +108,21 @@ struct TempCoinCollectDoober {
   }
 };
 
+// ---- the sign of land that can be opened ----
+struct SubdivisionSign {
+  game::SubdivisionSign& sign;
+  void StartForGameboard(bool isReady) const;  // what was open before is no news
+  void UpdateState(bool isReady) const;
+  void Purchase() const;  // heard and seen once
+  void Focus() const;     // the eye goes there
+};
+
 // ---- who is on the way, and what is shown of him ----
 
 struct CarViewModel {
   std::shared_ptr<Car> Model;
   std::string GetState() const;
+  Car::State GetVisualState() const { return Model->VisualState(); }
   bool CanTap() const;
   float GetSparkleEmissionRate() const;
   std::string GetNameKey() const;
@@ -118,8 +131,12 @@ struct CarViewModel {
   sdk::localization::TokenPtr GetJobFromBuilding() const;
 };
 struct CitizenViewModel {
+  enum class State : int32_t { WANDERING, WAITING, RUNNING, PICKED };
+
   std::shared_ptr<Citizen> Model;
   std::string GetState() const { return Model->IsRunning() ? "RUNNING" : "WANDERING"; }
+  State GetVisualState() const { return Model->IsRunning() ? State::RUNNING : State::WANDERING; }
+  static bool CanTap() { return false; }  // not by his own look
   std::string GetId() const { return Model->Record().id; }
   int32_t GetNumber() const { return Model->Number(); }
   std::string GetName() const { return Model->Data().Name.value_or(""); }
@@ -183,6 +200,10 @@ class ArriveTarget final : public ITimelineAction {
   }
   static void Schedule(Timeline& timeline, std::function<void()> callback, float time) {
     timeline.Insert(time, std::make_shared<ArriveTarget>(std::move(callback)));
+  }
+  template <class City>  // in whatever city
+  static void Schedule(Timeline& timeline, const City&, std::function<void()> callback, float time) {
+    Schedule(timeline, std::move(callback), time);
   }
 
  private:

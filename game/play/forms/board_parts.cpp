@@ -7,9 +7,11 @@
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/building.h"
 #include "game/input/input_system.h"
+#include "game/play/markers/building_markers.h"
 #include "game/play/merge/show.h"
 #include "game/shell/model_root.h"
 #include "game/view/animation/movers.h"
+#include "game/view/shown_board.h"
 
 namespace game {
 
@@ -64,6 +66,12 @@ bool TapUpgradeXp::HandleTap(TileCoordinates coord) {
   return true;
 }
 
+void TapUpgradeXp::ForceCheckState() {
+  const ModelRoot* root = ModelRoot::Current();
+  auto* markers = root && root->ShownBoard ? root->ShownBoard->root.below<BuildingMarkers>() : nullptr;
+  if (markers) markers->refresh();
+}
+
 static engine::Ref<CityMembrane>& membrane() {
   static engine::Ref<CityMembrane> instance;
   return instance;
@@ -78,25 +86,26 @@ void CityMembrane::AddHandler(engine::IClickHandler& handler, engine::Transform&
 }
 
 void CityMembrane::RemoveHandler(engine::IClickHandler& handler) {
-  if (selected_ == &handler) selected_ = nullptr;
+  if (selected_.first == &handler) selected_ = {};
   std::erase_if(handlers_, [&handler](const auto& one) { return one.first == &handler; });
 }
 
 void CityMembrane::OnPointerPressed(engine::PointerEvent& event) {
-  selected_ = nullptr;
+  selected_ = {};
   const engine::Camera* eye = engine::Camera::main();
+  std::erase_if(handlers_, [](const Handler& one) { return !one.second; });
   float least = eye ? tapRadius * eye->pixels().x : 0;
-  std::erase_if(handlers_, [](const auto& one) { return !one.second; });
-  for (const auto& [handler, object] : handlers_) {
-    const float away =
-        glm::distance(glm::vec2(eye->worldToScreen(object->transform().position())), event.pressPosition);
-    if (away < least && InputSystem::Instance().CheckEnabledUI(object.get())) least = away, selected_ = handler;
+  for (const Handler& one : handlers_) {
+    if (!eye) break;
+    const glm::vec2 at(eye->worldToScreen(one.second->transform().position()));
+    const float away = glm::distance(at, event.pressPosition);
+    if (away < least && InputSystem::Instance().CheckEnabledUI(one.second.get())) least = away, selected_ = one;
   }
-  if (!selected_) InputSystem::Instance().ReleaseTouch(&event, false);  // somebody else may want it
+  if (!selected_.first) InputSystem::Instance().ReleaseTouch(&event, false);  // somebody else may want it
 }
 
 void CityMembrane::OnPointerClicked(engine::PointerEvent& event) {
-  if (selected_) selected_->OnPointerClicked(event);
+  if (selected_.second) selected_.first->OnPointerClicked(event);
 }
 
 // ---- how they move

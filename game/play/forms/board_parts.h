@@ -68,6 +68,7 @@ class TapUpgradeXp final : public engine::Component, public IBuildingAction {
  public:
   void StartForGameboard() override {}
   bool HandleTap(TileCoordinates coord) override;  // false: too few animals have come yet
+  static void ForceCheckState();                   // its star comes or goes with this frame
 };
 
 // Takes presses on the board for small things that move: the nearest one that has told where it is gets them.
@@ -82,8 +83,9 @@ class CityMembrane final : public engine::Component, public engine::IPressHandle
   void OnPointerClicked(engine::PointerEvent& event) override;
 
  private:
-  std::vector<std::pair<engine::IClickHandler*, engine::Ref<engine::SceneObject>>> handlers_;
-  engine::IClickHandler* selected_ = nullptr;
+  using Handler = std::pair<engine::IClickHandler*, engine::Ref<engine::SceneObject>>;  // it goes with its object
+  std::vector<Handler> handlers_;
+  Handler selected_{};
 };
 
 // ---- how they move ----

@@ -188,4 +188,40 @@ void ShownCity::SpawnCityRelocateFlyoff(TileCoordinates tile) {
   });
 }
 
+// ---- what is held
+
+template <class F>
+static void withMerge(const F& use) {
+  withCity([&](ShownBoard& board, ModelRoot&) { use(board.merge); });
+}
+
+void ShownPlan::SpawnMergeHighlight(TileCoordinates tile) {
+  withMerge([&](GameboardViewMerge& merge) { merge.SpawnMergeHighlight(tile); });
+}
+
+void ShownPlan::ClearMergeHighlight(TileCoordinates tile) {
+  withMerge([&](GameboardViewMerge& merge) { merge.ClearMergeHighlight(tile); });
+}
+
+void ShownPlan::ClearMergeHighlights() {
+  withMerge([](GameboardViewMerge& merge) { merge.ClearMergeHighlights(); });
+}
+
+void ShownPlan::SetBend(int32_t tile, float bend) {
+  withMerge([&](GameboardViewMerge& merge) { merge.SetBend(TileCoordinates(tile), bend); });
+}
+
+void ShownPlan::SpawnMoveGhost(TileCoordinates tile, const TileData* building) {
+  if (!building) return;
+  withCity([&](ShownBoard& board, ModelRoot& root) {
+    const TilePtr ghost = building->Clone(), standing = root.GameboardModel->Get(tile);
+    if (standing) ghost->Rotation = standing->Rotation;
+    board.merge.SpawnMoveGhost(tile, *ghost);
+  });
+}
+
+void ShownPlan::ClearMoveGhost() {
+  withMerge([](GameboardViewMerge& merge) { merge.ClearMoveGhost(); });
+}
+
 }  // namespace game::forms

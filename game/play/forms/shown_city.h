@@ -53,6 +53,14 @@ struct ShownPlan {
   static void RestorePlanningAllMaterials() { ShownCity::RestoreAllMaterials(); }
   static void TrySwapMaterials(int32_t tile);  // if it can merge with the building that was picked up
   static base::Subscription OnMergedBuildingSpawned(std::function<void()> heard);  // once in a frame
+  // What is held may join those in a frame; they lean towards it, from 0 to 1.
+  static void SpawnMergeHighlight(TileCoordinates tile);
+  static void ClearMergeHighlight(TileCoordinates tile);
+  static void ClearMergeHighlights();
+  static void SetBend(int32_t tile, float bend);
+  // A building where it would go, turned as the one that stands there now.
+  static void SpawnMoveGhost(TileCoordinates tile, const TileData* building);
+  static void ClearMoveGhost();
 };
 
 }  // namespace game::forms

@@ -46,7 +46,8 @@ void BuildingMarkers::onDestroyed() {
 }
 
 void BuildingMarkers::onLateUpdate() {
-  if (models_ && models_->board.AnyConstructing() && engine::frameTime().now >= nextLook_) {
+  // Nor does anybody tell when the coins on a roof have become enough.
+  if (engine::frameTime().now >= nextLook_) {
     nextLook_ = engine::frameTime().now + 1;
     wanted_ = true;
   }

@@ -236,6 +236,10 @@ TEST_F(PlayersServices, MakeWhoGuessesPasswordsRest) {
     refused += category(identity("POST", "account/recover", login("alice/summer" + std::to_string(i)))) ==
                "qis.auth.securityChallenge";
   }
+  backend->loop().call([&] {  // inventing names makes none forgotten
+    for (int i = 0; i < 100'100; ++i) backend->find<Accounts>()->networkUser(std::to_string(i) + "/password");
+  });
+  refused += category(identity("POST", "account/recover", login("alice/summer"))) == "qis.auth.securityChallenge";
   EXPECT_GT(refused, 970);
 
   const auto asPerson = [&](const std::string& secret) {
@@ -252,6 +256,19 @@ TEST_F(PlayersServices, MakeWhoGuessesPasswordsRest) {
       << "which tells nothing, and leads her on to the question";
   EXPECT_EQ(category(asPerson("alice/summer1999")), "qis.account.accountNotFound");
   EXPECT_EQ(player(asPerson("alice/summer2026")), player(alice)) << "though her name rests";
+}
+
+TEST_F(PlayersServices, LetNobodyFillTheChat) {
+  const Value one = identity("POST", "account/create", Value::map()),
+              two = identity("POST", "account/create", Value::map());
+  const auto join = [&](const Value& who, int room) {
+    return send("POST", "conversation/join", Value::map({{"id", "invented" + std::to_string(room)}}), token(who)),
+           status;
+  };
+  for (int room = 0; room < 50; ++room) ASSERT_EQ(join(one, room), 200);
+  EXPECT_EQ(join(one, 50), 400);
+  EXPECT_EQ(join(two, 50), 200);
+  EXPECT_EQ(join(one, 50), 200) << "which somebody else has begun";
 }
 
 TEST_F(PlayersServices, KeepTextsByPlayerAndName) {

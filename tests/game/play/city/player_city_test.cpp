@@ -19,6 +19,7 @@
 #include "game/play/merge/merge_handle.h"
 #include "game/play/merge/show.h"
 #include "game/shell/local_player_info.h"
+#include "game/shell/sound.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/camera/gameboard_camera_controller.h"
 #include "game/view/life/car_load.h"
@@ -128,6 +129,22 @@ TEST_F(Play, LaysRoadsBuildsAndMergesHomesAndCollects) {
   stage.frame();
   EXPECT_GT(root->LocalPlayerInfo->Blob.GetInventoryAmount("Coin"), coins);
   EXPECT_FALSE(root->GameboardModel->City()->TapToCollect.contains(shop.index));
+}
+
+TEST_F(Play, ABuildingIsHeardUnlessItGivesItsCoins) {
+  const TileCoordinates shop(-8, -2);
+  std::vector<std::string> heard;
+  const auto hears = AudioRaised().on([&](const AudioRequest& sound) { heard.emplace_back(sound.id); });
+  for (const auto& [coins, sound] : {std::pair{3, "TapShop"}, {12, "BuildingCoinTap"}}) {
+    root->GameboardModel->GetTapToCollectObservable(shop.index).Set("Coin", coins);
+    stage.frames(90);
+    heard.clear();
+    fingers.tap(at(shop.x, shop.y));
+    for (const char* one : {"TapShop", "BuildingCoinTap"})
+      EXPECT_EQ(std::ranges::count(heard, one), std::string_view(one) == sound) << coins << " " << one;
+    if (GameController* look = ToDoList::Instance().Controller()) look->OnBackButton();
+    stage.frames(90);
+  }
 }
 
 TEST_F(Play, LookingAroundIsTheGiftOfTheFirstQuest) {

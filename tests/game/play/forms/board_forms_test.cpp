@@ -100,6 +100,17 @@ TEST(BoardParts, HandAPressToWhoeverIsNearest) {
   EXPECT_EQ(touch({100, 0, 10}), std::pair(1, 0)) << "nobody is there";
   membrane.RemoveHandler(near);
   EXPECT_EQ(touch({0, 0, 10}), std::pair(1, 1));
+  SceneObject& leaves = place({0, 0, 10}).object();
+  membrane.AddHandler(near, leaves.transform());
+  event.pressPosition = glm::vec2(eye.worldToScreen({0, 0, 10}));
+  membrane.OnPointerPressed(event);
+  engine::destroy(leaves);
+  stage.frame();
+  membrane.OnPointerClicked(event);
+  EXPECT_EQ(near.clicks, 1) << "he has gone between the press and the click";
+  engine::destroy(eye.object());
+  stage.frame();
+  EXPECT_NO_FATAL_FAILURE(membrane.OnPointerPressed(event)) << "nobody looks at the city";
 }
 
 TEST(BuildParts, LayTheTrayAndWriteThePrice) {
@@ -243,7 +254,7 @@ TEST(BoardForms, AskThePlayedCity) {
   GameboardModel& board = *city.root->GameboardModel;
   const LandSubdivisionSystem& land = *city.root->LandSubdivisionSystem;
   ASSERT_FALSE(land.GetActiveSignSubdivisions().empty());
-  const TileCoordinates sign = land.GetActiveSignSubdivisions()[0]->SignCoordinate->ToTileCoordinates(), sea(90, 90);
+  const TileCoordinates plot = land.GetActiveSignSubdivisions()[0]->SignCoordinate->ToTileCoordinates(), sea(90, 90);
   const std::vector<int32_t> plots = board.empty.items();
   const TileCoordinates free(*std::ranges::find_if(plots, [&](int32_t tile) { return land.IsUnlocked(tile); }));
   SceneObject& plate = makeObject("Plate");
@@ -254,7 +265,7 @@ TEST(BoardForms, AskThePlayedCity) {
   engine::PointerEvent tap;
   plate.add<BuildToken>().OnPointerClicked(tap);
   EXPECT_EQ(heard, std::vector{free});
-  EXPECT_FALSE(plate.add<TapUnlockSubdivision>().HandleTap(sign)) << "the score is too low";
+  EXPECT_FALSE(plate.add<TapUnlockSubdivision>().HandleTap(plot)) << "the score is too low";
   EXPECT_FALSE(plate.add<TapShowSubdivisionPurchaseDialog>().HandleTap(sea)) << "nobody sells the sea";
   EXPECT_FALSE(plate.add<TapUpgradeXp>().HandleTap(free));
 
@@ -293,6 +304,18 @@ TEST(BoardForms, AskThePlayedCity) {
   EXPECT_EQ(bakery.buildingData().id, board.Get(shop)->Id);
   bakery.OnCitizenMovedIn(3);
   EXPECT_EQ(engine::World::current().all<FlyoffTextSimple>().size(), 1u);
+
+  auto& plaque = makeObject("Sign").add<SubdivisionSign>();
+  const forms::SubdivisionSign sign{plaque};
+  using State = SubdivisionSign::SignState;
+  const std::pair<std::function<void()>, State> calls[] = {{[&] { sign.StartForGameboard(true); }, State::Unlocked},
+                                                           {[&] { sign.UpdateState(false); }, State::Locked},
+                                                           {[&] { sign.UpdateState(true); }, State::Newly_Unlocked},
+                                                           {[&] { sign.Purchase(); }, State::Purchase}};
+  for (const auto& [call, state] : calls) {
+    call();
+    EXPECT_EQ(plaque.GetState(), state);
+  }
 
   const forms::ColorPaletteManager palettes{*city.root->ProtoDB};
   EXPECT_FALSE(palettes.GetPalettesForBuilding(ZoneType::HOME).empty());

@@ -169,6 +169,20 @@ TEST(CityForms, LetTheCityShowWhatTheyAsk) {
   EXPECT_EQ(root.BuildModeModel->TargetBuilding->Coord, shop);
   plan.TargetBuilding.Reset();
   EXPECT_FALSE(plan.TargetBuilding.HasData());
+  const auto held = [&root] { return root.ShownBoard->merge.object().children(); };
+  plan.SpawnMoveGhost(shop, nullptr);
+  EXPECT_TRUE(held().empty());
+  const TilePtr turned = root.GameboardModel->Get(shop)->Clone();
+  turned->Rotation += 1;
+  plan.SpawnMoveGhost(shop, &*turned);
+  ASSERT_EQ(held().size(), 1u);
+  EXPECT_EQ(held()[0]->transform().localEuler(), bakery->transform().localEuler()) << "as it stands there now";
+  plan.SpawnMergeHighlight(shop);
+  EXPECT_EQ(held().size(), 2u);
+  plan.ClearMergeHighlight(shop);
+  plan.ClearMoveGhost();
+  city.stage.frame();
+  EXPECT_TRUE(held().empty());
 }
 
 }  // namespace
