@@ -6,6 +6,7 @@
 #include "engine/draw/snapshot.h"
 #include "game/city/agents/car.h"
 #include "game/city/agents/citizen.h"
+#include "game/city/board/gameboard_random.h"
 #include "game/city/routing/road_mask.h"
 #include "game/data/schedule/timeline.h"
 #include "game/play/city/subdivision_sign.h"

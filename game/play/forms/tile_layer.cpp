@@ -2,6 +2,7 @@
 
 #include "engine/scene/assets.h"
 #include "engine/scene/world.h"
+#include "game/data/definitions/proto_database.h"
 #include "game/data/records/building.h"
 #include "game/play/forms/shown_city.h"
 #include "game/shell/model_root.h"
