@@ -10,11 +10,9 @@
 
 namespace engine {
 
-static constexpr float kCoarsest = 0.1f;
-
 float worldScale(glm::ivec2 screen) {
   const GraphicsQuality& quality = graphicsQuality();
-  if (quality.sharpWorld) return 1;
+  if (quality.sharpWorld || quality.alwaysSharpWorld) return 1;
   float scale = quality.worldScale;
   const auto side = static_cast<float>(std::min(screen.x, screen.y));
   if (quality.leastWorldSide > 0 && quality.mostWorldSide > 0) {
@@ -23,10 +21,12 @@ float worldScale(glm::ivec2 screen) {
     if (drawn < least) scale = least / side;
     if (drawn > most) scale = most / side;
   }
-  return std::clamp(scale, kCoarsest, 1.0f);
+  return std::min(std::max(scale, quality.leastWorldScale), quality.mostWorldScale);
 }
 
-glm::ivec2 worldSize() { return glm::ceil(glm::vec2(screenSize()) * worldScale(screenSize())); }
+glm::ivec2 worldSize() {
+  return glm::max(glm::ivec2(glm::ceil(glm::vec2(screenSize()) * worldScale(screenSize()))), 1);
+}
 
 void coarsenWorld(Frame& frame) {
   if (worldScale(screenSize()) == 1) return;

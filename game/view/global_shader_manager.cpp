@@ -20,7 +20,7 @@ GlobalShaderManager& GlobalShaderManager::Instance() {
     engine::SceneObject& sun = engine::makeObject("Sun");
     sun.transform().setEuler({35.4f, 121, 0});
     sun.add<engine::Light>().color = {1, 0.8627f, 0.6314f};
-    sun.add<GlobalShaderManager>();
+    sun.add<GlobalShaderManager>().AmbientIntensity = 1;
   }
   return *Find();
 }

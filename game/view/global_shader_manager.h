@@ -28,7 +28,7 @@ class GlobalShaderManager final : public engine::Component {
   engine::Color rimLight{0.10f, 0.065f, 0.04f}, ambientLight{0.46f, 0.44f, 0.70f}, shadowLight{0.44f, 0.31f, 0.29f};
   engine::Color CannotAffordMergeTint{1, 0.35f, 0.35f, 0.7f};
   float mergeDarkening = 0;  // what is left of the colours while a building is in the hand
-  float MasterIntensity = 1, AmbientIntensity = 1, DiffuseIntensity = 1.5f, SpecularIntensity = 0.5f,
+  float MasterIntensity = 1, AmbientIntensity = 1.5f, DiffuseIntensity = 1.5f, SpecularIntensity = 0.5f,
         CameraExposure = 1;
 
   // The ground that keeps its colour: its middle, its sides, and how much the rest has paled.

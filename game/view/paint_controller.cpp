@@ -13,7 +13,7 @@ static engine::Ref<PaintController>& instance() {
 
 PaintController* PaintController::Instance() { return instance().get(); }
 
-static std::shared_ptr<engine::Mesh> makePlane() {
+static std::shared_ptr<engine::Mesh> makePlane(bool withCoordinates) {
   constexpr int32_t kHalf = PaintController::kHalf;
   constexpr glm::vec2 kCorners[] = {{0, 0}, {0, 1}, {1, 1}, {1, 0}};
   std::vector<engine::Vertex> vertices;
@@ -24,6 +24,7 @@ static std::shared_ptr<engine::Mesh> makePlane() {
       for (const glm::vec2& corner : kCorners) {
         engine::Vertex vertex;
         vertex.position = {static_cast<float>(x) + corner.x, 0, static_cast<float>(z) + corner.y};
+        if (withCoordinates) vertex.uv = glm::vec2(vertex.position);
         vertices.push_back(vertex);
       }
       for (const uint32_t place : {0u, 1u, 2u, 0u, 2u, 3u}) indices.push_back(first + place);
@@ -38,7 +39,7 @@ static std::shared_ptr<engine::Mesh> makePlane() {
 void PaintController::onCreated() {
   instance() = this;
   if (!MyRenderer) MyRenderer = engine::Ref<engine::MeshRenderer>(object().get<engine::MeshRenderer>());
-  mesh_ = makePlane();
+  mesh_ = makePlane(useUVCoords);
   if (auto* filter = MyRenderer ? MyRenderer->object().get<engine::MeshFilter>() : nullptr) filter->setMesh(mesh_);
   ClearPaintVerts(clearAlpha);
   RealizePaintVerts();

@@ -17,6 +17,7 @@ class PaintController final : public engine::Component {
 
   engine::Ref<engine::MeshRenderer> MyRenderer;  // none: its own
   uint8_t clearAlpha = 0;
+  bool useUVCoords = false;  // each corner's x and y are its texture coordinates too
 
   static PaintController* Instance();  // the last one that started
 
@@ -34,4 +35,4 @@ class PaintController final : public engine::Component {
 
 }  // namespace game
 
-AUTHORED(PaintController, MyRenderer, clearAlpha);
+AUTHORED(PaintController, MyRenderer, clearAlpha, useUVCoords);

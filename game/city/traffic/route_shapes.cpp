@@ -10,7 +10,7 @@
 
 namespace game {
 
-static constexpr float kBetweenPoints = 1 / 60.0f;
+static constexpr float kTimeStep = 1 / 60.0f;
 
 const std::vector<glm::vec2>& UTurn::points() const {
   if (!points_.empty()) return points_;
@@ -19,22 +19,22 @@ const std::vector<glm::vec2>& UTurn::points() const {
   glm::vec2 last = at(0);
   points_.push_back(last);
   float way = 0;
-  for (float time = 0; time < duration; time += kBetweenPoints) {
+  for (float time = 0; time < duration; time += kTimeStep) {
     const glm::vec2 now = at(time);
     way += glm::distance(now, std::exchange(last, now));
-    if (way <= kBetweenPoints) continue;
+    if (way <= spacing()) continue;
     points_.push_back(now);
-    way -= kBetweenPoints;
+    way -= spacing();
   }
   return points_;
 }
 
-float UTurn::Length() const { return kBetweenPoints * static_cast<float>(points().size() - 1); }
+float UTurn::Length() const { return spacing() * static_cast<float>(points().size() - 1); }
 
 glm::vec2 UTurn::Sample(float distance) const {
   const auto& line = points();
   const auto last = static_cast<float>(line.size() - 1);
-  const float place = std::clamp(distance / kBetweenPoints, 0.0f, last);
+  const float place = std::clamp(distance / spacing(), 0.0f, last);
   const auto before = static_cast<size_t>(place);
   return glm::mix(line[before], line[std::min(before + 1, line.size() - 1)], place - static_cast<float>(before));
 }

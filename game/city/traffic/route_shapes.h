@@ -14,12 +14,15 @@ namespace game {
 class UTurn {
  public:
   engine::Curve X, Z;  // over any time: only the line counts
+  static constexpr float kSampleDist = 1 / 60.0f;
+  float sampleDist = kSampleDist;  // between the points that are kept of it
 
   bool empty() const { return X.empty() && Z.empty(); }
   float Length() const;
   glm::vec2 Sample(float distance) const;
 
  private:
+  float spacing() const { return sampleDist > 0 ? sampleDist : kSampleDist; }
   const std::vector<glm::vec2>& points() const;  // equally far apart
   mutable std::vector<glm::vec2> points_;
 };
@@ -36,7 +39,8 @@ class RouteShapesAsset final : public engine::Asset {
 
 template <>
 struct base::Fields<game::UTurn> {
-  static constexpr Entry list[] = {field<&game::UTurn::X>("X"), field<&game::UTurn::Z>("Z")};
+  static constexpr Entry list[] = {field<&game::UTurn::X>("X"), field<&game::UTurn::Z>("Z"),
+                                   field<&game::UTurn::sampleDist>("sampleDist")};
 };
 template <>
 struct base::Fields<game::RouteShapesAsset> {

@@ -13,7 +13,7 @@ void Timeline::Insert(float timeFromNow, Action action, Description what) {
 
 void Timeline::Update(float dt) {
   while (!events_.empty()) {
-    Event& first = events_.front();
+    TimelineEvent& first = events_.front();
     if (first.deltaSeconds > std::max(dt, 0.0f)) {
       first.deltaSeconds -= std::max(dt, 0.0f);
       return;
@@ -28,7 +28,7 @@ void Timeline::Update(float dt) {
 std::string Timeline::DebugString() const {
   std::string all;
   float time = 0;
-  for (const Event& event : events_) {
+  for (const TimelineEvent& event : events_) {
     time += event.deltaSeconds;
     all += base::format("{0} {1}\n", time, event.what ? event.what() : "something");
   }

@@ -23,6 +23,11 @@ class Timeline {
 
   using Action = std::function<void()>;
   using Description = std::function<std::string()>;
+  struct TimelineEvent {
+    float deltaSeconds;  // after the one before it
+    Action action;
+    Description what;
+  };
 
   // After those that are due at the same time. Whatever lies in the past runs with the next update.
   void Insert(float timeFromNow, Action action, Description what = {});
@@ -35,16 +40,12 @@ class Timeline {
   float PeekDelay() const { return events_.empty() ? 0 : events_.front().deltaSeconds; }
   bool HasEvents() const { return !events_.empty(); }
   size_t Count() const { return events_.size(); }
+  const std::deque<TimelineEvent>& GetEvents() const { return events_; }  // in the order in which they will run
   void Reset() { events_.clear(); }
   std::string DebugString() const;  // a line for each that is to come: in how many seconds, and what
 
  private:
-  struct Event {
-    float deltaSeconds;  // after the one before it
-    Action action;
-    Description what;
-  };
-  std::deque<Event> events_;
+  std::deque<TimelineEvent> events_;
 };
 
 }  // namespace game

@@ -150,10 +150,21 @@ std::string KillableTimelineAction::DebugString() const {
          (killed ? "killed" : DebugDetails());
 }
 
+namespace {
+struct Run {
+  std::shared_ptr<ITimelineAction> action;
+  void operator()() const { action->TimelineAction(); }
+};
+}  // namespace
+
+ITimelineAction* Timeline::ActionOf(const TimelineEvent& event) {
+  const Run* run = event.action.target<Run>();
+  return run ? run->action.get() : nullptr;
+}
+
 void Timeline::Insert(float timeFromNow, const std::shared_ptr<ITimelineAction>& action) {
   if (!action) return Insert(timeFromNow, game::Timeline::Action());
-  Insert(
-      timeFromNow, [action] { action->TimelineAction(); }, [action] { return action->DebugString(); });
+  Insert(timeFromNow, Run{action}, [action] { return action->DebugString(); });
 }
 
 // ---- pictures of the city

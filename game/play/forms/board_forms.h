@@ -2,9 +2,7 @@
 #pragma once
 
 #include "engine/draw/camera.h"
-#include "engine/draw/coarse_world.h"
 #include "engine/draw/mesh_renderer.h"
-#include "engine/draw/quality.h"
 #include "engine/draw/snapshot.h"
 #include "game/city/agents/car.h"
 #include "game/city/agents/citizen.h"
@@ -160,6 +158,7 @@ struct ITimelineAction {
 struct Timeline : game::Timeline {
   using game::Timeline::Insert;
   void Insert(float timeFromNow, const std::shared_ptr<ITimelineAction>& action);  // none: a moment of its own
+  static ITimelineAction* ActionOf(const TimelineEvent& event);                    // none: it came as a plain call
 };
 
 // It belongs to a tile, and can be called off.
@@ -213,17 +212,6 @@ class ArriveTarget final : public ITimelineAction {
 };
 
 // ---- pictures of the city ----
-
-// On weak chips the city has fewer pixels than the interface.
-struct CameraRTController {
-  static float& ResolutionScale() { return engine::graphicsQuality().worldScale; }
-  static int32_t& minShortSide() { return engine::graphicsQuality().leastWorldSide; }
-  static int32_t& maxShortSide() { return engine::graphicsQuality().mostWorldSide; }
-  static bool& tempDisableRT() { return engine::graphicsQuality().sharpWorld; }
-  static float ClampedResolutionScale() { return engine::worldScale(engine::screenSize()); }
-  static glm::vec2 GetMainGameViewSize() { return engine::screenSize(); }
-  static glm::vec2 GetRenderTargetOrScreenSize() { return engine::worldSize(); }
-};
 
 struct RenderTextureUtils {
   static constexpr const char* DefaultRenderTextureCameraName = "RenderTextureCamera";

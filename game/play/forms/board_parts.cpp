@@ -1,6 +1,5 @@
 #include "game/play/forms/board_parts.h"
 
-#include "engine/draw/camera.h"
 #include "engine/motion/animator.h"
 #include "engine/scene/frame_time.h"
 #include "game/city/land/land_subdivision_system.h"
@@ -147,6 +146,23 @@ void FTUECupcakeMonitor::onCreated() {
   });
 }
 
+static engine::Ref<CameraRTController>& coarseWorld() {
+  static engine::Ref<CameraRTController> instance;
+  return instance;
+}
+CameraRTController* CameraRTController::Instance() { return coarseWorld().get(); }
+void CameraRTController::onCreated() {
+  if (!coarseWorld()) coarseWorld() = this;
+}
+void CameraRTController::onLateUpdate() {
+  if (Instance() == this) engine::graphicsQuality().alwaysSharpWorld = debugDisableRT;
+}
+void CameraRTController::onDestroyed() {
+  if (coarseWorld().untilBuried() != this) return;
+  engine::graphicsQuality().alwaysSharpWorld = false;
+  coarseWorld() = nullptr;
+}
+
 static engine::Ref<RenderTargetCamera>& targetCamera() {
   static engine::Ref<RenderTargetCamera> instance;
   return instance;
@@ -158,7 +174,7 @@ void registerBoardParts() {
   engine::registerComponents<RoadViewModel, RoadArrowsViewModel, WildernessViewModel, TapUnlockSubdivision,
                              TapShowSubdivisionPurchaseDialog, TapUpgradeXp, BlipBend, GameboardCameraFacingBillboard,
                              FTUECupcakeMonitor, KeepSceneAlive, RenderTextureCameraSettings, CityMembrane,
-                             RenderTargetCamera>();
+                             RenderTargetCamera, CameraRTController>();
 }
 
 }  // namespace game

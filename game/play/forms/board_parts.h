@@ -1,6 +1,9 @@
 // Components that older templates of the board put on their pieces.
 #pragma once
 
+#include "engine/draw/camera.h"
+#include "engine/draw/coarse_world.h"
+#include "engine/draw/quality.h"
 #include "engine/ui/pointer/roles.h"
 #include "game/play/merge/road_arrows.h"
 #include "game/ui/binding/view_model.h"
@@ -115,6 +118,27 @@ class FTUECupcakeMonitor final : public engine::Component {
   void onCreated() override;
 };
 
+// On weak chips the city has fewer pixels than the interface. The first one decides.
+class CameraRTController final : public engine::Component {
+ public:
+  static CameraRTController* Instance();
+  static float& ResolutionScale() { return engine::graphicsQuality().worldScale; }
+  static float& minScale() { return engine::graphicsQuality().leastWorldScale; }
+  static float& maxScale() { return engine::graphicsQuality().mostWorldScale; }
+  static int32_t& minShortSide() { return engine::graphicsQuality().leastWorldSide; }
+  static int32_t& maxShortSide() { return engine::graphicsQuality().mostWorldSide; }
+  static bool& tempDisableRT() { return engine::graphicsQuality().sharpWorld; }
+  static float ClampedResolutionScale() { return engine::worldScale(engine::screenSize()); }
+  static glm::vec2 GetMainGameViewSize() { return engine::screenSize(); }
+  static glm::vec2 GetRenderTargetOrScreenSize() { return engine::worldSize(); }
+
+  bool debugDisableRT = false;  // as many pixels as the interface, as long as it is there
+
+  void onCreated() override;
+  void onLateUpdate() override;
+  void onDestroyed() override;
+};
+
 // ---- marks ----
 
 class KeepSceneAlive final : public engine::Component {};
@@ -153,5 +177,6 @@ AUTHORED(BlipBend);
 AUTHORED(GameboardCameraFacingBillboard);
 AUTHORED(FTUECupcakeMonitor);
 AUTHORED(KeepSceneAlive);
+AUTHORED(CameraRTController, debugDisableRT);
 AUTHORED(RenderTargetCamera);
 AUTHORED(RenderTextureCameraSettings, RenderTextureParticleSimSeconds);

@@ -67,6 +67,14 @@ TEST(SmallViews, MarksAreSeenOnceTheyAreRealized) {
   EXPECT_EQ(corner(tile), red);
   EXPECT_EQ(corner(tile + 3), red);
   EXPECT_EQ(corner(tile + 4), clear);
+  EXPECT_EQ(filter.mesh()->vertices()[tile].uv, glm::vec2(0));
+
+  SceneObject& original = engine::World::makeTemplate("Textured");
+  original.add<engine::MeshFilter>();
+  original.add<engine::MeshRenderer>();
+  original.add<PaintController>().useUVCoords = true;
+  EXPECT_EQ(engine::copy(original).get<engine::MeshFilter>()->mesh()->vertices()[tile].uv, glm::vec2(-3, 0));
+  engine::World::forget(original);
 }
 
 TEST(SmallViews, ASceneWithoutABoardBuildsOneSiteAfterTheOther) {

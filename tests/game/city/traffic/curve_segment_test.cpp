@@ -53,5 +53,17 @@ TEST(CurveSegment, LeadsThroughATileInEveryDirection) {
   EXPECT_NEAR(back.Sample(back.Length()).y, 1.7f, 0.02f);
 }
 
+TEST(RouteShapes, KeepPointsAsFarApartAsTheySay) {
+  const auto lengthWith = [](float sampleDist) {
+    UTurn ahead;
+    ahead.Z = engine::Curve::smooth({{0, 0}, {1, 1}});
+    ahead.sampleDist = sampleDist;
+    return ahead.Length();
+  };
+  EXPECT_NEAR(lengthWith(0.3f), 0.9f, kNear) << "three whole pieces fit in";
+  EXPECT_GT(lengthWith(1 / 60.0f), 0.9f);
+  EXPECT_EQ(lengthWith(0), lengthWith(1 / 60.0f)) << "points cannot all lie in one place";
+}
+
 }  // namespace
 }  // namespace game

@@ -13,6 +13,9 @@ TEST(Timeline, RunsWhatIsDueInOrder) {
   timeline.Insert(3, say('d'));
   timeline.Insert(2, say('b'));
   timeline.Insert(2, say('c'));  // equal times keep their order
+  std::vector<float> delays;
+  for (const Timeline::TimelineEvent& event : timeline.GetEvents()) delays.push_back(event.deltaSeconds);
+  EXPECT_EQ(delays, std::vector<float>({1, 1, 0, 1}));
   timeline.Update(0);
   EXPECT_EQ(ran, "");
   timeline.Update(2.5f);

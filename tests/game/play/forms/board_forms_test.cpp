@@ -174,7 +174,11 @@ TEST(BoardForms, RunActionsInTheirOrder) {
   forms::GenericTimelineAction::Schedule(timeline, nullptr, 4);
   forms::GenericTimelineAction::Schedule(
       timeline, [&] { ++arrived; }, 4);
-  closed->Kill();
+  for (const auto& event : timeline.GetEvents()) {
+    if (auto* building = dynamic_cast<Building*>(forms::Timeline::ActionOf(event)); building == closed.get()) {
+      building->Kill();
+    }
+  }
   EXPECT_EQ(timeline.DebugString(),
             "1 2,-1 Building sends cars\n1 3,0 Building killed\n2 something\n3 ArriveTarget\n"
             "4 GenericTimelineAction\n");
@@ -183,7 +187,7 @@ TEST(BoardForms, RunActionsInTheirOrder) {
 }
 
 TEST(BoardForms, KnowHowManyPixelsTheCityHas) {
-  using RT = forms::CameraRTController;
+  using RT = CameraRTController;
   kit::Stage stage;
   const auto& eye = makeObject("Eye").add<engine::Camera>();
   const glm::ivec2 before = engine::screenSize();
@@ -211,6 +215,19 @@ TEST(BoardForms, KnowHowManyPixelsTheCityHas) {
     const auto views = engine::takeWantedViews();
     EXPECT_TRUE(views.size() == 1 && views[0].target == picture) << "the next frame draws it once";
   }
+  RT::minScale() = 0.7f, RT::maxScale() = 0.8f;
+  for (const auto& [scale, used] : {std::pair(0.5f, 0.7f), {0.75f, 0.75f}, {1.0f, 0.8f}}) {
+    RT::ResolutionScale() = scale;
+    EXPECT_FLOAT_EQ(RT::ClampedResolutionScale(), used);
+  }
+  auto& first = makeObject("Pixels").add<RT>();
+  makeObject("Others").add<RT>();
+  first.debugDisableRT = true;
+  stage.frame();
+  EXPECT_EQ(RT::ClampedResolutionScale(), 1);
+  engine::destroy(engine::Ref<SceneObject>(&first.object()));
+  stage.frame();
+  EXPECT_FLOAT_EQ(RT::ClampedResolutionScale(), 0.8f) << "whoever wanted it sharp is gone";
   engine::graphicsQuality() = quality;
   engine::setScreenSize(before);
 }
