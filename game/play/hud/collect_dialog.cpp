@@ -10,7 +10,9 @@
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/daily_task_helper.h"
 #include "game/play/hud/collect_score.h"
+#include "game/play/hud/hud_panels.h"
 #include "game/play/hud/hud_root.h"
+#include "game/play/hud/hud_tween.h"
 #include "game/play/hud/show.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
@@ -32,14 +34,16 @@ using engine::SceneObject;
 class CollectViewModel final : public ScreenModel {
  public:
   enum class State : int32_t { READY, COLLECTING };
-  enum class Mode : int32_t { OFFLINE, MINIGAME };
+  // What the words speak of; at last of coins of which none fits into the purse.
+  enum class Mode : int32_t { OFFLINE, MINIGAME, NO_ROOM };
   engine::Ref<SceneObject> scoreAnchor;   // the prizes stand below it
   engine::Ref<SceneObject> centerAnchor;  // from here they fly
   std::string scorePrefab = "ui/prize";
 
   State GetState() const { return state_; }
-  Mode GetMode() const { return mode_; }
-  bool IsTooMuch() const { return tooMuch_; }
+  Mode GetMode() const { return nothingFits_ ? Mode::NO_ROOM : mode_; }
+  int32_t GetLost() const { return lost_; }
+  bool IsTooMuch() const { return lost_ > 0 && !nothingFits_; }
   float GetAnswerAlpha() const { return state_ == State::READY ? 1 : 0; }  // then the prizes have its place
 
   // `book` ends the dialog when it is done.
@@ -64,6 +68,7 @@ class CollectViewModel final : public ScreenModel {
       score->CountUp(comes ? comes->delay : 0);
       anchors_[id] = score->DooberAnchor ? score->DooberAnchor : engine::Ref<SceneObject>(&row);
     }
+    nothingFits_ = lost_ > 0 && anchors_.empty();
     count("view");
   }
 
@@ -73,6 +78,7 @@ class CollectViewModel final : public ScreenModel {
     SetProperty(state_, State::COLLECTING, "GetState");
     NotifyPropertyChanged("GetAnswerAlpha");
     count("close");
+    if (nothingFits_) return book_();
     UIContext::Instance().DooberRoot->root().start(
         fly(engine::Ref<engine::Rect>(scoreAnchor->get<engine::Rect>()),
             engine::Ref<engine::Rect>(centerAnchor ? centerAnchor->get<engine::Rect>() : nullptr), worker_, anchors_,
@@ -117,8 +123,9 @@ class CollectViewModel final : public ScreenModel {
   void keepWhatFits(DooberWorker::Winnings& winnings, int32_t room) {
     int32_t* coins = winnings.find(PlayerBlob::Inventory_Gold_ID);
     if (!coins) return;
-    SetProperty(tooMuch_, *coins > room, "IsTooMuch");
-    *coins = std::clamp(room, 0, *coins);
+    const int32_t fits = std::clamp(room, 0, std::max(*coins, 0));
+    lost_ = *coins - fits;
+    *coins = fits;
   }
   void count(const char* what) const {
     if (mode_ != Mode::OFFLINE) return;
@@ -129,7 +136,8 @@ class CollectViewModel final : public ScreenModel {
   }
   State state_ = State::READY;
   Mode mode_ = Mode::OFFLINE;
-  bool tooMuch_ = false;  // for the purse: it is full afterwards
+  int32_t lost_ = 0;  // coins that find no room: the purse is full afterwards
+  bool nothingFits_ = false;
   std::function<void()> book_;
   std::shared_ptr<DooberWorker> worker_;
   Anchors anchors_;
@@ -155,14 +163,14 @@ class CollectDialogController : public Screen<CollectViewModel> {
     return true;
   }
   void Exit() override {
-    if (std::exchange(hides_, false)) hide(-1);
+    if (std::exchange(alone_, false)) setAlone(false);  // first: the next screen may begin within the exit
     Screen::Exit();
   }
 
  protected:
   void Initialize(SceneObject& object) override {
-    hides_ = true;
-    hide(1);
+    alone_ = true;
+    setAlone(true);
     Screen::Initialize(object);
   }
   virtual void fill(CollectViewModel& model) = 0;
@@ -170,13 +178,17 @@ class CollectDialogController : public Screen<CollectViewModel> {
   const std::string cityId_;
 
  private:
-  // The one who helps with the tasks steps aside.
-  static void hide(int32_t more) {
-    if (auto* hud = UIRootViewModel::Instance())
-      hud->TaskAssistantHides.SetValue(hud->TaskAssistantHides.Value() + more);
+  // The one who helps with the tasks steps aside, and what would look out behind the card.
+  static void setAlone(bool alone) {
+    alone ? HUDTween::Hide("BuildButton") : HUDTween::Show("BuildButton");
+    if (alone) HUDPanels::Show("_");
+    auto* hud = UIRootViewModel::Instance();
+    if (!hud) return;
+    hud->TaskAssistantHides.SetValue(hud->TaskAssistantHides.Value() + (alone ? 1 : -1));
+    if (!alone) hud->ShowCityPanel();
   }
   engine::Ref<CollectViewModel> model_;
-  bool hides_ = false;
+  bool alone_ = false;
 };
 
 class CollectOfflineDialogController final : public CollectDialogController {
@@ -277,14 +289,14 @@ void ShowMinigameWinnings(const std::string& cityId, const std::string& minigame
 template <>
 struct base::Names<game::CollectViewModel::Mode> {
   using M = game::CollectViewModel::Mode;
-  static constexpr EnumName list[] = {{"OFFLINE", M::OFFLINE}, {"MINIGAME", M::MINIGAME}};
+  static constexpr EnumName list[] = {{"OFFLINE", M::OFFLINE}, {"MINIGAME", M::MINIGAME}, {"NO_ROOM", M::NO_ROOM}};
 };
 template <>
 struct base::Names<game::CollectViewModel::State> {
   using S = game::CollectViewModel::State;
   static constexpr EnumName list[] = {{"READY", S::READY}, {"COLLECTING", S::COLLECTING}};
 };
-BINDABLE(CollectViewModel, ScreenModel, scoreAnchor, centerAnchor, scorePrefab, GetState, GetMode, IsTooMuch,
+BINDABLE(CollectViewModel, ScreenModel, scoreAnchor, centerAnchor, scorePrefab, GetState, GetMode, GetLost, IsTooMuch,
          GetAnswerAlpha, OnCollect, OnClose);
 
 namespace game {

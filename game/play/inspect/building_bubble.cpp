@@ -276,7 +276,7 @@ std::string InspectRowViewModel::GetValue() const {
     int32_t kinds = 0;
     for (const auto& one : all) {
       if (&one == &all.front()) {
-        text = "+" + number(Hourly(one.perHour));
+        text = number(Hourly(one.perHour));  // its own: guests may have come from another shop
       } else if (Hourly(one.perHour) > 0) {
         points += (kinds++ ? "  " : "") + withIcon(*one.item, number(Hourly(one.perHour)));
       }

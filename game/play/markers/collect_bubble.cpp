@@ -117,7 +117,7 @@ void BuildingCollectIconViewModel::onUpdate() {
 }
 
 void BuildingCollectIconViewModel::Collect(bool isFirst) {
-  if (!isFirst) return SetProperty(iconAlpha_, 0.0f, "GetIconAlpha");
+  if (!isFirst || !object().active()) return SetProperty(iconAlpha_, 0.0f, "GetIconAlpha");
   if (LabelParent) LabelParent->setActive(false);
   outro_ = start(fade());
 }

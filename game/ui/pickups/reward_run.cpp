@@ -2,6 +2,7 @@
 
 #include "engine/scene/assets.h"
 #include "engine/scene/world.h"
+#include "engine/ui/canvas.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/currencies.h"
@@ -74,13 +75,19 @@ std::vector<int32_t> GetNumDoobersPerSpawnForDooberAmount(int32_t amount) {
 
 // Where the icons of a kind leave: with the thing that they come from, and once that has gone, from where it was last.
 struct DooberWorker::Start {
-  explicit Start(SceneObject& from) : thing(&from), place(&engine::makeObject("Doobers leave here")) {
+  explicit Start(SceneObject& from) : thing(&from), place(&engine::makeObject("Doobers leave here", above(from))) {
     place->setLayers(from.layer());  // seen by the same camera
     follow();
   }
   ~Start() { engine::destroy(place); }
   void follow() const {
     if (thing && place) place->transform().setPosition(thing->transform().position());
+  }
+  // A canvas shows all that it holds, whatever layer that is on.
+  static SceneObject* above(const SceneObject& from) {
+    const UIContext& context = UIContext::Instance();
+    return context.UICamera && engine::cameraOf(from) == context.UICamera.get() ? context.DooberRoot->parent()
+                                                                                : nullptr;
   }
   const Ref<SceneObject> thing, place;
 };

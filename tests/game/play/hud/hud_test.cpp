@@ -81,10 +81,10 @@ TEST_F(Hud, ARewardArrivesIconByIconAndEndsAtWhatTheSaveHolds) {
   EXPECT_EQ(flights.children().size(), 1u);
 }
 
-// The house earns again while they fly, and its bubble goes.
+// The house earns again while they fly, and its bubble goes. What a canvas holds may be on any layer.
 TEST_F(Hud, CoinsLeaveFromWhereTheirBubbleWas) {
   engine::SceneObject& bubble = engine::makeObject("Bubble", city.find("HUD"));
-  bubble.setLayers(city.find("HUD")->layer());
+  bubble.setLayers(0);
   const glm::vec3 corner = bubble.transform().position() + glm::vec3(300, 500, 0);
   bubble.transform().setPosition(corner);
   const engine::Ref<engine::SceneObject> from(bubble);
@@ -133,6 +133,27 @@ TEST_F(Hud, ANightIsPaidThoughALessonIsOn) {
   city.root->GameboardModel->BankGoldOffline();
   city.stage.frames(300);
   EXPECT_EQ(save.Inventory["Rep"], 50);
+}
+
+// No chest full of gold for whom none of it fits: he hears how much it was, and is free at once.
+TEST_F(Hud, ANightThatFindsNoRoomPromisesNothing) {
+  PlayerBlob& save = city.root->LocalPlayerInfo->Blob;
+  save.Flags.Set("offlinecollect", 1);
+  save.Inventory.Set("Coin", BuffHelper::GetMaxGold(*city.root->ProtoDB, save));
+  CityData& town = *city.root->GameboardModel->City();
+  town.AverageCurrencyPerHour.Set("Coin", 247);
+  town.LastBankTime.SetValue(base::OffsetDate::utc(base::utcNow()).plusSeconds(-5 * 3600));
+  EXPECT_THROW(city.root->TransactionProcessor->InitializeLastProcessedChecksum(), base::Error);  // changed by hand
+  city.root->GameboardModel->BankGoldOffline();
+  city.stage.frames(5);
+  ASSERT_EQ(ToDoList::Instance().Controller()->Name(), "CollectDialog");
+  EXPECT_FALSE(city.find("Chest")->active());
+  const std::string told = city.find("CollectDialog/Body")->get<engine::Label>()->text();
+  EXPECT_NE(told.find("1,235"), std::string::npos) << told;
+  ToDoList::Instance().Controller()->OnBackButton();
+  city.stage.frames(5);
+  EXPECT_FALSE(ToDoList::Busy());
+  EXPECT_GT(town.LastBankTime.Value(), base::OffsetDate::utc(base::utcNow()).plusSeconds(-60)) << "it is booked";
 }
 
 TEST_F(Hud, CoinsSparkleAndPeopleAreCounted) {
