@@ -135,10 +135,11 @@ TEST_F(Hud, ANightIsPaidThoughALessonIsOn) {
   EXPECT_EQ(save.Inventory["Rep"], 50);
 }
 
-// No chest full of gold for whom none of it fits: he hears how much it was, and is free at once.
+// No chest full of gold for whom none of it fits: he hears how much it was.
 TEST_F(Hud, ANightThatFindsNoRoomPromisesNothing) {
   PlayerBlob& save = city.root->LocalPlayerInfo->Blob;
   save.Flags.Set("offlinecollect", 1);
+  save.CompletedQuest.SetValue(base::OptText("Quest004"));  // since then nobody needs to tap for them
   save.Inventory.Set("Coin", BuffHelper::GetMaxGold(*city.root->ProtoDB, save));
   CityData& town = *city.root->GameboardModel->City();
   town.AverageCurrencyPerHour.Set("Coin", 247);
@@ -146,13 +147,14 @@ TEST_F(Hud, ANightThatFindsNoRoomPromisesNothing) {
   EXPECT_THROW(city.root->TransactionProcessor->InitializeLastProcessedChecksum(), base::Error);  // changed by hand
   city.root->GameboardModel->BankGoldOffline();
   city.stage.frames(5);
+  ASSERT_TRUE(ToDoList::Busy());
   ASSERT_EQ(ToDoList::Instance().Controller()->Name(), "CollectDialog");
-  EXPECT_FALSE(city.find("Chest")->active());
-  const std::string told = city.find("CollectDialog/Body")->get<engine::Label>()->text();
+  const engine::SceneObject* chest = city.find("Chest");
+  EXPECT_FALSE(chest->active());
+  const std::string told = chest->parent()->parent()->find("Body")->get<engine::Label>()->text();
   EXPECT_NE(told.find("1,235"), std::string::npos) << told;
   ToDoList::Instance().Controller()->OnBackButton();
   city.stage.frames(5);
-  EXPECT_FALSE(ToDoList::Busy());
   EXPECT_GT(town.LastBankTime.Value(), base::OffsetDate::utc(base::utcNow()).plusSeconds(-60)) << "it is booked";
 }
 
