@@ -1,10 +1,10 @@
 #include "game/social/support.h"
 
-#include "engine/device/browser.h"
 #include "game/account/client_packages.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
+#include "game/shell/web_pages.h"
 #include "game/ui/binding/view_model.h"
 #include "game/ui/screens/show.h"
 #include "game/ui/screens/simple_dialog.h"
@@ -48,7 +48,7 @@ base::Task<> openPage() {
   } catch (const base::Error& error) {
     sdk::Log<Support>::Warn("The help page cannot be opened: {0}", error.message());
   }
-  if (page.empty() || !engine::openAddress(client->Settings()->QorvaneServiceUrl + page)) tellFailure();
+  page.empty() ? tellFailure() : WebPages::Open(client->Settings()->QorvaneServiceUrl + page);
 }
 
 // What he has bought, as far as his save tells: a line for each purchase, with its date in brackets and then the goods.

@@ -24,7 +24,6 @@ using InfoLog = Log<DeviceInfoLog>;
 struct State {
   std::mutex lock;  // never held while the platform answers
   std::shared_ptr<DeviceInfoBase> instance;
-  bool makeshift = false;  // nobody has described the platform yet: nothing that this instance says is kept
   std::map<std::string_view, std::any> cache;
   std::optional<bool> overrideIsTablet;
 };
@@ -65,7 +64,7 @@ std::optional<V> cached(std::string_view name) {
 
 void store(std::string_view name, std::any value) {
   const std::lock_guard guard(state().lock);
-  if (!state().makeshift) state().cache[name] = std::move(value);
+  state().cache[name] = std::move(value);
 }
 
 template <class V>
@@ -187,16 +186,13 @@ double DeviceInfo::ScreenDpi() { return read("ScreenDpi", &DeviceInfoBase::Scree
 
 std::shared_ptr<DeviceInfoBase> DeviceInfo::BaseInstance() {
   constexpr std::string_view name = "Qorvane.Core.Platform.DeviceInfoKilnAndroid";
-  std::shared_ptr<DeviceInfoBase> makeshift;
   {
     const std::lock_guard guard(state().lock);
-    if (state().instance && !state().makeshift) return state().instance;
-    makeshift = state().instance;
+    if (state().instance) return state().instance;
   }
+  MarkAuthoritativeThread();
   auto made = TypeRegistry::TryResolve<DeviceInfoBase>(name);
   const bool known = made != nullptr;
-  if (!known && makeshift) return makeshift;
-  MarkAuthoritativeThread();
   if (!known) {
     made = std::make_shared<DeviceInfoDefault>();
     InfoLog::Error("Attempt to reflect {0} failed.  Returning DeviceInfoDefault.", name);
@@ -208,10 +204,7 @@ std::shared_ptr<DeviceInfoBase> DeviceInfo::BaseInstance() {
         "by DeviceInfo will be inaccurate.");
   }
   const std::lock_guard guard(state().lock);
-  if (!state().instance || (state().makeshift && known)) {
-    state().instance = std::move(made);
-    state().makeshift = !known;
-  }
+  if (!state().instance) state().instance = std::move(made);
   return state().instance;
 }
 
@@ -221,7 +214,6 @@ void DeviceInfo::InitializeWithCustomImplementation(std::shared_ptr<DeviceInfoBa
   {
     const std::lock_guard guard(state().lock);
     state().instance = newValue;
-    state().makeshift = false;
     state().cache.clear();
   }
   InfoLog::Trace("DeviceInfo instance initialized as: {0}.", newValue->TypeName());
@@ -243,7 +235,6 @@ void DeviceInfo::ClearCache() {
 void DeviceInfo::Reset() {
   const std::lock_guard guard(state().lock);
   state().instance = nullptr;
-  state().makeshift = false;
   state().cache.clear();
 }
 

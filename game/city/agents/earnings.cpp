@@ -114,10 +114,11 @@ void CityEarnings::Update(float seconds) {
 }
 
 void CityEarnings::Collect(TileCoordinates tile) {
+  const auto* waiting = board_.TapToCollectData.TryGetValue(tile.index);
+  if (!waiting || (*waiting)->Items().empty()) return;
   // What is shown stands still while something flies there, and may have been collected already.
-  const auto* waiting = board_.City() ? board_.City()->TapToCollect.find(tile.index) : nullptr;
-  if (!waiting || (*waiting)->Payload.empty()) return;
-  KeepRest(tile, (*waiting)->Payload.valueOr(kCoins, 0));
+  const auto* saved = board_.City() ? board_.City()->TapToCollect.find(tile.index) : nullptr;
+  if (saved) KeepRest(tile, (*saved)->Payload.valueOr(kCoins, 0));
   Collecting.raise(tile);
   bank(std::make_shared<CollectTapToCollectCurrency>(board_.CityId.Value(), tile,
                                                      base::OffsetDate::utc(base::utcNow())));

@@ -1,61 +1,13 @@
 // The address, and then the code that went there. What is refused stays in the field, with a word below that says what
 // to do; whoever closes the dialog gives up.
 #include "base/tasks/life.h"
-#include "engine/scene/safely.h"
-#include "engine/ui/widgets/text_field.h"
 #include "game/shell/model_root.h"
-#include "game/social/accounts/question.h"
+#include "game/social/accounts/entry.h"
 #include "game/social/accounts/show.h"
 #include "game/ui/context/ui_context.h"
 #include "sdk/tasks/task.h"
 
 namespace game {
-
-// One field with something to send.
-class EntryViewModel : public QuestionModel<base::OptText> {
- public:
-  engine::Ref<engine::TextField> InputField;
-
-  std::string ErrorLocKey() const { return error_.empty() ? std::string() : Package() + "_" + error_; }
-  int32_t GetErrorState() const {  // 0: none
-    const auto names = ErrorNames();
-    const auto found = std::ranges::find(names, error_);
-    return found == names.end() ? 0 : static_cast<int32_t>(found - names.begin()) + 1;
-  }
-  bool HasError() const { return !error_.empty() && !HasNotice(); }
-  bool HasNotice() const { return error_ == kResent || error_ == kStopping; }
-  bool IsSending() const { return sending_; }
-  void onStarted() override { follow(InputField); }
-  void OnInputChanged() {
-    tidy();
-    if (input() && !input()->text().empty()) showError("");
-  }
-
- protected:
-  static constexpr const char *kResent = "ResentCode", *kStopping = "Stopping";  // news in the same place
-  virtual std::string Package() const = 0;                                       // how the keys of its texts begin
-  virtual std::span<const std::string_view> ErrorNames() const = 0;
-  virtual engine::TextField* input() const { return InputField.get(); }
-  virtual void tidy() {}  // what was typed or pasted
-  void follow(const engine::Ref<engine::TextField>& field) {
-    if (field) edited_ += field->edited.on(engine::safely([this] { OnInputChanged(); }));
-  }
-  std::string entered() const { return input() ? std::string(base::trim(input()->text())) : std::string(); }
-  void showError(std::string error) {
-    error_ = std::move(error);
-    for (const char* name : {"ErrorLocKey", "GetErrorState", "HasError", "HasNotice"}) NotifyPropertyChanged(name);
-  }
-  void setSending(bool sending) { SetProperty(sending_, sending, "IsSending"); }
-  void leave() {
-    if (const auto screen = Controller.lock()) screen->Close();
-  }
-  base::Life life_;
-
- private:
-  std::string error_;
-  bool sending_ = false;
-  base::Subscriptions edited_;
-};
 
 class EmailLoginViewModel final : public EntryViewModel {
  public:
@@ -211,8 +163,6 @@ base::Task<base::OptText> AskCode(sdk::AuthCodeFlowPtr flow) {
 
 }  // namespace game
 
-BINDABLE(EntryViewModel, ScreenModel, InputField, ErrorLocKey, GetErrorState, HasError, HasNotice, IsSending,
-         OnInputChanged);
 BINDABLE(EmailLoginViewModel, EntryViewModel, LearnMoreInputField, GetState, BodyLocKey, OnLearnMorePressed,
          OnConfirmPressed, OnAbortClicked, OnCloseClicked);
 BINDABLE(EmailVerifyViewModel, EntryViewModel, GetState, IsOptional, GetEmail, GetCode, BodyLocKey, OnConfirmPressed,

@@ -1,20 +1,28 @@
 // The page on which the social network asks who somebody is.
-#include "engine/ui/widgets/text_field.h"
-#include "game/social/accounts/question.h"
+#include "game/social/accounts/entry.h"
 #include "game/social/accounts/show.h"
 
 namespace game {
 
-class NetworkLoginViewModel final : public QuestionModel<base::OptText> {
+class NetworkLoginViewModel final : public EntryViewModel {
  public:
-  engine::Ref<engine::TextField> User, Password;
+  engine::Ref<engine::TextField> User;  // the field of the entry takes the password
 
   std::string BodyLocKey() const { return PostAtHome() ? "Network_Home" : "Network_Text"; }
   void OnConfirmPressed() {
-    if (!User || !Password || base::trim(User->text()).empty() || Password->text().empty()) return;
-    Answer(std::string(base::trim(User->text())) + "/" + Password->text());
+    constexpr size_t kShortestPassword = 8;  // the services refuse others
+    if (!User || !InputField || base::trim(User->text()).empty()) return;
+    if (InputField->text().size() < kShortestPassword) return showError("ShortPassword");
+    Answer(std::string(base::trim(User->text())) + "/" + InputField->text());
   }
   void OnCloseClicked() { Answer(std::nullopt); }
+
+ private:
+  std::string Package() const override { return "Network"; }
+  std::span<const std::string_view> ErrorNames() const override {
+    static constexpr std::string_view names[] = {"ShortPassword"};
+    return names;
+  }
 };
 
 base::Task<base::OptText> AskNetworkUser() {
@@ -23,7 +31,7 @@ base::Task<base::OptText> AskNetworkUser() {
 
 }  // namespace game
 
-BINDABLE(NetworkLoginViewModel, ScreenModel, User, Password, BodyLocKey, OnConfirmPressed, OnCloseClicked);
+BINDABLE(NetworkLoginViewModel, EntryViewModel, User, BodyLocKey, OnConfirmPressed, OnCloseClicked);
 
 namespace game {
 

@@ -2,12 +2,12 @@
 
 #include "base/tasks/clock.h"
 #include "base/text/format.h"
-#include "engine/device/browser.h"
 #include "engine/scene/safely.h"
 #include "game/account/erased_player.h"
 #include "game/data/records/i_proto_database.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/player_prefs.h"
+#include "game/shell/web_pages.h"
 #include "game/shell/words.h"
 #include "game/social/compliance/show.h"
 #include "game/transactions/processor/client_transaction_processor.h"
@@ -78,11 +78,8 @@ base::Task<> ComplianceHelper::OpenPortalUrl() {
       base::format(needs_.ProtoDB.SettingAsText("CompliancePortalURL").value_or(""), needs_.AppId,
                    needs_.LocalPlayer.Pid.Value().ToString(), *pin, std::string(playersCulture().language()));
   if (page.find("://") == std::string::npos) page = needs_.Client->Settings()->QorvaneServiceUrl + page;
-  if (!engine::openAddress(page)) {
-    ShowDataProtectionError();
-    co_return;
-  }
-  watchPage();
+  WebPages::Open(page);
+  watchPage();  // without a browser here he may go there with another device
 }
 
 // He may have his account deleted there, and shall not play on in a city that is gone.

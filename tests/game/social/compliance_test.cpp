@@ -3,6 +3,7 @@
 
 #include "backend/players/accounts.h"
 #include "backend/players/players.h"
+#include "engine/device/browser.h"
 #include "engine/device/reminders.h"
 #include "engine/ui/widgets/button.h"
 #include "game/account/login_prompts.h"
@@ -12,6 +13,7 @@
 #include "game/social/compliance/consent.h"
 #include "game/social/notifications/phone_reminders.h"
 #include "game/social/notifications/push_messages.h"
+#include "game/social/support.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/screens/to_do_list.h"
@@ -148,6 +150,20 @@ TEST_F(Compliance, HeIsToldWhenHisPageDoesNotOpen) {
   backend.fault("compliance", "503");
   const auto opening = root.ComplianceHelper->OpenPortalUrl();
   game.run([&] { return opening.ended() && top() == "GenericDialog"; });
+}
+
+TEST_F(Compliance, WithoutABrowserHeIsToldWhereHisPagesAre) {
+  const ModelRoot& root = logIn();
+  const std::string path = std::getenv("PATH");
+  ::setenv("PATH", "/", 1);
+  const base::Hold again([&] { ::setenv("PATH", path.c_str(), 1); });
+  std::vector<std::string> told;
+  const base::Subscription heard = engine::addressFailed().on([&](const std::string& page) { told.push_back(page); });
+  ShowSupport();
+  game.run([&] { return told.size() == 1; });
+  const auto opening = root.ComplianceHelper->OpenPortalUrl();
+  game.run([&] { return told.size() == 2; });
+  for (const std::string& page : told) EXPECT_TRUE(page.starts_with(backend.url())) << page;
 }
 
 // He asks for it on his page, which only the pin opens.

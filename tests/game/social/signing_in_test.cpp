@@ -4,6 +4,7 @@
 #include "backend/players/accounts.h"
 #include "engine/scene/assets.h"
 #include "engine/ui/label.h"
+#include "engine/ui/pointer/event_system.h"
 #include "engine/ui/widgets/button.h"
 #include "engine/ui/widgets/text_field.h"
 #include "game/account/login_prompts.h"
@@ -54,7 +55,11 @@ TEST_F(SigningIn, ACodeIsTakenAsItWasCopied) {
   paste("Address/View", "  ada@example.com ");
   engine::tell(await("SendCode").get<engine::Button>()->tapped);
   engine::tell(await("Buttons/Yes").get<engine::Button>()->tapped);
-  await("Code/View");
+  const auto& entry = *await("Code/View").get<engine::TextField>();
+  engine::EventSystem::current().select({});  // by a touch beside it
+  engine::tell(await("NewLetter").get<engine::Button>()->tapped);
+  await("News");
+  EXPECT_TRUE(entry.selected());  // what he types next is the code
   std::string code;
   backend.loop().call([&] { code = backend.find<backend::Accounts>()->newCode("ada@example.com"); });
   EXPECT_EQ(paste("Code/View", " " + code.substr(0, 3) + " " + code.substr(3) + "\xC2\xA0").text(), code);
@@ -124,6 +129,18 @@ TEST_F(SigningIn, TheSocialNetworkIsThankedForAndCanBeLeft) {
   EXPECT_EQ(changes, 3);
   EXPECT_EQ(accounts.TakeThanks(), 0);
   EXPECT_EQ(gold(), before + thanks);
+}
+
+TEST_F(SigningIn, APasswordThatTheNetworkWouldRefuseIsAnsweredAtOnce) {
+  const auto connecting = Accounts::Current()->ToggleFacebook(sdk::TrackAuthenticationPromptSource::SettingsPage);
+  await("Name/View").get<engine::TextField>()->setText("ben");
+  for (const char* password : {"1234567", "12345678"}) {
+    await("Secret/View").get<engine::TextField>()->setText(password);
+    engine::tell(await("SignIn").get<engine::Button>()->tapped);
+    if (password == std::string("1234567")) await("Trouble");
+  }
+  game.run([&] { return connecting.ended(); });
+  EXPECT_EQ(Accounts::Current()->GetFacebookState(), Accounts::FacebookState::Connected);
 }
 
 // His address in another game of the maker on this device. This game looks for none, so the test gives it a store.

@@ -1,8 +1,6 @@
 #include "sdk/core/device_info.h"
 
-#include "base/data/hold.h"
 #include "base/error/error.h"
-#include "sdk/tasks/logging/type_registry.h"
 #include "tests/sdk/tasks/logging/log_recorder.h"
 
 using namespace sdk;
@@ -26,11 +24,6 @@ struct Phone : DeviceInfoDefault {
   sdk::ClientId client = sdk::ClientId::NoValue;
   int width = -1, asked = 0;
   double memory = -1;
-};
-
-struct Registered {
-  static inline std::shared_ptr<DeviceInfoBase> phone;
-  static std::shared_ptr<DeviceInfoBase> Make() { return phone; }
 };
 
 class Devices : public testing::Test {
@@ -80,20 +73,6 @@ TEST_F(Devices, KeepsGoodAnswersAndReplacesTheRest) {
   phone_->memory = 0;  // unlike a screen's size, this is an answer
   EXPECT_EQ(asked([] { return DeviceInfo::DeviceMemoryMB(); }), 1);
   EXPECT_EQ(DeviceInfo::RemainingMemoryMB(), -1);
-}
-
-// The game describes its platform while it starts.
-TEST_F(Devices, WhatWasAskedBeforeIsAskedAgain) {
-  DeviceInfo::Reset();
-  EXPECT_EQ(DeviceInfo::CarrierName(), "Unknown");
-  EXPECT_EQ(DeviceInfo::CarrierName(), "Unknown");
-  EXPECT_EQ(log_.take().size(), 2u) << "told once";
-  TypeRegistry::Add<DeviceInfoBase, Registered>("Qorvane.Core.Platform.DeviceInfoKilnAndroid");
-  Registered::phone = phone_;
-  const base::Hold gone([] { Registered::phone = nullptr; });
-  phone_->carrier = "Air";
-  EXPECT_EQ(asked([] { return DeviceInfo::CarrierName(); }), 1);
-  EXPECT_EQ(DeviceInfo::CarrierName(), "Air");
 }
 
 TEST_F(Devices, TabletSwitchChangesTheFormOnly) {
