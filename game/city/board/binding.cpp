@@ -109,6 +109,7 @@ void GameboardModel::bind(std::shared_ptr<PlayerBlob> blob, const std::string& c
   BoardTiles::follow(city);
   city_ = std::move(city);
   BoardWallet::follow(blob_, *city_);
+  Population.SetValue(peopleTotal_);  // they have long lived here: no goal is reached by that
   subscribe();
 
   Bound.raise();

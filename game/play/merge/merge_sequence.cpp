@@ -9,6 +9,7 @@
 #include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
 #include "engine/scene/world.h"
+#include "game/city/rates/city_sim_fast.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/sound.h"
 #include "game/data/save/player_blob.h"
@@ -89,7 +90,9 @@ void flyOff(const char* key, int32_t amount, const glm::vec3& over, SceneObject&
   SceneObject& anchor = engine::makeObject("flyoffAnchor", &board);
   anchor.transform().setLocalPosition(over);
   engine::destroyLater(&anchor, 3);
-  SpawnFlyoff<FlyoffTextSimple>(look, anchor).Initialize(key, amount);
+  auto& words = SpawnFlyoff<FlyoffTextSimple>(look, anchor);
+  words.waitsForEyes = true;
+  words.Initialize(key, amount);
 }
 
 void burst(const char* effect, SceneObject& board, const glm::vec3& place, const glm::vec3& size = glm::vec3(1)) {
@@ -135,6 +138,7 @@ struct News {
 };
 engine::Routine tellResult(Ref<SceneObject> board, News news) {
   const auto& [gifts, score, perHour, discovered, over, overGift] = news;
+  const Flyoff::Sight more(true);  // also between two of them
   co_yield engine::Seconds{0.1};
   if (score > 0 && board) flyOff("CityScoreFlyoff", score, over, *board, "ui/flyoff_won");
   co_yield engine::Seconds{discovered.empty() ? 0.8f : 1.6f};  // the new name has the place for itself
@@ -152,6 +156,7 @@ engine::Routine tellResult(Ref<SceneObject> board, News news) {
         .Initialize("DiscoveryFlyoff", TK("Dialogs", discovered + "_name"));
     co_yield engine::Seconds{1.9};
   }
+  if (perHour <= 0) co_return;  // the first rate of a town is what all its houses bring
   // The town is reckoned anew meanwhile; a large one takes a while.
   constexpr double kPatience = 12;
   const double until = engine::frameTime().now + kPatience;
@@ -159,7 +164,11 @@ engine::Routine tellResult(Ref<SceneObject> board, News news) {
     const ModelRoot* root = ModelRoot::Current();
     return root ? root->GameboardModel->GetAverageCurrencyPerHourObservable(PlayerBlob::Inventory_Gold_ID).Value() : 0;
   };
-  const engine::Wait reckoned([&] { return rate() != perHour || engine::frameTime().now > until; });
+  const auto reckons = [] {
+    const ModelRoot* root = ModelRoot::Current();
+    return root && root->CitySimFast->Simulating();
+  };
+  const engine::Wait reckoned([&] { return rate() != perHour || !reckons() || engine::frameTime().now > until; });
   co_yield reckoned;
   if (rate() > perHour && board) flyOff("RateFlyoff", rate() - perHour, over, *board);
 }

@@ -1,6 +1,7 @@
 // The way to the tasks of the day. It calls when one of them is done.
 #include <set>
 
+#include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/data/definitions/proto_database.h"
@@ -16,6 +17,7 @@
 #include "game/shell/words.h"
 #include "game/transactions/actions/complete_dynamic_quest.h"
 #include "game/ui/binding/view_model.h"
+#include "game/ui/context/city_covered.h"
 
 namespace game {
 
@@ -166,11 +168,22 @@ engine::Routine DynamicQuestButtonViewModel::coolDown(float seconds) {
 // Once for each task, however long it waits to be collected. What is done meanwhile needs no call of its own: he looks
 // at the list in any case.
 engine::Routine DynamicQuestButtonViewModel::toast() {
+  constexpr double kReading = 5;
   toasting_ = true;
-  for (const char* name : {"GetToastLocKey", "GetToastText"}) NotifyPropertyChanged(name);
-  HUDTween::Show("DynamicQuestToast");
-  co_yield engine::Seconds{5};
-  HUDTween::Hide("DynamicQuestToast");
+  const auto isSeen = [] { return HUDTween::Showing("DynamicQuestButton") && !CityCovered().held(); };
+  for (bool read = false; !read;) {
+    const engine::Wait seen(isSeen);
+    co_yield seen;
+    if (ready().empty()) break;  // he has collected it meanwhile
+    for (const char* name : {"GetToastLocKey", "GetToastText"}) NotifyPropertyChanged(name);
+    HUDTween::Show("DynamicQuestToast");
+    const engine::Wait over([&read, isSeen, end = engine::frameTime().now + kReading] {
+      read = engine::frameTime().now >= end;
+      return read || !isSeen();
+    });
+    co_yield over;
+    HUDTween::Hide("DynamicQuestToast");
+  }
   for (const std::string& goal : ready()) told_.insert(goal);
   toasting_ = false;
   checkState();

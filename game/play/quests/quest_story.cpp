@@ -348,8 +348,8 @@ engine::Routine QuestStory::admire() {
   showsBuilt_ = isNew && !HoldsCamera();
   if (showsBuilt_) root_.GameboardCameraSystem->LookAtMe({newest->place.x, newest->place.z}, kWay);
   if (isNew) co_yield engine::Seconds{newest->whole + kAdmired - now};
-  // Its name, or what a harvest has brought. In a lively city something always rises.
-  constexpr double kRising = 2.4, kRead = 4;
+  // Its name and what it earns, or the coins of a harvest. In a lively city something always rises.
+  constexpr double kRising = 2.4, kRead = 6;
   const engine::Wait seen([since = engine::frameTime().now] {
     const double waited = engine::frameTime().now - since;
     return waited > kRead || !(waited > kRising ? Flyoff::HasToBeRead() : Flyoff::Rises());

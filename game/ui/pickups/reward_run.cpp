@@ -12,6 +12,7 @@
 #include "game/shell/sound.h"
 #include "game/ui/context/city_covered.h"
 #include "game/ui/context/ui_context.h"
+#include "game/ui/pickups/flyoff.h"
 #include "game/ui/pickups/item_cap.h"
 
 namespace game {
@@ -150,6 +151,7 @@ void DooberWorker::begin() {
 
 // Nothing of the city flies across a dialog: what is in the air when one comes arrives at once.
 engine::Routine DooberWorker::yield(std::shared_ptr<DooberWorker> self) {
+  const Flyoff::Sight sight(true);
   while (self->landed_ < self->expected_) {
     if (CityCovered().held()) {
       for (const Ref<SceneObject>& icon : std::exchange(self->flying_, {})) engine::destroy(icon);

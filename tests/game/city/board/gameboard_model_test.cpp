@@ -50,6 +50,26 @@ TEST(Gameboard, AllOfALargeBuildingIsOpenOnceItIsFinished) {
   EXPECT_EQ(city.board.OutingTargets().size(), 4u);
 }
 
+TEST(Gameboard, AGoalIsHeardWhenItsPeopleMoveInAndNotWithEachStart) {
+  District city({"H."}, [](ContentMaker& content) {
+    content.add<ProtoPopulationMilestones>("city1_population").Milestones = {{}, {.Population = 4}};
+  });
+  const auto heard = [&] { return std::ranges::count(city.Sounds, "PopulationMilestoneReady"); };
+  auto& tiles = city.device.Blob().Cities["0"]->TileDict;
+  const auto moveIn = [&](int32_t x, int32_t people) {
+    const auto home = std::make_shared<TileData>("BuildingHome", 1);
+    home->Population = people;
+    tiles.Set(District::at(x, 0), home);
+  };
+  moveIn(0, 3);
+  city.Show();
+  moveIn(1, 2);
+  EXPECT_EQ(heard(), 1);
+  city.board.Population.SetValue(0);  // as before a start
+  city.Show();
+  EXPECT_EQ(heard(), 1);
+}
+
 TEST(Gameboard, LandAndStreetsAreNoBuildings) {
   District city({"#.", ".#"});
   city.Show();

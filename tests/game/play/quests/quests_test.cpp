@@ -29,7 +29,10 @@
 #include "game/shell/statistics.h"
 #include "game/social/show.h"
 #include "game/transactions/processor/client_transaction_processor.h"
+#include "game/ui/context/city_covered.h"
 #include "game/ui/context/ui_context.h"
+#include "game/ui/pickups/flyoff.h"
+#include "game/ui/pickups/reward_run.h"
 #include "game/ui/screens/modal_controller.h"
 #include "game/ui/screens/scrim.h"
 #include "game/ui/screens/show.h"
@@ -91,6 +94,17 @@ TEST_F(Quests, GiftsAreSeenWhenTheyLandAndTheNextQuestFollows) {
   EXPECT_TRUE(until([&] { return coins.Value() == before + 140; }));
   city.HearOut();
   EXPECT_EQ(card.GetDirectiveKey(), "Quest003_directive");
+}
+
+TEST_F(Quests, NobodySpeaksWhileCoinsFlyToThePurse) {
+  city.HearOut();
+  std::make_shared<DooberWorker>(*city.root, DooberWorker::Winnings{{"Coin", 200}})->OnlyFly([&](const std::string&) {
+    return &card.object();
+  });
+  reachGoal();
+  ASSERT_TRUE(Flyoff::HasToBeRead());
+  ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
+  EXPECT_FALSE(Flyoff::HasToBeRead());
 }
 
 TEST_F(Quests, TheFanfareComesWithTheStampAndOnlyOnce) {
@@ -674,6 +688,28 @@ TEST_F(Quests, EachTaskThatIsDoneIsToldOnce) {
   EXPECT_FALSE(tells(6)) << "he looks at the list in any case";
   save.Deserialize(save.Serialize(), true);
   EXPECT_FALSE(tells(1)) << "the same tasks came from the server";
+}
+
+TEST_F(Quests, ANoteWaitsUntilItCanBeRead) {
+  save.DailyTasks.push_back(std::make_shared<DailyTaskData>());
+  save.DailyTasks[0]->GoalId = "task_score", save.DailyTasks[0]->Requirement = 3;
+  save.Flags.Set("dailytasks", 1);
+  save.DailyTaskStartTime.SetValue(base::OffsetDate::utc(base::utcNow()));
+  const auto tells = [&](double seconds) {
+    city.stage.frames(static_cast<int>(seconds * 60));
+    return HUDTween::Showing("DynamicQuestToast");
+  };
+  EXPECT_FALSE(tells(3));
+  base::Hold dialog = CityCovered().take();
+  save.DailyTasks[0]->Progress.SetValue(3);
+  EXPECT_FALSE(tells(7));
+  dialog.release();
+  EXPECT_TRUE(tells(1));
+  dialog = CityCovered().take();
+  EXPECT_FALSE(tells(7)) << "another one came before he had read it";
+  dialog.release();
+  EXPECT_TRUE(tells(1));
+  EXPECT_FALSE(tells(6));
 }
 
 // ---- hints ---------------------------------------------------------------------------------------------------------
