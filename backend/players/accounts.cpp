@@ -167,7 +167,9 @@ std::optional<std::string> Accounts::networkUser(const std::string& nameAndPassw
   const int64_t now = base::utcNow().unixSeconds();
   if (tries_.size() >= kMostNames && triesTidied_ + kTidySeconds < now) {
     triesTidied_ = now;
-    std::erase_if(tries_, [now](const auto& entry) { return entry.second.last + kLongestRest < now; });
+    std::erase_if(tries_, [now](const auto& entry) {  // an invented name has one wrong try
+      return entry.second.wrong <= 1 || entry.second.last + kLongestRest < now;
+    });
   }
   const std::string name = nameIn(nameAndPassword);
   if (tries_.size() >= kMostNames && !tries_.contains(name))  // somebody invents them

@@ -15,7 +15,8 @@ using base::Value;
 
 constexpr size_t kLongestText = 2000, kLongestMeta = 4000, kLongestId = 200, kMostRooms = 20000, kMostFounded = 50;
 constexpr base::TimeSpan kWritingAtOnce{20 * base::TimeSpan::kMillisecond};
-constexpr int kMostAtATime = 30;  // messages of one player between two tidyings
+constexpr int kMostAtATime = 30;  // messages of one player in a moment
+constexpr base::TimeSpan kMoment{5 * base::TimeSpan::kSecond};
 constexpr double kTidySeconds = 5;
 
 [[noreturn]] void refuse(const std::string& category, const std::string& message) {
@@ -40,7 +41,7 @@ class Conversation : public Service, public Speaker {
     for (const Value& state : JsonFile::all(folder_, "conversations")) {
       Room room(folder_, state);
       const std::string id = room.id();
-      ++founded_[std::string(state["creator"].asText())];
+      ++founded_[room.creator()];
       rooms_.emplace(id, std::move(room));
     }
     const auto serve = [this](const char* operation, Value (Conversation::*answer)(const std::string&, const Value&)) {
@@ -143,7 +144,7 @@ class Conversation : public Service, public Speaker {
   Room& open(const std::string& player, const Value& body) {
     const std::string id = body["id"].isText() ? std::string(body["id"].asText()) : base::Guid::random().text();
     if (id.empty() || id.size() > kLongestId) refuse("badInput", "The id is too long.");
-    if (rooms_.size() >= kMostRooms) refuse("badInput", "There are too many conversations.");
+    if (rooms_.size() >= kMostRooms && !dropOldest()) refuse("badInput", "There are too many conversations.");
     if (base::writeJson(body["meta"]).size() > kLongestMeta) refuse("badInput", "The metadata is too long.");
     const std::string access = body["accessType"].isText() ? std::string(body["accessType"].asText()) : "public";
     Room room(folder_, Room::begin(id, player, access, body["meta"]));
@@ -153,6 +154,19 @@ class Conversation : public Service, public Speaker {
     }
     ++founded_[player];
     return rooms_.emplace(id, std::move(room)).first->second;
+  }
+  // Somebody may have begun them all and said nothing anywhere.
+  bool dropOldest() {
+    auto oldest = rooms_.end();
+    for (auto room = rooms_.begin(); room != rooms_.end(); ++room) {
+      const bool isOlder = oldest == rooms_.end() || room->second.since() < oldest->second.since();
+      if (room->second.isSilent() && isOlder) oldest = room;
+    }
+    if (oldest == rooms_.end()) return false;
+    --founded_[oldest->second.creator()];
+    JsonFile(folder_, "conversations", oldest->first).remove();
+    rooms_.erase(oldest);
+    return true;
   }
   // By a player; the people of the town have to speak everywhere.
   Room& found(const std::string& player, const Value& body) {
@@ -188,7 +202,6 @@ class Conversation : public Service, public Speaker {
   void tidy(double seconds = kTidySeconds) {
     backend_.loop().after(seconds, [this, seconds, alive = std::weak_ptr(alive_)] {
       if (alive.expired()) return;
-      if (seconds == kTidySeconds) sent_.clear();
       bool areKept = true;
       try {
         areKept = keepChanges(kWritingAtOnce);
@@ -246,6 +259,7 @@ class Conversation : public Service, public Speaker {
 
   Value message(const std::string& player, const Value& body) {
     Room& room = writable(player, body);
+    if (const base::TimeSpan now = base::steadyNow(); now - sentSince_ > kMoment) sent_.clear(), sentSince_ = now;
     if (++sent_[player] > kMostAtATime) refuse("badInput", "Too many messages in a short time.");
     std::string text(body["text"].isText() ? body["text"].asText() : "");
     if (text.size() > kLongestText) refuse("badInput", "The message is too long.");
@@ -486,7 +500,8 @@ class Conversation : public Service, public Speaker {
   std::map<std::string, Room> rooms_;
   std::map<std::string, size_t> founded_;  // how many, by who began them
   std::map<std::string, Value> settings_;
-  std::map<std::string, int> sent_;  // messages of the last seconds, by player
+  std::map<std::string, int> sent_;  // messages of this moment, by player
+  base::TimeSpan sentSince_;
   const std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);
 };
 

@@ -16,7 +16,8 @@ namespace {
 using base::Value;
 
 constexpr const char* kKind = "network";
-constexpr size_t kMostRequests = 100, kLongestText = 1000, kMostKnown = 10000, kMostGuests = 1000;
+constexpr size_t kMostRequests = 100, kLongestText = 1000, kMostKnown = 10000, kMostGuests = 1000, kMostKept = 5000,
+                 kMostAsked = 50;
 
 // ---- faces ----------------------------------------------------------------------------------------------------------
 
@@ -105,6 +106,7 @@ class Network : public Service {
   }
   void keep(const Value& user) {
     const std::string id(user["id"].asText());
+    if (users_.size() - guests_.size() >= kMostKept && guests_.contains(id) && !plays(user)) return;
     JsonFile(folder_, kKind, id).write(user);
     guests_.erase(id);
   }
@@ -159,6 +161,7 @@ class Network : public Service {
       const bool wanted =
           filter.empty() ? std::ranges::find(named, Value(id)) != named.end() : plays(user) == (filter == "app_users");
       if (user["id"] == self["id"] || !wanted || user["requests"].asList().size() >= kMostRequests) continue;
+      if (to.asList().size() >= kMostAsked) break;
       user["requests"].asList().push_back(
           Value::map({{"id", newSecret() + "_" + id},
                       {"message", body["message"]},

@@ -16,6 +16,8 @@ class Room {
                            const base::Value& meta);
 
   std::string id() const { return std::string(state_["conversationID"].asText()); }
+  std::string creator() const { return std::string(state_["creator"].asText()); }
+  double since() const { return state_["creationTime"].asDouble(); }
   bool isPublic() const { return state_["accessType"].asText() == "public"; }
   bool isSubscribed(const std::string& player) const { return state_["subscribers"].find(player) != nullptr; }
   bool isBlocked(const std::string& player) const { return state_["blocked"].find(player) != nullptr; }

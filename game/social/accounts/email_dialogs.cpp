@@ -138,6 +138,7 @@ class EmailVerifyViewModel final : public EntryViewModel {
     const auto asking = flow->ResendCode();
     const auto result = co_await base::within(life_, asking);
     setSending(false);
+    if (result.IsSuccessful() && InputField) InputField->setText("");  // it held the old one
     showError(result.IsSuccessful() ? kResent : "InternalError");
     NotifyPropertyChanged("GetCode");
   }
