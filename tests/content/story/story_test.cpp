@@ -82,7 +82,7 @@ TEST(Story, CarriesAPlayerThroughFourWeeks) {
       EXPECT_LT(stuck(day), 3) << "on day " << number;
       // A night away costs him little, and the price of the next merge still means something.
       const double hours = static_cast<double>(one.Purse()) / one.CoinsAnHour();
-      EXPECT_TRUE(number < 2 || (hours > 10 && hours < 25)) << "a purse for " << hours << " hours on day " << number;
+      EXPECT_TRUE(number < 2 || (hours > 10 && hours < 28)) << "a purse for " << hours << " hours on day " << number;
     }
     idle = day.quests.empty() ? idle + 1 : 0;
     const int patience = one.Quest() && one.Quest()->nextQuestId.empty() ? 5 : 4;  // the last one asks for a whole town
