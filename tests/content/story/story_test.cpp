@@ -80,6 +80,9 @@ TEST(Story, CarriesAPlayerThroughFourWeeks) {
     tell(day, one, "Day " + std::to_string(number));
     if (one.Quest()) {  // behind the story a town may be complete
       EXPECT_LT(stuck(day), 3) << "on day " << number;
+      // A night away costs him little, and the price of the next merge still means something.
+      const double hours = static_cast<double>(one.Purse()) / one.CoinsAnHour();
+      EXPECT_TRUE(number < 2 || (hours > 10 && hours < 28)) << "a purse for " << hours << " hours on day " << number;
     }
     idle = day.quests.empty() ? idle + 1 : 0;
     const int patience = one.Quest() && one.Quest()->nextQuestId.empty() ? 5 : 4;  // the last one asks for a whole town
