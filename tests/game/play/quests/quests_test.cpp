@@ -10,6 +10,7 @@
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/buff_helper.h"
 #include "game/data/progress/quest_helper.h"
+#include "game/data/records/buff.h"
 #include "game/input/input_system.h"
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/hud/hud_panels.h"
@@ -353,6 +354,28 @@ TEST_F(Quests, AGiftOfCoinsForWhichTheresNoRoomSaysSo) {
     ToDoList::Instance().Controller()->OnBackButton();
     ASSERT_TRUE(until([&] { return top().empty(); }));
   }
+}
+
+TEST_F(Quests, ALargerPurseIsShownAndTakesTheWholeGift) {
+  const auto quests = db.GetDataByType<ProtoQuest>();
+  const auto enlarges = [&](const ProtoQuestReward& reward) {
+    const auto* buff = db.GetDataByTypeAndId<ProtoBuff>(reward.buffId);
+    return buff && LargerPurse(*buff) > 0;
+  };
+  const auto found =
+      std::ranges::find_if(quests, [&](const ProtoQuest& one) { return std::ranges::any_of(one.Rewards, enlarges); });
+  ASSERT_NE(found, quests.end());
+  const int32_t before = BuffHelper::GetMaxGold(db, save);
+  save.CompletedQuest.SetValue(found->id);
+  const int32_t most = BuffHelper::GetMaxGold(db, save);
+  save.Inventory.Set("Coin", before);
+  ShowAdvisorScene(*found, "outro");
+  city.stage.frames(3);
+  std::vector<int32_t> cells;
+  for (const auto* cell : city.find("Done/Sheet/Rewards")->all<QuestRewardCellItem>())
+    cells.push_back(cell->GetAmount());
+  EXPECT_TRUE(std::ranges::count(cells, most - before));
+  EXPECT_FALSE(city.stage.app->world().find("Done/Sheet/Note")) << "the rest comes by itself";
 }
 
 TEST_F(Quests, CoinsThatFindNoRoomWaitOnARoof) {
