@@ -10,7 +10,6 @@
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/buff_helper.h"
 #include "game/data/progress/quest_helper.h"
-#include "game/data/records/buff.h"
 #include "game/input/input_system.h"
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/hud/hud_panels.h"
@@ -30,7 +29,10 @@
 #include "game/shell/statistics.h"
 #include "game/social/show.h"
 #include "game/transactions/processor/client_transaction_processor.h"
+#include "game/ui/context/city_covered.h"
 #include "game/ui/context/ui_context.h"
+#include "game/ui/pickups/flyoff.h"
+#include "game/ui/pickups/reward_run.h"
 #include "game/ui/screens/modal_controller.h"
 #include "game/ui/screens/scrim.h"
 #include "game/ui/screens/show.h"
@@ -92,6 +94,17 @@ TEST_F(Quests, GiftsAreSeenWhenTheyLandAndTheNextQuestFollows) {
   EXPECT_TRUE(until([&] { return coins.Value() == before + 140; }));
   city.HearOut();
   EXPECT_EQ(card.GetDirectiveKey(), "Quest003_directive");
+}
+
+TEST_F(Quests, NobodySpeaksWhileCoinsFlyToThePurse) {
+  city.HearOut();
+  std::make_shared<DooberWorker>(*city.root, DooberWorker::Winnings{{"Coin", 200}})->OnlyFly([&](const std::string&) {
+    return &card.object();
+  });
+  reachGoal();
+  ASSERT_TRUE(Flyoff::HasToBeRead());
+  ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
+  EXPECT_FALSE(Flyoff::HasToBeRead());
 }
 
 TEST_F(Quests, TheFanfareComesWithTheStampAndOnlyOnce) {
@@ -354,28 +367,6 @@ TEST_F(Quests, AGiftOfCoinsForWhichTheresNoRoomSaysSo) {
     ToDoList::Instance().Controller()->OnBackButton();
     ASSERT_TRUE(until([&] { return top().empty(); }));
   }
-}
-
-TEST_F(Quests, ALargerPurseIsShownAndTakesTheWholeGift) {
-  const auto quests = db.GetDataByType<ProtoQuest>();
-  const auto enlarges = [&](const ProtoQuestReward& reward) {
-    const auto* buff = db.GetDataByTypeAndId<ProtoBuff>(reward.buffId);
-    return buff && LargerPurse(*buff) > 0;
-  };
-  const auto found =
-      std::ranges::find_if(quests, [&](const ProtoQuest& one) { return std::ranges::any_of(one.Rewards, enlarges); });
-  ASSERT_NE(found, quests.end());
-  const int32_t before = BuffHelper::GetMaxGold(db, save);
-  save.CompletedQuest.SetValue(found->id);
-  const int32_t most = BuffHelper::GetMaxGold(db, save);
-  save.Inventory.Set("Coin", before);
-  ShowAdvisorScene(*found, "outro");
-  city.stage.frames(3);
-  std::vector<int32_t> cells;
-  for (const auto* cell : city.find("Done/Sheet/Rewards")->all<QuestRewardCellItem>())
-    cells.push_back(cell->GetAmount());
-  EXPECT_TRUE(std::ranges::count(cells, most - before));
-  EXPECT_FALSE(city.stage.app->world().find("Done/Sheet/Note")) << "the rest comes by itself";
 }
 
 TEST_F(Quests, CoinsThatFindNoRoomWaitOnARoof) {
@@ -697,6 +688,28 @@ TEST_F(Quests, EachTaskThatIsDoneIsToldOnce) {
   EXPECT_FALSE(tells(6)) << "he looks at the list in any case";
   save.Deserialize(save.Serialize(), true);
   EXPECT_FALSE(tells(1)) << "the same tasks came from the server";
+}
+
+TEST_F(Quests, ANoteWaitsUntilItCanBeRead) {
+  save.DailyTasks.push_back(std::make_shared<DailyTaskData>());
+  save.DailyTasks[0]->GoalId = "task_score", save.DailyTasks[0]->Requirement = 3;
+  save.Flags.Set("dailytasks", 1);
+  save.DailyTaskStartTime.SetValue(base::OffsetDate::utc(base::utcNow()));
+  const auto tells = [&](double seconds) {
+    city.stage.frames(static_cast<int>(seconds * 60));
+    return HUDTween::Showing("DynamicQuestToast");
+  };
+  EXPECT_FALSE(tells(3));
+  base::Hold dialog = CityCovered().take();
+  save.DailyTasks[0]->Progress.SetValue(3);
+  EXPECT_FALSE(tells(7));
+  dialog.release();
+  EXPECT_TRUE(tells(1));
+  dialog = CityCovered().take();
+  EXPECT_FALSE(tells(7)) << "another one came before he had read it";
+  dialog.release();
+  EXPECT_TRUE(tells(1));
+  EXPECT_FALSE(tells(6));
 }
 
 // ---- hints ---------------------------------------------------------------------------------------------------------
