@@ -1,6 +1,7 @@
 // Whoever wants something done tells why, and is glad afterwards.
 #include "game/play/quests/advisor.h"
 
+#include "base/data/sum.h"
 #include "engine/motion/animator.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/buff_helper.h"
@@ -64,21 +65,31 @@ void AdvisorPopViewModel::onEnabled() {
                                   engine::Search::All);
 }
 
+struct Gift {
+  int32_t coins = 0, largerPurse = 0;
+};
+static Gift giftOf(const ModelRoot& root, const ProtoQuest& quest) {
+  Gift gift;
+  for (const ProtoQuestReward& reward : quest.Rewards) {
+    gift.coins = base::sum(gift.coins, std::max(reward.coinAmount, 0));
+    const auto* buff = root.ProtoDB->GetDataByTypeAndId<ProtoBuff>(reward.buffId);
+    if (buff) gift.largerPurse = base::sum(gift.largerPurse, LargerPurse(*buff));
+  }
+  return gift;
+}
+
 // A larger purse from the same quest came after its coins.
 bool FilledThePurse(const ModelRoot& root, const ProtoQuest& quest) {
   const PlayerBlob& save = root.LocalPlayerInfo->Blob;
-  bool pays = false;
-  int32_t larger = 0;
-  for (const ProtoQuestReward& reward : quest.Rewards) {
-    pays |= reward.coinAmount > 0;
-    const auto* buff = root.ProtoDB->GetDataByTypeAndId<ProtoBuff>(reward.buffId);
-    if (!buff) continue;
-    for (const ProtoBuffEffectGeneral& effect : buff->GeneralData) {
-      if (effect.Type == BuffType::GOLD_CAP) larger += effect.Amount;
-    }
-  }
+  const Gift gift = giftOf(root, quest);
   const int32_t held = save.Inventory.Items().valueOr(PlayerBlob::Inventory_Gold_ID, 0);
-  return pays && BuffHelper::GetMaxGold(*root.ProtoDB, save) - held <= larger;
+  return gift.coins > 0 && BuffHelper::GetMaxGold(*root.ProtoDB, save) - held <= gift.largerPurse;
+}
+
+// Else the larger purse takes the rest from the roof by itself, a few seconds later.
+static bool restHasToWait(const ModelRoot& root, const ProtoQuest& quest) {
+  const Gift gift = giftOf(root, quest);
+  return gift.largerPurse < gift.coins && FilledThePurse(root, quest);
 }
 
 // ---- a scene -------------------------------------------------------------------------------------------------------
@@ -97,7 +108,7 @@ class AdvisorSceneViewModel final : public ScreenModel {
   std::string Text() const { return key(suffix); }
   std::string ButtonText() const { return key(suffix + "_cta"); }
   bool IsDone() const { return suffix == "outro"; }
-  bool IsTooMuch() const { return quest && IsDone() && FilledThePurse(ModelRoot::Instance(), *quest); }
+  bool IsTooMuch() const { return quest && IsDone() && restHasToWait(ModelRoot::Instance(), *quest); }
   void OnButtonPressed() { Close(); }
   void CloseDialog() { Close(); }
 

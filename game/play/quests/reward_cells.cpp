@@ -1,5 +1,6 @@
 #include "game/play/quests/reward_cells.h"
 
+#include "base/data/sum.h"
 #include "engine/scene/world.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/data/definitions/proto_database.h"
@@ -57,6 +58,14 @@ void QuestRewardCellBuilding::Initialize(std::string building) {
 
 std::string QuestRewardCellBuilding::GetName() const { return AsTitle(T("Dialogs", building_ + "_name")); }
 
+int32_t LargerPurse(const ProtoBuff& buff) {
+  int32_t coins = 0;
+  for (const ProtoBuffEffectGeneral& effect : buff.GeneralData) {
+    if (effect.Type == BuffType::GOLD_CAP && effect.Op == BuffOperation::ADD) coins = base::sum(coins, effect.Amount);
+  }
+  return coins;
+}
+
 template <class Cell, class... Values>
 void RewardCells::add(engine::SceneObject& anchor, const Original& original, Values&&... values) const {
   if (!original) return;
@@ -80,6 +89,7 @@ void RewardCells::Show(engine::SceneObject& anchor, const std::vector<ProtoQuest
 }
 
 void RewardCells::ShowRoom(engine::SceneObject& anchor, const ProtoBuff& buff) const {
+  if (const int32_t coins = LargerPurse(buff); coins > 0) add<QuestRewardCellItem>(anchor, Purse, coins);
   base::OrderedMap<ZoneType, int32_t> room;
   for (const ProtoBuffEffectGeneral& effect : buff.TileData) {
     if (effect.Type != BuffType::ZONE_CAP || effect.Amount <= 0 || !effect.Tile) continue;

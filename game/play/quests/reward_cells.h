@@ -1,4 +1,4 @@
-// What a quest gives, one small cell for each gift: coins, room for buildings, a building.
+// What a quest gives, one small cell for each gift: coins, a larger purse, room for buildings, a building.
 #pragma once
 
 #include "game/data/records/quest.h"
@@ -44,10 +44,12 @@ class QuestRewardCellBuilding final : public ViewModelBase {
   std::string building_;
 };
 
+int32_t LargerPurse(const ProtoBuff& buff);  // by so many coins
+
 // The templates of the cells.
 struct RewardCells {
   using Original = engine::Ref<engine::SceneObject>;
-  Original Seperator, Coin, ZoneUnlock, ZoneAdd, Building;
+  Original Seperator, Coin, Purse, ZoneUnlock, ZoneAdd, Building;
 
   // In place of what stood below the anchor.
   void Show(engine::SceneObject& anchor, const std::vector<ProtoQuestReward>& rewards) const;
@@ -63,4 +65,4 @@ struct RewardCells {
 BINDABLE(QuestRewardCellItem, ViewModelBase, GetAmount);
 BINDABLE(QuestRewardCellZone, ViewModelBase, GetAmount, GetIcon, GetText);
 BINDABLE(QuestRewardCellBuilding, ViewModelBase, GetBuilding, GetName);
-AUTHORED(RewardCells, Seperator, Coin, ZoneUnlock, ZoneAdd, Building);
+AUTHORED(RewardCells, Seperator, Coin, Purse, ZoneUnlock, ZoneAdd, Building);

@@ -15,8 +15,11 @@ namespace game {
 bool ShowPurseFullFor(int32_t coins) {
   const ModelRoot& root = ModelRoot::Instance();
   const int32_t most = BuffHelper::GetMaxGold(*root.ProtoDB, root.LocalPlayerInfo->Blob);
+  // The counter may stand still, while an earlier gift flies to it.
+  const int32_t room =
+      std::min(RoomInPurse(root), most - root.LocalPlayerInfo->Blob.GetInventoryAmount(PlayerBlob::Inventory_Gold_ID));
   // What is larger than the whole purse must not wait for ever.
-  if (RoomInPurse(root) >= std::min(coins, most / 2)) return false;
+  if (room >= (coins > most ? most / 2 : coins)) return false;
   ShowDialog({.TextBundle = "Dialogs",
               .TitleKey = "PurseFull_Title",
               .BodyKey = "PurseFull_Body",

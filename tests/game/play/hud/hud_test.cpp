@@ -206,7 +206,8 @@ TEST_F(Hud, AGiftThatDoesNotFitIntoThePurseWaits) {
   EXPECT_FALSE(ShowPurseFullFor(50));
   EXPECT_TRUE(ShowPurseFullFor(51));
   EXPECT_TRUE(ToDoList::Busy()) << "he is told";
-  city.root->GameboardModel->AddCurrency("Coin", -coins.Value());
+  city.root->GameboardModel->AddCurrency("Coin", most / 3 - coins.Value());
+  EXPECT_TRUE(ShowPurseFullFor(most * 3 / 4)) << "a part of it would be lost";
   EXPECT_FALSE(ShowPurseFullFor(10 * most)) << "it would wait for ever";
 }
 
