@@ -14,7 +14,7 @@ constexpr int kGuesses = 5, kCodesAtOnce = 3;
 constexpr size_t kShortCode = 6, kLongCode = 16;  // digits
 constexpr int kFreeTries = 10;                    // a new user needs some: his name is unknown until he has an account
 constexpr int kTriesOfPeople = 50;
-constexpr int64_t kLongestRest = 600, kTidySeconds = 10;
+constexpr int64_t kLongestRest = 600;
 
 // The long ones are beyond guessing: ten million guesses find one in a billion.
 std::string newDigits(size_t count) {
@@ -165,16 +165,13 @@ bool Accounts::networkNameRests(const std::string& nameAndPassword) const {
 std::optional<std::string> Accounts::networkUser(const std::string& nameAndPassword, bool isPerson) {
   std::string user = sum("network " + nameAndPassword);
   const int64_t now = base::utcNow().unixSeconds();
-  if (tries_.size() >= kMostNames && triesTidied_ + kTidySeconds < now) {
-    triesTidied_ = now;
-    std::erase_if(tries_, [now](const auto& entry) {  // an invented name has one wrong try
-      return entry.second.wrong <= 1 || entry.second.last + kLongestRest < now;
-    });
+  if (tries_.size() >= kMostNames) {
+    std::erase_if(tries_, [now](const auto& entry) { return entry.second.last + kLongestRest < now; });
+    // Somebody invents them, and tries each of them a few times at most.
+    for (int wrong = 1; tries_.size() > kMostNames / 2; ++wrong)
+      std::erase_if(tries_, [wrong](const auto& entry) { return entry.second.wrong <= wrong; });
   }
-  const std::string name = nameIn(nameAndPassword);
-  if (tries_.size() >= kMostNames && !tries_.contains(name))  // somebody invents them
-    return isPerson ? std::optional(user) : std::nullopt;
-  Tries& tries = tries_[name];
+  Tries& tries = tries_[nameIn(nameAndPassword)];
   tries.last = now;
   const bool rests = tries.restsUntil > now;
   if (rests && (!isPerson || tries.wrongWhileResting >= kTriesOfPeople)) return std::nullopt;

@@ -89,7 +89,6 @@ class Accounts : public Service {
     int64_t restsUntil = 0, last = 0;
   };
   std::map<std::string, Tries> tries_;  // by the name at the network
-  int64_t triesTidied_ = 0;
 };
 
 }  // namespace backend

@@ -155,12 +155,12 @@ class Conversation : public Service, public Speaker {
     ++founded_[player];
     return rooms_.emplace(id, std::move(room)).first->second;
   }
-  // Somebody may have begun them all and said nothing anywhere.
+  // Somebody may have begun them all, and nobody else has come.
   bool dropOldest() {
     auto oldest = rooms_.end();
     for (auto room = rooms_.begin(); room != rooms_.end(); ++room) {
       const bool isOlder = oldest == rooms_.end() || room->second.since() < oldest->second.since();
-      if (room->second.isSilent() && isOlder) oldest = room;
+      if (isOlder && (room->second.isSilent() || room->second.subscribers().size() <= 1)) oldest = room;
     }
     if (oldest == rooms_.end()) return false;
     --founded_[oldest->second.creator()];

@@ -187,6 +187,7 @@ void QuestHints::compute() {
       enabledTiles_.emplace();
     }
     if (!wishedGestures_.empty()) ClearHints();
+    if (story && story->IsCompletePending()) wishedButtons_.clear();  // nothing is wished for any more
   }
   if (limited() && root_->GameboardModel->AnyConstructing()) limitToBoard();
   if (story && story->BlockHints) limitToBoard();

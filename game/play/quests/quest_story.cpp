@@ -422,7 +422,7 @@ void QuestStory::flyRewards(const ProtoQuest& quest) {
         std::make_shared<DooberWorker>(root_, DooberWorker::Winnings{{PlayerBlob::Inventory_Gold_ID, coins}});
     const auto from = [anchor](const std::string&) { return anchor.get(); };
     if (frozen)
-      run->Run(from, {.least = 2}, [frozen] {});
+      run->Run(from, {.least = 2, .after = 0.6f}, [frozen] {});  // the purse is seen to have them
     else
       run->OnlyFly(from);  // they came before this start, and the counters show them
   }
