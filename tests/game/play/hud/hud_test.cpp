@@ -53,6 +53,15 @@ struct Hud : testing::Test {
     save.Set("Coin", save["Coin"] + amount);
     return run;
   }
+  // The city has earned so much an hour for five hours.
+  void comeBack(const char* currency, int32_t anHour) {
+    city.root->LocalPlayerInfo->Blob.Flags.Set("offlinecollect", 1);
+    CityData& town = *city.root->GameboardModel->City();
+    town.AverageCurrencyPerHour.Set(currency, anHour);
+    town.LastBankTime.SetValue(base::OffsetDate::utc(base::utcNow()).plusSeconds(-5 * 3600));
+    EXPECT_THROW(city.root->TransactionProcessor->InitializeLastProcessedChecksum(), base::Error);  // changed by hand
+    city.root->GameboardModel->BankGoldOffline();
+  }
 };
 
 TEST_F(Hud, ARewardArrivesIconByIconAndEndsAtWhatTheSaveHolds) {
@@ -124,28 +133,17 @@ TEST_F(Hud, ANightIsPaidThoughALessonIsOn) {
     void Enter() override {}
   };
   ToDoList::OuterInstance().Add(std::make_shared<Lesson>());
-  PlayerBlob& save = city.root->LocalPlayerInfo->Blob;
-  save.Flags.Set("offlinecollect", 1);
-  CityData& town = *city.root->GameboardModel->City();
-  town.AverageCurrencyPerHour.Set("Rep", 10);
-  town.LastBankTime.SetValue(base::OffsetDate::utc(base::utcNow()).plusSeconds(-5 * 3600));
-  EXPECT_THROW(city.root->TransactionProcessor->InitializeLastProcessedChecksum(), base::Error);  // changed by hand
-  city.root->GameboardModel->BankGoldOffline();
+  comeBack("Rep", 10);
   city.stage.frames(300);
-  EXPECT_EQ(save.Inventory["Rep"], 50);
+  EXPECT_EQ(city.root->LocalPlayerInfo->Blob.Inventory["Rep"], 50);
 }
 
 // No chest full of gold for whom none of it fits: he hears how much it was.
 TEST_F(Hud, ANightThatFindsNoRoomPromisesNothing) {
   PlayerBlob& save = city.root->LocalPlayerInfo->Blob;
-  save.Flags.Set("offlinecollect", 1);
   save.CompletedQuest.SetValue(base::OptText("Quest004"));  // since then nobody needs to tap for them
   save.Inventory.Set("Coin", BuffHelper::GetMaxGold(*city.root->ProtoDB, save));
-  CityData& town = *city.root->GameboardModel->City();
-  town.AverageCurrencyPerHour.Set("Coin", 247);
-  town.LastBankTime.SetValue(base::OffsetDate::utc(base::utcNow()).plusSeconds(-5 * 3600));
-  EXPECT_THROW(city.root->TransactionProcessor->InitializeLastProcessedChecksum(), base::Error);  // changed by hand
-  city.root->GameboardModel->BankGoldOffline();
+  comeBack("Coin", 247);
   city.stage.frames(5);
   ASSERT_TRUE(ToDoList::Busy());
   ASSERT_EQ(ToDoList::Instance().Controller()->Name(), "CollectDialog");
@@ -155,7 +153,9 @@ TEST_F(Hud, ANightThatFindsNoRoomPromisesNothing) {
   EXPECT_NE(told.find("1,235"), std::string::npos) << told;
   ToDoList::Instance().Controller()->OnBackButton();
   city.stage.frames(5);
-  EXPECT_GT(town.LastBankTime.Value(), base::OffsetDate::utc(base::utcNow()).plusSeconds(-60)) << "it is booked";
+  EXPECT_GT(city.root->GameboardModel->City()->LastBankTime.Value(),
+            base::OffsetDate::utc(base::utcNow()).plusSeconds(-60))
+      << "it is booked";
 }
 
 TEST_F(Hud, CoinsSparkleAndPeopleAreCounted) {

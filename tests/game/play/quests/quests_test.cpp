@@ -68,6 +68,19 @@ struct Quests : testing::Test {
   }
   // The save was changed by hand: the next action begins from here.
   void changed() { EXPECT_THROW(city.root->TransactionProcessor->InitializeLastProcessedChecksum(), base::Error); }
+  void beginDay(std::initializer_list<const char*> goals) {
+    for (const char* goal : goals) {
+      save.DailyTasks.push_back(std::make_shared<DailyTaskData>());
+      save.DailyTasks.back()->GoalId = goal, save.DailyTasks.back()->Requirement = 3;
+    }
+    save.Flags.Set("dailytasks", 1);
+    save.DailyTaskStartTime.SetValue(base::OffsetDate::utc(base::utcNow()));
+  }
+  // Whether a note about a task stands there after so long.
+  bool tells(double seconds) {
+    city.stage.frames(static_cast<int>(seconds * 60));
+    return HUDTween::Showing("DynamicQuestToast");
+  }
   std::string top() const {
     const GameController* screen = ToDoList::Instance().Controller();
     return screen ? screen->Name() : "";
@@ -668,16 +681,7 @@ TEST_F(Quests, ADeliveryIsGatheredBroughtAndThankedFor) {
 }
 
 TEST_F(Quests, EachTaskThatIsDoneIsToldOnce) {
-  for (const char* goal : {"task_score", "task_merge", "task_cars"}) {
-    save.DailyTasks.push_back(std::make_shared<DailyTaskData>());
-    save.DailyTasks.back()->GoalId = goal, save.DailyTasks.back()->Requirement = 3;
-  }
-  save.Flags.Set("dailytasks", 1);
-  save.DailyTaskStartTime.SetValue(base::OffsetDate::utc(base::utcNow()));
-  const auto tells = [&](double seconds) {
-    city.stage.frames(static_cast<int>(seconds * 60));
-    return HUDTween::Showing("DynamicQuestToast");
-  };
+  beginDay({"task_score", "task_merge", "task_cars"});
   EXPECT_FALSE(tells(3));
   save.DailyTasks[0]->Progress.SetValue(3);
   EXPECT_TRUE(tells(1));
@@ -691,14 +695,7 @@ TEST_F(Quests, EachTaskThatIsDoneIsToldOnce) {
 }
 
 TEST_F(Quests, ANoteWaitsUntilItCanBeRead) {
-  save.DailyTasks.push_back(std::make_shared<DailyTaskData>());
-  save.DailyTasks[0]->GoalId = "task_score", save.DailyTasks[0]->Requirement = 3;
-  save.Flags.Set("dailytasks", 1);
-  save.DailyTaskStartTime.SetValue(base::OffsetDate::utc(base::utcNow()));
-  const auto tells = [&](double seconds) {
-    city.stage.frames(static_cast<int>(seconds * 60));
-    return HUDTween::Showing("DynamicQuestToast");
-  };
+  beginDay({"task_score"});
   EXPECT_FALSE(tells(3));
   base::Hold dialog = CityCovered().take();
   save.DailyTasks[0]->Progress.SetValue(3);
