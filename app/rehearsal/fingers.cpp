@@ -299,14 +299,17 @@ static bool isMarker(const glm::vec2& point) {
 }
 
 // Until the tile lies where nothing covers it, and so far from the edge: a share of the screen. Coins that hang before
-// it are taken first.
-void Player::bring(const std::string& tile, float edge) {
+// it are taken first, unless the finger will hold: then it means what is behind them.
+void Player::bring(const std::string& tile, float edge, bool holds) {
   for (int tries = 0; tries < 12; ++tries) {
     const Place place = find({tile, false}, kPatience);
     const glm::vec2 inside =
         glm::min(place.point, glm::vec2(engine::screenSize()) - place.point) / glm::vec2(engine::screenSize());
     if (!covered(place) && std::min(inside.x, inside.y) >= edge) return;
     if (covered(place) && std::min(inside.x, inside.y) >= edge && isMarker(place.point)) {
+      if (holds) return;
+      letPass(place);
+      if (!covered(place)) return;
       post(InputEvent::Kind::TouchDown, place.point);
       pass(0.1);
       post(InputEvent::Kind::TouchUp, place.point);
@@ -326,11 +329,12 @@ bool Player::touches(const Step& step) {
     step.text(index);
     drags_ = index == 1;
     const base::Hold stopped([this] { drags_ = false; });
+    const bool holds = verb == "carry" || verb == "hold";
     const float edge = verb == "carry" ? 0.15f : 0;  // nearer to it the board would follow the hand
     if (step.words[index].text.front() == '@' && !step.words[index].quoted && index == 0)
-      bring(step.words[index].text, edge);
+      bring(step.words[index].text, edge, holds);
     const Place found = find(step.words[index], kPatience);
-    if (index == 0) letPass(found);
+    if (index == 0 && !holds) letPass(found);
     return found;
   };
   if (verb == "tap") {

@@ -78,7 +78,7 @@ class Player {
   std::optional<std::string> covered(const Place& place) const;
   void letPass(const Place& place);
   void moveTowards(glm::vec2 point);
-  void bring(const std::string& tile, float edge = 0);
+  void bring(const std::string& tile, float edge = 0, bool holds = false);
   void tap(const Place& place);
   void drag(glm::vec2 from, glm::vec2 to, double hold, double rest = 0);
   void catchMoving(const std::string& name);

@@ -1,10 +1,12 @@
 #include "game/play/markers/guitar_pick.h"
 
 #include "engine/scene/assets.h"
+#include "engine/scene/frame_time.h"
 #include "engine/scene/world.h"
 #include "engine/ui/graphic.h"
 #include "engine/ui/pointer/event_system.h"
 #include "game/data/records/presentation.h"
+#include "game/input/input_system.h"
 #include "game/play/markers/makes_room.h"
 #include "game/shell/model_root.h"
 #include "game/ui/context/dialog_data.h"
@@ -102,6 +104,30 @@ void GuitarPick::orderAmongSiblings() {
   SceneObject* before = root->children()[static_cast<size_t>(index - 1)];
   const auto* other = before->get<GuitarPick>();
   if (other && other->depth_ < depth_ - 1e-3f) object().setSiblingIndex(index - 1);
+}
+
+// The city itself takes what nobody else does. It may not be allowed to feel anything now.
+template <class Role>
+static void tellCity(void (Role::*call)(engine::PointerEvent&), engine::PointerEvent& event) {
+  InputSystem& input = InputSystem::Instance();
+  if (!input.CheckEnabledUI(input.CatchAllObject.get())) return;
+  engine::eachWithRole<Role>(*input.CatchAllObject, [&](Role& role) { (role.*call)(event); });
+}
+
+void GuitarPick::OnPointerPressed(engine::PointerEvent&) {
+  pressedAt_ = engine::frameTime().now;
+  passedOn_ = false;
+}
+
+void GuitarPick::OnPointerHeld(engine::PointerEvent& event) {
+  constexpr double kTap = 0.25;  // longer than a slow one
+  if (!passedOn_ && engine::frameTime().now - pressedAt_ < kTap) return;
+  if (!std::exchange(passedOn_, true)) tellCity(&engine::IPressHandler::OnPointerPressed, event);
+  tellCity(&engine::IHoldHandler::OnPointerHeld, event);
+}
+
+void GuitarPick::OnPointerReleased(engine::PointerEvent& event) {
+  if (std::exchange(passedOn_, false)) tellCity(&engine::IReleaseHandler::OnPointerReleased, event);
 }
 
 void GuitarPick::OnPointerClicked(engine::PointerEvent& event) {

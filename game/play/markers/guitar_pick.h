@@ -1,6 +1,6 @@
 // A bubble of the interface that points at a thing of the city: coins on a roof, a visitor's gift. It follows the thing
 // across the screen, smaller when the camera is far, and hides under screens that do not own it. A tap goes to its
-// owner.
+// owner; a drag or a long hold means the city behind it.
 //
 //   GuitarPick& bubble = GuitarPick::Spawn("BuildingCollectGuitarPick");
 //   bubble.Follow = house;
@@ -19,7 +19,12 @@ namespace game {
 
 class GameController;
 
-class GuitarPick final : public engine::Component, public engine::IClickHandler {
+class GuitarPick final : public engine::Component,
+                         public engine::IPressHandler,
+                         public engine::IHoldHandler,
+                         public engine::IReleaseHandler,
+                         public engine::IClickHandler,
+                         public engine::IAllowsDragInput {
  public:
   static constexpr int kLateOrder = engine::UpdateOrder::Followers;  // the camera has moved by then
 
@@ -48,6 +53,9 @@ class GuitarPick final : public engine::Component, public engine::IClickHandler 
   void onLateUpdate() override { LateTick(); }
   void onCreated() override;
   void onDestroyed() override;
+  void OnPointerPressed(engine::PointerEvent& event) override;
+  void OnPointerHeld(engine::PointerEvent& event) override;
+  void OnPointerReleased(engine::PointerEvent& event) override;
   void OnPointerClicked(engine::PointerEvent& event) override;
 
  private:
@@ -55,6 +63,8 @@ class GuitarPick final : public engine::Component, public engine::IClickHandler 
   std::set<const GameController*> screens_;
   float depth_ = 0, scale_ = 1;
   bool wanted_ = false;
+  double pressedAt_ = 0;
+  bool passedOn_ = false;  // the finger means what lies behind
 };
 
 }  // namespace game

@@ -2,7 +2,9 @@
 #include <gtest/gtest.h>
 
 #include "base/tasks/clock.h"
+#include "engine/device/input.h"
 #include "engine/scene/world.h"
+#include "engine/ui/canvas.h"
 #include "engine/ui/label.h"
 #include "game/city/city_systems.h"
 #include "game/city/complaints/complaint_system.h"
@@ -121,6 +123,33 @@ TEST_F(Markers, ABubbleTellsHowMuchWaitsAndGivesItAwayPieceByPiece) {
   EXPECT_EQ(told(), "Coin 15 gone, EPPink 1 gone, ") << "it fades in its place";
   for (int i = 0; i < 5; ++i) stage.frame(0.1);
   EXPECT_EQ(told(), "");
+}
+
+// Otherwise a house under a bubble could not be moved, nor the city pulled along there.
+TEST_F(Markers, ALongHoldOnABubbleMeansTheHouseBehindIt) {
+  root->GameboardCameraSystem->Zoom.SetValue(1);
+  root->GameboardModel->GetTapToCollectObservable(aHome()).Set("Coin", 12);
+  ASSERT_EQ(shown().size(), 1u);
+  int felt = 0;
+  const auto heard = root->GameboardInputSystem->OnPressed.on([&] { ++felt; });
+  const GuitarPick* bubble = engine::World::current().all<GuitarPick>().front();
+  const auto* face = bubble->Content->get<engine::Rect>();
+  const engine::Box box = face->box();
+  const glm::vec3 middle = face->transform().toWorld(glm::vec3((box.low + box.high) / 2.0f, 0));
+  const glm::vec2 point = engine::cameraOf(bubble->object())->worldToScreen(middle);
+  const auto finger = [&](engine::InputEvent::Kind kind) {
+    engine::input().post({.kind = kind, .number = 0, .position = point});
+  };
+  for (const double seconds : {0.1, 0.6}) {
+    root->GameboardModel->GetTapToCollectObservable(aHome()).Set("Coin", 12);
+    ASSERT_EQ(shown().size(), 1u) << seconds;
+    finger(engine::InputEvent::Kind::TouchDown);
+    for (double held = 0; held < seconds; held += 0.05) stage.frame(0.05);
+    finger(engine::InputEvent::Kind::TouchUp);
+    stage.frames(2);
+    EXPECT_EQ(felt, seconds > 0.3 ? 1 : 0) << seconds;
+    for (int i = 0; i < 60; ++i) stage.frame(0.1);
+  }
 }
 
 TEST_F(Markers, AHouseThatEarnsWhileItsCoinsFlyCanBeTappedAgain) {
