@@ -65,6 +65,7 @@ class HttpStream : public Stream {
   void seek(int64_t position) override;  // a new request, unless it is there already
   int64_t position() const override { return at_; }
   int64_t length() const override { return length_; }  // of the latest answer
+  void flush() override { throw BadOperation("This stream can only be read."); }
 
  protected:
   virtual std::unique_ptr<HttpAnswer> get(const std::string& url, int64_t from, const HttpWaits& waits);

@@ -49,12 +49,14 @@ void MemoryStream::seek(int64_t position) {
   at_ = static_cast<size_t>(position);
 }
 
-FileStream::FileStream(const std::string& path, FileOpen open) : path_(path), writable_(open != FileOpen::Read) {
-  const int flags = open == FileOpen::Read        ? O_RDONLY
-                    : open == FileOpen::Create    ? O_RDWR | O_CREAT | O_TRUNC
-                    : open == FileOpen::CreateNew ? O_RDWR | O_CREAT | O_EXCL
-                                                  : O_RDWR | O_CREAT;
-  id_ = ::open(path.c_str(), flags | O_CLOEXEC, 0644);
+FileStream::FileStream(const std::string& path, FileOpen open, FileAccess access)
+    : path_(path), access_(open == FileOpen::Read ? FileAccess::Read : access) {
+  const int use = !canWrite() ? O_RDONLY : !canRead() ? O_WRONLY : O_RDWR;
+  const int how = open == FileOpen::Read        ? 0
+                  : open == FileOpen::Create    ? O_CREAT | O_TRUNC
+                  : open == FileOpen::CreateNew ? O_CREAT | O_EXCL
+                                                : O_CREAT;
+  id_ = ::open(path.c_str(), use | how | O_CLOEXEC, 0644);
   if (id_ < 0) throw IoError::fromErrno(errno, "Cannot open " + path);
 }
 

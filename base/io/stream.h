@@ -22,6 +22,7 @@ class Stream {
   virtual void flush() {}
   virtual bool canRead() const { return true; }
   virtual bool canWrite() const { return false; }
+  virtual bool canSeek() const { return true; }  // without reading what lies between
 };
 
 // From the present position to the end; throws BadFormat above the limit.
@@ -44,6 +45,7 @@ class MemoryStream : public Stream {
   size_t at_ = 0;
 };
 
+enum class FileAccess { Read = 1, Write = 2, ReadWrite = 3 };
 enum class FileOpen {
   Read,
   Create,
@@ -53,7 +55,8 @@ enum class FileOpen {
 
 class FileStream : public Stream {
  public:
-  FileStream(const std::string& path, FileOpen open);  // throws IoError
+  // FileOpen::Read only reads, whatever else is asked for. Throws IoError.
+  FileStream(const std::string& path, FileOpen open, FileAccess access = FileAccess::ReadWrite);
   ~FileStream() override;
   FileStream(const FileStream&) = delete;
   size_t read(char* to, size_t count) override;
@@ -63,11 +66,12 @@ class FileStream : public Stream {
   int64_t length() const override;
   void cut(int64_t length) override;
   void flush() override;  // onto the disk
-  bool canWrite() const override { return writable_; }
+  bool canRead() const override { return access_ != FileAccess::Write; }
+  bool canWrite() const override { return access_ != FileAccess::Read; }
 
  private:
   std::string path_;
-  bool writable_;
+  FileAccess access_;
   int id_;
   int64_t at_ = 0;
 };

@@ -126,6 +126,7 @@ class ZipReader::EntryStream : public Stream {
   }
   int64_t position() const override { return at_; }
   int64_t length() const override { return entry_.size; }
+  bool canSeek() const override { return false; }
 
  private:
   void reopen() {
@@ -158,7 +159,7 @@ ZipReader::ZipReader(std::shared_ptr<Stream> stream) : archive_(std::make_shared
     if (zip_stat_index(archive_->zip, static_cast<zip_uint64_t>(i), ZIP_FL_ENC_RAW, &facts) != 0) {
       archive_->fail("The archive's index is damaged", zip_strerror(archive_->zip));
     }
-    entries_.push_back({facts.name, static_cast<int64_t>(facts.size), static_cast<int64_t>(facts.comp_size)});
+    entries_.push_back({facts.name, static_cast<int64_t>(facts.size)});
   }
 }
 

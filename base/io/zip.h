@@ -13,7 +13,6 @@ namespace base {
 struct ZipEntry {
   std::string name;  // exactly as stored
   int64_t size = 0;  // unpacked
-  int64_t packedSize = 0;
 };
 
 class ZipReader {

@@ -7,39 +7,38 @@
 
 namespace engine {
 
+bool Scene::isLoaded() const {
+  const std::vector<Scene>& loaded = App::current().scenes().loaded();
+  return std::any_of(loaded.begin(), loaded.end(), [&](const Scene& scene) { return scene.number_ == number_; });
+}
+
+std::vector<SceneObject*> Scene::roots() const { return World::current().rootsOf(number_); }
+
 std::shared_ptr<SceneLoad> Scenes::load(std::string_view name, SceneMode mode) {
   auto load = std::make_shared<SceneLoad>();
-  load->name_ = name;
+  load->scene_.name_ = name;
   load->mode_ = mode;
-  load->content_ = Assets::current().load<SceneObject>("scenes/" + load->name_);
-  if (!load->content_) throw base::NotFound("There is no scene \"" + load->name_ + "\".");
+  load->content_ = Assets::current().load<SceneObject>("scenes/" + load->scene_.name_);
+  if (!load->content_) throw base::NotFound("There is no scene \"" + load->scene_.name_ + "\".");
   waiting_.push_back(load);
   return load;
 }
 
 std::shared_ptr<SceneLoad> Scenes::unload(std::string_view name) {
   auto load = std::make_shared<SceneLoad>();
-  load->name_ = name;
-  for (SceneObject* root : roots(name)) {
+  load->scene_ = find(name);
+  for (SceneObject* root : load->scene_.roots()) {
     if (!root->persistent()) destroy(*root);
   }
-  std::erase_if(loaded_, [&](const Loaded& scene) { return scene.name == name; });
+  std::erase_if(loaded_, [&](const Scene& scene) { return scene.number_ == load->scene_.number_; });
   leaving_.push_back(load);
   return load;
 }
 
-bool Scenes::isLoaded(std::string_view name) const {
-  return std::any_of(loaded_.begin(), loaded_.end(), [&](const Loaded& scene) { return scene.name == name; });
-}
-
-std::vector<SceneObject*> Scenes::roots(std::string_view name) const {
-  std::vector<SceneObject*> found;
-  for (const Loaded& scene : loaded_) {
-    if (scene.name != name) continue;
-    const std::vector<SceneObject*> roots = World::current().rootsOf(scene.number);
-    found.insert(found.end(), roots.begin(), roots.end());
-  }
-  return found;
+Scene Scenes::find(std::string_view name) const {
+  const auto found =
+      std::find_if(loaded_.begin(), loaded_.end(), [&](const Scene& scene) { return scene.name_ == name; });
+  return found == loaded_.end() ? Scene() : *found;
 }
 
 void Scenes::makeReady() {
@@ -55,7 +54,8 @@ void Scenes::makeReady() {
   for (auto skipped = ready.begin(); skipped != begin; ++skipped) (*skipped)->made_.tryDone();
   ready.erase(ready.begin(), begin);
   for (const auto& load : ready) {
-    loaded_.push_back({load->name_, ++numbers_});
+    load->scene_.number_ = ++numbers_;
+    loaded_.push_back(load->scene_);
     App::current().time().sceneStart = frameTime().now;
     load->made_.tryDone();
     if (load->content_) World::current().copyChildren(*load->content_, numbers_);

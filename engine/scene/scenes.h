@@ -17,14 +17,30 @@ class SceneObject;
 
 enum class SceneMode { Single, Additive };
 
+// One loaded scene; another of its name is another one.
+class Scene {
+ public:
+  Scene() = default;
+  const std::string& name() const { return name_; }
+  bool isLoaded() const;
+  std::vector<SceneObject*> roots() const;
+
+ private:
+  friend class Scenes;
+  Scene(std::string name, int number) : name_(std::move(name)), number_(number) {}
+  std::string name_;
+  int number_ = -1;
+};
+
 class SceneLoad final : public Operation {
  public:
   bool done() const override { return made_.task().ended(); }
   base::Task<> task() const { return made_.task(); }  // ends when its objects are there
+  const Scene& scene() const { return scene_; }       // once it is done
 
  private:
   friend class Scenes;
-  std::string name_;
+  Scene scene_;
   Ref<SceneObject> content_;
   SceneMode mode_ = SceneMode::Single;
   bool cleared_ = false;
@@ -35,22 +51,19 @@ class Scenes {
  public:
   // Throws NotFound when there is no such scene; the present one then stays.
   std::shared_ptr<SceneLoad> load(std::string_view name, SceneMode mode = SceneMode::Single);
-  std::shared_ptr<SceneLoad> unload(std::string_view name);  // ends its objects with this frame
+  // Ends the objects of the first one of that name with this frame.
+  std::shared_ptr<SceneLoad> unload(std::string_view name);
 
-  bool isLoaded(std::string_view name) const;
-  std::vector<SceneObject*> roots(std::string_view name) const;
+  Scene find(std::string_view name) const;  // the first one of that name; one that is not loaded when there is none
+  const std::vector<Scene>& loaded() const { return loaded_; }
 
   // Steps of the frame.
   void makeReady();
   void endOld();
 
  private:
-  struct Loaded {
-    std::string name;
-    int number;
-  };
   std::vector<std::shared_ptr<SceneLoad>> waiting_, leaving_;
-  std::vector<Loaded> loaded_;
+  std::vector<Scene> loaded_;
   int numbers_ = 0;
 };
 

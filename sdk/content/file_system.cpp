@@ -50,6 +50,7 @@ void StreamUtil::Copy(base::Stream& source, base::Stream& destination, const Str
 void StreamUtil::ShiftAndTruncate(base::Stream& stream, int64_t offset, int64_t count, std::span<char> given) {
   if (!stream.canRead()) throw base::BadOperation("Stream must support reading.");
   if (!stream.canWrite()) throw base::BadOperation("Stream must support writing.");
+  if (!stream.canSeek()) throw base::BadOperation("Stream must support seeking.");
   std::string own(given.empty() ? 1024 : 0, '\0');
   const std::span<char> buffer = given.empty() ? std::span(own) : given;
   for (int64_t done = 0; done < count;) {
@@ -109,7 +110,7 @@ StreamPtr StandardFileSystem::Open(const std::string& path, FileMode mode, FileA
                              : mode == FileMode::Create || mode == FileMode::Truncate ? base::FileOpen::Create
                              : mode == FileMode::Open && access == FileAccess::Read   ? base::FileOpen::Read
                                                                                       : base::FileOpen::Change;
-  auto stream = std::make_shared<base::FileStream>(full, how);
+  auto stream = std::make_shared<base::FileStream>(full, how, access);
   if (mode == FileMode::Append) stream->seek(stream->length());
   return stream;
 }

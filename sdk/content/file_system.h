@@ -20,7 +20,7 @@ enum class FileMode { CreateNew = 1, Create, Open, OpenOrCreate, Truncate, Appen
 
 namespace sdk::content {
 
-enum class FileAccess { Read = 1, Write = 2, ReadWrite = 3 };
+using base::FileAccess;
 enum class FileShare { None = 0, Read = 1, Write = 2, ReadWrite = 3, Delete = 4, Inheritable = 16 };
 using StreamPtr = std::shared_ptr<base::Stream>;
 

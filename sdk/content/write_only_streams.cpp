@@ -9,6 +9,7 @@ size_t WriteOnlyStream::read(char*, size_t) { throw onlyWritten(); }
 void WriteOnlyStream::seek(int64_t) { throw onlyWritten(); }
 int64_t WriteOnlyStream::position() const { throw onlyWritten(); }
 int64_t WriteOnlyStream::length() const { throw onlyWritten(); }
+void WriteOnlyStream::cut(int64_t) { throw onlyWritten(); }
 
 void Sha1VerifierStream::write(std::string_view bytes) {
   if (bytes.empty()) return;

@@ -40,6 +40,7 @@ StreamPtr ZipFileSystem::Open(const std::string& path, FileMode mode, FileAccess
 ZipFileSystem_Stream::ZipFileSystem_Stream(StreamPtr stream) : stream_(std::move(stream)) {
   if (!stream_) throw base::BadArgument("stream");
   if (!stream_->canRead()) throw base::BadArgument("stream must support reading.");
+  if (!stream_->canSeek()) throw base::BadArgument("stream must support seeking.");
 }
 
 StreamPtr ZipFileSystem_Stream::AcquireZipStream() {

@@ -58,6 +58,11 @@ class RamFileSystem::OpenFile final : public base::Stream {
     entry_->bytes->write(bytes);
     at_ += static_cast<int64_t>(bytes.size());
   }
+  void flush() override {
+    const std::lock_guard guard(entry_->lock);
+    if (!canWrite()) throw refused("This stream does not support writing.");
+    entry_->bytes->flush();
+  }
   void seek(int64_t position) override { at_ = position; }
   int64_t position() const override { return at_; }
   int64_t length() const override {
@@ -68,15 +73,16 @@ class RamFileSystem::OpenFile final : public base::Stream {
     const std::lock_guard guard(entry_->lock);
     entry_->held().cut(length);
   }
-  bool canRead() const override { return may(FileAccess::Read); }
-  bool canWrite() const override { return may(FileAccess::Write); }
+  bool canRead() const override { return access & static_cast<int>(FileAccess::Read) && can(&Stream::canRead); }
+  bool canWrite() const override { return access & static_cast<int>(FileAccess::Write) && can(&Stream::canWrite); }
+  bool canSeek() const override { return can(&Stream::canSeek); }
 
   const int access, share;
 
  private:
-  bool may(FileAccess wanted) const {
+  bool can(bool (Stream::*use)() const) const {
     const std::lock_guard guard(entry_->lock);
-    return entry_->bytes && access & static_cast<int>(wanted);
+    return entry_->bytes && (*entry_->bytes.*use)();
   }
   const std::shared_ptr<Entry> entry_;
   int64_t at_ = 0;

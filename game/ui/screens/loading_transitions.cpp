@@ -11,29 +11,32 @@ namespace game {
 
 namespace {
 
-void call(const std::function<void()>& action) {
-  if (action) action();
+template <class... Args>
+void call(const std::function<void(Args...)>& action, const std::type_identity_t<Args>&... args) {
+  if (action) action(args...);
 }
 
 engine::Routine load(SceneTransition change, std::function<void()> done) {
   call(change.Before);
-  co_yield engine::App::current().scenes().load(change.Scene, change.Mode);
+  const auto loaded = engine::App::current().scenes().load(change.Scene, change.Mode);
+  co_yield loaded;
   co_yield engine::NextFrame{};
-  call(change.After);
+  call(change.After, loaded->scene());
   co_yield engine::NextFrame{};
   co_yield engine::NextFrame{};
   call(done);
 }
 
-engine::Routine unload(SceneTransition change, std::function<void()> done) {
+engine::Routine unload(SceneTransition change, std::function<void(const engine::Scene&)> done) {
   engine::Scenes& scenes = engine::App::current().scenes();
-  if (!scenes.isLoaded(change.Scene)) {
+  if (!scenes.find(change.Scene).isLoaded()) {
     JXCrashReportingManager::LeaveBreadcrumb("USC bad scene " + change.Scene);
     co_yield engine::NextFrame{};
   }
   call(change.Before);
-  co_yield scenes.unload(change.Scene);
-  call(done);
+  const auto unloaded = scenes.unload(change.Scene);
+  co_yield unloaded;
+  done(unloaded->scene());
   co_yield engine::NextFrame{};
 }
 
@@ -41,9 +44,10 @@ engine::Routine reload(SceneTransition change, std::function<void()> done) {
   call(change.Before);
   engine::Scenes& scenes = engine::App::current().scenes();
   co_yield scenes.unload(change.Scene);
-  co_yield scenes.load(change.Scene, change.Mode);
+  const auto loaded = scenes.load(change.Scene, change.Mode);
+  co_yield loaded;
   co_yield engine::NextFrame{};
-  call(change.After);
+  call(change.After, loaded->scene());
   call(done);
 }
 
@@ -105,10 +109,10 @@ void SceneTransitionHelper::UnloadScene(SceneTransition change) {
     JXCrashReportingManager::LeaveBreadcrumb("UnloadScene, sceneName is unknown: " + change.Scene);
   }
   transition(change, [this, change](std::function<void()> done) {
-    return unload(change, [this, change, done = std::move(done)] {
+    return unload(change, [this, change, done = std::move(done)](const engine::Scene& scene) {
       const auto found = std::find(LoadedScenes.begin(), LoadedScenes.end(), change.Scene);
       if (found != LoadedScenes.end()) LoadedScenes.erase(found);
-      call(change.After);
+      call(change.After, scene);
       call(done);
       changed();
     });

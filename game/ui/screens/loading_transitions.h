@@ -49,7 +49,9 @@ class LoadingScreenSystem {
 struct SceneTransition {
   std::string Scene;
   engine::SceneMode Mode = engine::SceneMode::Additive;  // of a load
-  std::function<void()> Before, After, Finished;         // covered; done; everything can be seen again
+  std::function<void()> Before;                          // everything is covered
+  std::function<void(const engine::Scene&)> After;       // it is there, or gone
+  std::function<void()> Finished;                        // everything can be seen again
   TransitionArgs Args = {};
 };
 

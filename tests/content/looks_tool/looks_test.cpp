@@ -10,6 +10,7 @@
 #include "content/looks_tool/sticker.h"
 #include "engine/draw/mesh.h"
 #include "engine/draw/video.h"
+#include "tests/kit/refusal.h"
 
 namespace content {
 namespace {
@@ -22,12 +23,7 @@ Shape built(const std::string& pieces, const std::string& parts = "{}") {
 }
 
 std::string complaint(const std::string& pieces, const std::string& parts = "{}") {
-  try {
-    built(pieces, parts);
-  } catch (const base::Error& error) {
-    return error.message();
-  }
-  return "";
+  return kit::refusal([&] { built(pieces, parts); });
 }
 
 TEST(Formula, KnowsTheUsualRules) {

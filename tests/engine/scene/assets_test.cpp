@@ -351,7 +351,7 @@ TEST_F(AssetFiles, OfASceneReplaceWhatIsThereAndLeaveNothingOfTheOldRun) {
   EXPECT_THROW(stage.app->scenes().load("Nowhere"), base::NotFound);
   stage.app->scenes().load("Town");
   stage.frames(2);
-  ASSERT_EQ(stage.app->scenes().roots("Town").size(), 2u);
+  ASSERT_EQ(stage.app->scenes().find("Town").roots().size(), 2u);
 
   SceneObject& entry = makeObject("Entry");
   entry.add<Entry>();

@@ -69,8 +69,6 @@ District::District(const Map& map, const std::function<void(game::ContentMaker&)
   heard_ += board.EconomyChanged.on([this](bool) { ++RateRuns; });
   heard_ += board.PlotFilled.on([this](game::TileCoordinates) { ++FilledPlots; });
   heard_ += board.Counted.on([this](const game::GameCount& count) { Counts.push_back(count); });
-  heard_ += plan.Discovered.on(
-      [this](game::TileCoordinates, const game::ProtoBuilding& found) { Discoveries.push_back(found.id); });
   heard_ += game::AudioRaised().on([this](const game::AudioRequest& sound) { Sounds.emplace_back(sound.id); });
   const auto city = std::make_shared<game::CityData>();
   for (int32_t y = 0; y < static_cast<int32_t>(map.size()); ++y) {

@@ -10,6 +10,7 @@
 #include "sdk/content/write_only_streams.h"
 #include "sdk/content/zip_file_system.h"
 #include "sdk/forms/ram_file_system.h"
+#include "tests/kit/refusal.h"
 #include "tests/kit/secure_front.h"
 #include "tests/kit/web_server.h"
 
@@ -20,16 +21,6 @@ namespace {
 struct StillClock {
   const base::Hold held = base::useClock(std::make_shared<base::ManualClock>());
 };
-
-template <class F>
-std::string refusal(F&& call) {
-  try {
-    call();
-  } catch (const base::Error& error) {
-    return error.message();
-  }
-  return "";
-}
 
 TEST(ContentFiles, AFolderKeepsToItself) {
   const base::TempFolder folder;
@@ -123,6 +114,45 @@ TEST(ContentFiles, StartsThatNeverEndedAreCounted) {
   EXPECT_EQ(counter.Increment(), 1);
   files->ReplaceFile("crashCount.bin", "xy");
   EXPECT_THROW(counter.Increment(), base::BadFormat);
+}
+
+TEST(ContentFiles, AStreamIsAskedBeforeWorkBegins) {
+  const base::TempFolder folder;
+  const auto files = std::make_shared<StandardFileSystem>(folder.path());
+  base::ZipWriter writer;
+  writer.add("a", "first");
+  writer.finish(*files->Open("a.zip", FileMode::Create, FileAccess::Write, FileShare::None));
+  const auto archive = std::make_shared<ZipFileSystem_FileRef>(FileRef(files, "a.zip"));
+  files->ReplaceFile("plain", "plain");
+  const auto open = [&](FileAccess access) { return files->Open("plain", FileMode::Open, access, FileShare::None); };
+  struct Line final : base::MemoryStream {
+    bool canSeek() const override { return false; }
+  };
+
+  const std::string reading = "upport reading.", writing = "upport writing.", seeking = "upport seeking.";
+  struct Case {
+    const char* name;
+    StreamPtr stream;
+    std::string copy, shift, unpack;  // what each of them misses
+  };
+  for (const Case& one : {
+           Case{"to read", open(FileAccess::Read), "", writing, ""},
+           Case{"to write", open(FileAccess::Write), reading, reading, reading},
+           Case{"both", open(FileAccess::ReadWrite), "", "", ""},
+           Case{"unpacked", FileRef(archive, "a").Open(FileMode::Open, FileAccess::Read, FileShare::None), "", writing,
+                seeking},
+           Case{"a line", std::make_shared<Line>(), "", seeking, seeking},
+           Case{"a fork", std::make_shared<ForkStream>(std::vector<base::Stream*>()), reading, reading, reading},
+       }) {
+    base::MemoryStream other;
+    const auto misses = [&](const std::string& what, auto&& work) {
+      const std::string said = kit::refusal(work);
+      EXPECT_TRUE(what.empty() ? said.empty() : said.ends_with(what)) << one.name << ": " << said;
+    };
+    misses(one.copy, [&] { StreamUtil::Copy(*one.stream, other); });
+    misses(one.shift, [&] { StreamUtil::ShiftAndTruncate(*one.stream, 0, 0); });
+    misses(one.unpack, [&] { ZipFileSystem_Stream{one.stream}; });
+  }
 }
 
 TEST(ContentFiles, StreamsJudgeAndStop) {

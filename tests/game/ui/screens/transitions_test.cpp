@@ -1,4 +1,6 @@
 #include "game/ui/screens/loading_transitions.h"
+
+#include "base/io/files.h"
 #include "tests/kit/screens/screens.h"
 
 namespace game {
@@ -25,19 +27,41 @@ TEST(Transitions, ScenesChangeOneAfterTheOtherBehindACover) {
   EXPECT_EQ(cover.Ratio.Value(), 0);
 }
 
+// Each step: how many are listed then, and the roots of the scene that it is about.
 TEST(Transitions, ASceneIsListedFromItsLoadToItsEnd) {
   kit::Screens shown;
+  const base::TempFolder folder;
+  base::makeFolder(folder.file("scenes"));
+  base::writeFile(folder.file("scenes/Fair.json"), R"({"children": [{"name": "Wheel"}]})");
+  shown.stage.app->assets().addFolder(folder.path());
   engine::SceneObject& host = engine::makeObject("Host");
   SceneTransitionHelper scenes(host, nullptr);
   std::string told;
-  const auto note = [&](const char* what) {
-    return [&, what] { told += what + std::to_string(scenes.LoadedScenes.size()) + " "; };
+  engine::Scene last;
+  const auto step = [&](void (SceneTransitionHelper::*change)(SceneTransition)) {
+    told.clear();
+    const auto note = [&](const char* what) {
+      return [&, what] { told += what + std::to_string(scenes.LoadedScenes.size()) + " "; };
+    };
+    (scenes.*change)({.Scene = "Fair",
+                      .Before = note("before"),
+                      .After =
+                          [&](const engine::Scene& scene) {
+                            note(scene.isLoaded() && !scene.roots().empty() ? "there" : "gone")();
+                            last = scene;
+                          },
+                      .Finished = note("end")});
+    shown.stage.frames(8);
+    return told;
   };
-  scenes.LoadScene({.Scene = "Valley", .Before = note("before"), .After = note("after"), .Finished = note("loaded")});
-  shown.stage.frames(8);
-  scenes.UnloadScene({.Scene = "Valley", .After = note("gone"), .Finished = note("unloaded")});
-  shown.stage.frames(8);
-  EXPECT_EQ(told, "before1 after1 loaded1 gone0 unloaded0 ");
+  EXPECT_EQ(step(&SceneTransitionHelper::LoadScene), "before1 there1 end1 ");
+  const engine::Scene first = last;
+  EXPECT_EQ(step(&SceneTransitionHelper::LoadScene), "before2 there2 end2 ");
+  EXPECT_EQ(step(&SceneTransitionHelper::UnloadScene), "before2 gone1 end1 ") << "the other one stays";
+  EXPECT_FALSE(first.isLoaded());
+  EXPECT_TRUE(scenes.AnyScene.Value());
+  EXPECT_EQ(step(&SceneTransitionHelper::ReloadScene), "before1 there1 end1 ");
+  EXPECT_EQ(step(&SceneTransitionHelper::UnloadScene), "before1 gone0 end0 ");
   EXPECT_FALSE(scenes.AnyScene.Value());
 }
 
