@@ -1,6 +1,6 @@
 // All looks and stickers of a content folder as the files that the game loads: looks/house_1.mesh,
 // models/house_1.json (a template that shows it), stickers/coin.png,
-// textures/puff.texture.
+// textures/note.texture.
 #pragma once
 
 #include <string>

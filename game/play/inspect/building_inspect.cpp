@@ -1,5 +1,3 @@
-#include "game/play/inspect/building_inspect.h"
-
 #include "engine/scene/safely.h"
 #include "engine/scene/world.h"
 #include "game/city/board/footprint.h"
@@ -10,8 +8,11 @@
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/hud/building_stat.h"
 #include "game/play/inspect/building_bubble.h"
+#include "game/play/inspect/glow_lights.h"
 #include "game/play/inspect/inspect_panel.h"
+#include "game/play/inspect/inspect_screen.h"
 #include "game/play/inspect/show.h"
+#include "game/play/markers/guitar_pick.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/shown_board.h"
 
@@ -21,6 +22,26 @@ namespace {
 constexpr float kCloser = 0.15f;
 
 TilePtr standing(const ModelRoot& root, TileCoordinates tile) { return root.GameboardModel->Get(tile); }
+
+// The player looks at a building of the city, or at land that waits to be opened.
+class BuildingInspectController final : public InspectScreen {
+ public:
+  BuildingInspectController(ModelRoot& root, TileCoordinates tile);  // where it begins
+
+ private:
+  void Open() override;
+  void Leave() override;
+  void Cleanup() override;
+  Light Lit() override;
+  void highlight();
+
+  const TileCoordinates tile_;
+  const bool locked_;
+  GlowLights lights_;
+  bool changed_ = false;  // the happiness of somebody, in this frame
+  base::Subscription happiness_;
+  engine::Ref<engine::SceneObject> place_;  // the bubble points there
+};
 }  // namespace
 
 BuildingInspectController::BuildingInspectController(ModelRoot& root, TileCoordinates tile)
