@@ -18,7 +18,7 @@ namespace engine {
 namespace {
 
 // As systemd reads a word of a command: nothing in it means anything.
-std::string quoted(std::string_view text) {
+std::string asArgument(std::string_view text) {
   std::string all = "\"";
   for (const char c : text) {
     if (c == '\n') {
@@ -89,7 +89,7 @@ bool ReminderTimers::Set(const std::vector<Reminders::Planned>& all) const try {
     base::replaceFile(base::joinPath(folder_, name + ".service"),
                       "[Unit]\nDescription=A reminder of the game\n\n[Service]\nType=oneshot\nExecStart=/usr/bin/env "
                       "notify-send -- " +
-                          quoted(one.text("alertTitle")) + " " + quoted(one.text("alertBody")) + "\n");
+                          asArgument(one.text("alertTitle")) + " " + asArgument(one.text("alertBody")) + "\n");
     // One that comes due while the machine is off is shown at the next login.
     base::replaceFile(base::joinPath(folder_, name + ".timer"),
                       "[Unit]\nDescription=A reminder of the game\n\n[Timer]\nOnCalendar=" + moment +
