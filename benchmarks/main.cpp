@@ -1,3 +1,5 @@
+#include <malloc.h>
+
 #include <algorithm>
 #include <chrono>
 #include <cstdio>
@@ -113,6 +115,9 @@ long allocations() { return allocationCount; }
 
 // ./bench [WORD]: only the figures whose names hold the word.
 int main(int count, char** arguments) {
+  // A running game's heap has no free end that the system could take back between two saves: neither has this one.
+  mallopt(M_TRIM_THRESHOLD, 256 << 20);
+  mallopt(M_MMAP_THRESHOLD, 16 << 20);
   using namespace bench;
   // One thread draws: its time counts, not how many others help. The drawing library asks only once.
   setenv("LP_NUM_THREADS", "1", 1);

@@ -27,10 +27,10 @@ void EventSystem::hits(const glm::vec2& screenPoint, std::vector<Hit>& found) co
     for (SceneObject* object : objects) found.push_back({object, canvas->camera(), 0});
   }
   const auto first = static_cast<std::ptrdiff_t>(found.size());
-  PickVolume::all().walk([&](PickVolume& volume) {
-    Camera* camera = Camera::forLayer(volume.object().layer());
-    const auto distance = camera ? volume.distance(camera->ray(screenPoint)) : std::nullopt;
-    if (distance) found.push_back({&volume.object(), camera, *distance});
+  PickBox::all().walk([&](PickBox& box) {
+    Camera* camera = Camera::forLayer(box.object().layer());
+    const auto distance = camera ? box.distance(camera->ray(screenPoint)) : std::nullopt;
+    if (distance) found.push_back({&box.object(), camera, *distance});
   });
   std::stable_sort(found.begin() + first, found.end(),
                    [](const Hit& a, const Hit& b) { return a.distance < b.distance; });

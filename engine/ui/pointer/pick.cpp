@@ -8,12 +8,12 @@
 
 namespace engine {
 
-Active<PickVolume>& PickVolume::all() {
-  static Active<PickVolume> volumes;
-  return volumes;
+Active<PickBox>& PickBox::all() {
+  static Active<PickBox> boxes;
+  return boxes;
 }
-void PickVolume::onEnabled() { all().add(*this); }
-void PickVolume::onDisabled() { all().remove(*this); }
+void PickBox::onEnabled() { all().add(*this); }
+void PickBox::onDisabled() { all().remove(*this); }
 
 std::optional<float> PickBox::distance(const Ray& ray) const {
   // In its own space the box is straight; a step along the ray is as long there as here.
@@ -33,16 +33,6 @@ std::optional<float> PickBox::distance(const Ray& ray) const {
   return enter <= leave ? std::optional(enter) : std::nullopt;
 }
 
-std::optional<float> PickSphere::distance(const Ray& ray) const {
-  const glm::vec3 scale = glm::abs(transform().scale()), middle = transform().toWorld(centre) - ray.from;
-  const float reach = radius * std::max({scale.x, scale.y, scale.z}), ahead = glm::dot(middle, ray.direction);
-  const float aside = glm::dot(middle, middle) - ahead * ahead, inside = reach * reach - aside;
-  if (inside < 0 || ahead + std::sqrt(inside) < 0) return std::nullopt;
-  return std::max(0.0f, ahead - std::sqrt(inside));
-}
-
 }  // namespace engine
 
-CITY_TABLE_OF(engine, PickVolume, field<&T::centre>("centre"));
-CITY_TABLE_OF(engine, PickBox, field<&T::size>("size"));
-CITY_TABLE_OF(engine, PickSphere, field<&T::radius>("radius"));
+CITY_TABLE_OF(engine, PickBox, field<&T::centre>("centre"), field<&T::size>("size"));

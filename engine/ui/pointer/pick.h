@@ -1,4 +1,4 @@
-// Volumes in the scene that fingers can hit. They serve nothing else.
+// Boxes in the scene that fingers can hit. They serve nothing else.
 #pragma once
 
 #include <optional>
@@ -10,34 +10,20 @@
 
 namespace engine {
 
-class PickVolume : public Component {
+class PickBox final : public Component {
  public:
-  glm::vec3 centre{0};  // in the space of its object
+  glm::vec3 centre{0}, size{1};  // in the space of its object
   // How far along the ray it is hit.
-  virtual std::optional<float> distance(const Ray& ray) const = 0;
+  std::optional<float> distance(const Ray& ray) const;
   void onEnabled() override;
   void onDisabled() override;
-  static Active<PickVolume>& all();
+  static Active<PickBox>& all();
 
  private:
-  friend Active<PickVolume>;
+  friend Active<PickBox>;
   int place_ = -1;
-};
-
-class PickBox : public PickVolume {
- public:
-  glm::vec3 size{1};
-  std::optional<float> distance(const Ray& ray) const override;
-};
-
-class PickSphere : public PickVolume {
- public:
-  float radius = 0.5f;  // times the largest scale of its object
-  std::optional<float> distance(const Ray& ray) const override;
 };
 
 }  // namespace engine
 
-CITY_FIELDS_OF(engine, PickVolume);
-CITY_FIELDS_UPON(engine, PickBox, engine::PickVolume);
-CITY_FIELDS_UPON(engine, PickSphere, engine::PickVolume);
+CITY_FIELDS_OF(engine, PickBox);

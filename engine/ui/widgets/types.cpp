@@ -12,7 +12,7 @@ namespace engine {
 void registerWidgetTypes() {
   registerInterfaceTypes();
   registerListeners();
-  registerComponents<PickBox, PickSphere, Button, DraggableButton, Springy, Toggle, Slider, ScrollView, TextField>();
+  registerComponents<PickBox, Button, DraggableButton, Springy, Toggle, Slider, ScrollView, TextField>();
 }
 
 }  // namespace engine

@@ -69,7 +69,7 @@ TEST_F(Hits, FindTheSceneBehindTheInterfaceNearestFirst) {
     return object;
   };
   volume("Far", 5).add<PickBox>();
-  volume("Near", 0).add<PickSphere>().radius = 1;
+  volume("Near", 0).add<PickBox>().size = {2, 2, 2};
   SceneObject& turned = volume("Turned", 2);
   turned.transform().setEuler({0, 45, 0});
   turned.add<PickBox>().size = {8, 1, 0.1f};
