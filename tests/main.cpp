@@ -12,6 +12,9 @@
 #include <string>
 #include <string_view>
 #include <thread>
+#include <utility>
+
+#include "tests/kit/wait.h"
 
 namespace {
 
@@ -37,7 +40,8 @@ std::string testsOf(std::string_view wanted) {
   return names;
 }
 
-// Whoever waits for what never comes is ended by ctest, much later and without a word. So he is named before.
+// Whoever waits for what never comes would be ended by ctest, much later and without a word. So he is named, and ended
+// some minutes later: a slow machine may need them for what is right.
 class Watch : public testing::EmptyTestEventListener {
  public:
   ~Watch() override {
@@ -62,12 +66,17 @@ class Watch : public testing::EmptyTestEventListener {
   void set(std::string name) {
     const std::lock_guard guard(lock_);
     name_ = std::move(name);
+    named_ = false;
     since_ = std::chrono::steady_clock::now();
   }
   void watch() {
     std::unique_lock guard(lock_);
     while (!changed_.wait_for(guard, std::chrono::seconds(5), [this] { return over_; })) {
-      if (name_.empty() || std::chrono::steady_clock::now() - since_ < std::chrono::seconds(110)) continue;
+      const auto still = std::chrono::steady_clock::now() - since_;
+      if (name_.empty() || still < std::chrono::seconds(110)) continue;
+      // Whatever waits by kit::Patience has given up by now, and has said where.
+      if (still > kit::Patience::kLongest + std::chrono::minutes(2)) std::abort();
+      if (std::exchange(named_, true)) continue;
       const std::string text = name_ + " has not ended within two minutes.\n";
       std::fputs(text.c_str(), stderr);
       // ctest keeps that to itself until the program has ended.
@@ -75,13 +84,13 @@ class Watch : public testing::EmptyTestEventListener {
         std::fputs(text.c_str(), screen);
         std::fclose(screen);
       }
-      name_.clear();
     }
   }
 
   std::mutex lock_;
   std::condition_variable changed_;
   std::string name_;
+  bool named_ = false;
   std::chrono::steady_clock::time_point since_;
   bool over_ = false;
   std::thread watching_{[this] { watch(); }};

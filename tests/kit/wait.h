@@ -19,6 +19,11 @@ using Place = std::source_location;
 // For loops of one's own: `for (const Patience patience(place); !reached(); patience.check()) …`
 class Patience {
  public:
+#ifdef CITY_SANITIZED
+  static constexpr std::chrono::minutes kLongest{20};
+#else
+  static constexpr std::chrono::minutes kLongest{5};
+#endif
   explicit Patience(Place place) : place_(place) {}
   void check() const {
     const auto now = std::chrono::steady_clock::now();
@@ -30,11 +35,6 @@ class Patience {
   }
 
  private:
-#ifdef CITY_SANITIZED
-  static constexpr std::chrono::minutes kLongest{20};
-#else
-  static constexpr std::chrono::minutes kLongest{5};
-#endif
   const Place place_;
   const std::chrono::steady_clock::time_point begin_ = std::chrono::steady_clock::now(), end_ = begin_ + kLongest;
   mutable std::chrono::steady_clock::time_point tell_ = begin_ + std::chrono::minutes(2);

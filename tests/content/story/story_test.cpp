@@ -77,6 +77,7 @@ TEST(Story, CarriesAPlayerThroughFourWeeks) {
       one.Leave(visit < comes.aDay ? (away - night) / (comes.aDay - 1) : comes.aDay > 1 ? night : away);
     }
     day = one.EndDay();
+    SUCCEED();  // it goes on
     tell(day, one, "Day " + std::to_string(number));
     if (one.Quest()) {  // behind the story a town may be complete
       EXPECT_LT(stuck(day), 3) << "on day " << number;

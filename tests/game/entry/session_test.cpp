@@ -12,6 +12,7 @@
 #include "game/data/definitions/proto_database.h"
 #include "game/data/schedule/timeline.h"
 #include "game/entry/session.h"
+#include "game/entry/types.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/statistics.h"
 #include "game/transactions/actions/modify_city.h"
@@ -29,6 +30,7 @@ namespace {
 
 struct Phone {
   Phone() {
+    registerGameTypes();
     registerActions();
     sdk::Config::SetCurrent(std::make_shared<sdk::Config>());  // the story needs no log
   }

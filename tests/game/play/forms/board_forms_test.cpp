@@ -192,6 +192,7 @@ TEST(BoardForms, KnowHowManyPixelsTheCityHas) {
   const auto& eye = makeObject("Eye").add<engine::Camera>();
   const glm::ivec2 before = engine::screenSize();
   const engine::GraphicsQuality quality = engine::graphicsQuality();
+  engine::takeWantedViews();  // nobody has drawn what other tests wanted
   struct Case {
     glm::ivec2 screen;
     float scale;

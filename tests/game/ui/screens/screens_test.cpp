@@ -128,7 +128,9 @@ TEST_F(Queue, EachComesAndGoesOnce) {
       stage.frames(random.between(0, 3));
     }
     for (const auto& one : all) one->state = GameController::State::READY;
-    for (stage.frames(2); inner.Controller(); stage.frames(2)) inner.Controller()->Exit();
+    stage.frames(2);
+    for (size_t i = 0; i < all.size() && inner.Controller(); ++i, stage.frames(2)) inner.Controller()->Exit();
+    EXPECT_FALSE(inner.Controller()) << log;
     const std::vector<std::string> words = base::split(log, " ");
     for (const auto& one : all) {
       const std::string came = one->Name() + "+", went = one->Name() + "-";
