@@ -11,6 +11,7 @@
 #include "game/city/board/gameboard_model.h"
 #include "game/city/city_systems.h"
 #include "game/data/progress/quest_helper.h"
+#include "game/data/records/daily_task.h"
 #include "tests/kit/line/world.h"
 #include "tests/kit/scene/stage.h"
 
@@ -79,6 +80,8 @@ class Resident {
   bool openLand();
   bool tasks();
   int32_t tasksDone();  // steps of today's
+  bool isAsked(game::DailyTaskGoalType goal);
+  bool paint();
   bool people();
   bool beginProject();
   bool playBall(bool visits);  // at the neighbours, or at home
