@@ -1,6 +1,7 @@
 // Somebody who lives in the shipped content. He has a finger for one thing every few seconds, and does by the game's
-// own rules what people do: fetches what waits on the roofs, follows the quests, begins projects, builds while there is
-// room, merges the cheapest that he can, and carries sad homes to better streets. While he is away the game is closed.
+// own rules what people do: fetches what waits on the roofs, does the tasks of the day, follows the quests, begins
+// projects, builds while there is room, merges the cheapest that he can, and carries sad homes to better streets. While
+// he is away the game is closed.
 //
 //   Resident resident;
 //   resident.Play(3600);

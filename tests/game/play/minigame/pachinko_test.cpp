@@ -1,6 +1,7 @@
 // A game in the player's own city, with his real save behind it.
 #include "game/play/minigame/pachinko.h"
 
+#include "engine/ui/label.h"
 #include "game/city/agents/city_sim.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/data/progress/buff_helper.h"
@@ -117,18 +118,20 @@ TEST_F(Pachinko, TheLastBallLeadsToThePrizesAndARest) {
   const int32_t won = stored("Coin");
   const int32_t most = BuffHelper::GetMaxGold(*city.root->ProtoDB, blob);
   CityEarnings& earnings = city.root->CitySim->Earnings;
-  earnings.Grant(CityEarnings::CollectReason::CAR_TAP, "Coin", most - 100 - blob.GetInventoryAmount("Coin"));
+  earnings.Grant(CityEarnings::CollectReason::CAR_TAP, "Coin", most);
   earnings.CollectAccumulatedGold();
   city.stage.frames(60);
   ASSERT_TRUE(ToDoList::Instance().Controller());
   EXPECT_EQ(ToDoList::Instance().Controller()->Name(), "CollectDialog");
+  const std::string told = city.find("Chest")->parent()->parent()->find("Body")->get<engine::Label>()->text();
+  EXPECT_NE(told.find("wait for you on a roof"), std::string::npos) << told;
   city.root->BackButtonStack->OnBackButton();  // also takes them
   city.stage.frames(300);
   EXPECT_EQ(blob.GetInventoryAmount("Coin"), most);
   int32_t onRoofs = 0;
   for (const auto& [tile, waiting] : city.root->GameboardModel->City()->TapToCollect)
     onRoofs += waiting->Payload.valueOr("Coin", 0);
-  EXPECT_GE(onRoofs, won - 100) << "what finds no room waits";
+  EXPECT_GE(onRoofs, won) << "what finds no room waits";
   EXPECT_EQ(stored("Coin"), -1);
   MinigameSystem& games = *city.root->MinigameSystem;
   const float rest = games.GetCooldownSeconds("Pachinko");
