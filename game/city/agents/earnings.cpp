@@ -96,6 +96,7 @@ int32_t CityEarnings::room() const {
 void CityEarnings::Grant(CollectReason reason, const std::string& item, int32_t amount, const Each& each) {
   if (!board_.Blob()) return;
   for (const auto& [id, count] : expand(item, static_cast<float>(amount))) {
+    if (reason == CollectReason::BALLOON_TAP && id == kCoins) KeepRest(TileCoordinates(), count);
     show(reason, id, count);
     if (each) each(*session_.ProtoDB.GetDataByTypeAndId<ProtoCityItem>(id), count);
   }

@@ -6,6 +6,7 @@
 #include "engine/scene/world.h"
 #include "engine/ui/layout_groups.h"
 #include "engine/ui/rect.h"
+#include "game/city/agents/city_sim.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/daily_task_helper.h"
@@ -34,14 +35,15 @@ using engine::SceneObject;
 class CollectViewModel final : public ScreenModel {
  public:
   enum class State : int32_t { READY, COLLECTING };
-  // What the words speak of; at last of coins of which none fits into the purse.
-  enum class Mode : int32_t { OFFLINE, MINIGAME, NO_ROOM };
+  // What the words speak of; at last of coins of which none fits into the purse: those of a night are lost, and a prize
+  // waits on a roof.
+  enum class Mode : int32_t { OFFLINE, MINIGAME, NO_ROOM, ON_A_ROOF };
   engine::Ref<SceneObject> scoreAnchor;   // the prizes stand below it
   engine::Ref<SceneObject> centerAnchor;  // from here they fly
   std::string scorePrefab = "ui/prize";
 
   State GetState() const { return state_; }
-  Mode GetMode() const { return nothingFits_ ? Mode::NO_ROOM : mode_; }
+  Mode GetMode() const { return !nothingFits_ ? mode_ : mode_ == Mode::MINIGAME ? Mode::ON_A_ROOF : Mode::NO_ROOM; }
   int32_t GetLost() const { return lost_; }
   bool IsTooMuch() const { return lost_ > 0 && !nothingFits_; }
   float GetAnswerAlpha() const { return state_ == State::READY ? 1 : 0; }  // then the prizes have its place
@@ -255,11 +257,13 @@ class CollectMinigameDialogController final : public CollectDialogController {
   void fill(CollectViewModel& model) override {
     DooberWorker::Winnings won;
     for (const auto& [item, amount] : **stored()) won.set(item, amount.Value());
+    const int32_t coins = won.valueOr(PlayerBlob::Inventory_Gold_ID, 0);
     const auto self = std::static_pointer_cast<CollectMinigameDialogController>(shared_from_this());
     model.InitializeFor(
         root_, CollectViewModel::Mode::MINIGAME, std::move(won),
-        [&root = root_, weak = std::weak_ptr(self), city = cityId_, id = minigame_, told = collected_] {
+        [&root = root_, weak = std::weak_ptr(self), city = cityId_, id = minigame_, told = collected_, coins] {
           root.GameboardModel->Banking.raise();  // what has just been earned stays on the counter
+          root.CitySim->Earnings.KeepRest(TileCoordinates(), coins);
           const auto paused = std::make_shared<base::Hold>(root.GameboardModel->PauseGoldAccumulation());
           CommitDetached(root.TransactionProcessor, std::make_shared<AcknowledgeMinigameResult>(city, id, now()),
                          [weak, paused, told] {
@@ -289,7 +293,8 @@ void ShowMinigameWinnings(const std::string& cityId, const std::string& minigame
 template <>
 struct base::Names<game::CollectViewModel::Mode> {
   using M = game::CollectViewModel::Mode;
-  static constexpr EnumName list[] = {{"OFFLINE", M::OFFLINE}, {"MINIGAME", M::MINIGAME}, {"NO_ROOM", M::NO_ROOM}};
+  static constexpr EnumName list[] = {
+      {"OFFLINE", M::OFFLINE}, {"MINIGAME", M::MINIGAME}, {"NO_ROOM", M::NO_ROOM}, {"ON_A_ROOF", M::ON_A_ROOF}};
 };
 template <>
 struct base::Names<game::CollectViewModel::State> {

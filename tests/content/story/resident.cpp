@@ -31,6 +31,7 @@
 #include "game/transactions/actions/complete_daily_task.h"
 #include "game/transactions/actions/complete_project.h"
 #include "game/transactions/actions/modify_city.h"
+#include "game/transactions/actions/paint_building.h"
 #include "game/transactions/actions/refresh_daily_tasks.h"
 #include "game/transactions/actions/set_minigame_result.h"
 
@@ -208,7 +209,8 @@ bool Resident::act() {
     if (did) sinceStep_ = 0;
     return did;
   };
-  return fetch() || forward(place() || openLand() || tasks() || people()) || tapCar() || feed() || sendHero() ||
+  return fetch() || forward(place() || openLand() || tasks() || people() || paint()) || tapCar() || feed() ||
+         sendHero() ||
          forward(beginProject() || playBall(false) || followQuest() || spend() || cheerUp() || playBall(true));
 }
 
@@ -222,12 +224,14 @@ bool Resident::fetch() {
   return false;
 }
 
+// Now and then; one after the other when a task of the day asks for it.
 bool Resident::tapCar() {
-  if (sinceTap_ < kTapsCar || !Board().AreCarTapsEnabled()) return false;
+  const bool wanted = isAsked(DailyTaskGoalType::COLLECT_FROM_CARS);
+  if ((sinceTap_ < kTapsCar && !wanted) || !Board().AreCarTapsEnabled()) return false;
   for (const auto& agent : city_->CitySim->Agents()) {
     const auto car = std::dynamic_pointer_cast<Car>(agent);
     if (!car || car->IsHidden()) continue;
-    if (car->Kind() != AgentKind::MovingTruck && car->VisualState() != Car::State::MONEY) continue;
+    if ((wanted || car->Kind() != AgentKind::MovingTruck) && car->VisualState() != Car::State::MONEY) continue;
     const int32_t before = Coins();
     const CarTap what = TapCar(*city_->CitySim, *car).what;
     earned("cars", before);
@@ -314,6 +318,22 @@ bool Resident::tasks() {
     all &= task.Collected.Value();
   }
   return all && !Blob().DailyTasksRewardCollected.Value() && commit<CompleteDailyTask>("all tasks", -1, world_.Now());
+}
+
+bool Resident::isAsked(DailyTaskGoalType goal) {
+  return std::ranges::any_of(Blob().DailyTasks, [&](const auto& task) {
+    const auto* kind = db.GetDataByTypeAndId<ProtoDailyTaskGoal>(task->GoalId.value_or(""));
+    return kind && kind->goalType == goal && task->Progress.Value() < task->Requirement;
+  });
+}
+
+bool Resident::paint() {
+  if (!isAsked(DailyTaskGoalType::PAINT)) return false;
+  for (const int32_t home : Board().GetTilesByType(ZoneType::HOME)) {
+    const TileCoordinates at(home);
+    return commit<PaintBuilding>("paint", "0", at.x, at.y, std::nullopt);
+  }
+  return false;
 }
 
 int32_t Resident::tasksDone() {
@@ -596,7 +616,7 @@ std::optional<Resident::Purchase> Resident::merging(std::optional<ZoneType> zone
     if (twins.size() < 2) continue;
     const bool five = twins.size() >= 5 && Board().MergeCap() >= 5;
     const int32_t pair = kind.GetUpgradeCost(db, Blob());
-    twins.resize(five && pair * 5 / 2 <= Purse() ? 5 : 2);
+    twins.resize(five && pair * 5 / 2 <= Coins() ? 5 : 2);
     const int32_t price = pair * static_cast<int32_t>(twins.size()) / 2;
     if (cheapest && cheapest->price <= price) continue;
     if (!wanted.empty() && plan.UpgradeTo == wanted) {

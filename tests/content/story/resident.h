@@ -1,6 +1,7 @@
 // Somebody who lives in the shipped content. He has a finger for one thing every few seconds, and does by the game's
-// own rules what people do: fetches what waits on the roofs, follows the quests, begins projects, builds while there is
-// room, merges the cheapest that he can, and carries sad homes to better streets. While he is away the game is closed.
+// own rules what people do: fetches what waits on the roofs, does the tasks of the day, follows the quests, begins
+// projects, builds while there is room, merges the cheapest that he can, and carries sad homes to better streets. While
+// he is away the game is closed.
 //
 //   Resident resident;
 //   resident.Play(3600);
@@ -11,6 +12,7 @@
 #include "game/city/board/gameboard_model.h"
 #include "game/city/city_systems.h"
 #include "game/data/progress/quest_helper.h"
+#include "game/data/records/daily_task.h"
 #include "tests/kit/line/world.h"
 #include "tests/kit/scene/stage.h"
 
@@ -79,6 +81,8 @@ class Resident {
   bool openLand();
   bool tasks();
   int32_t tasksDone();  // steps of today's
+  bool isAsked(game::DailyTaskGoalType goal);
+  bool paint();
   bool people();
   bool beginProject();
   bool playBall(bool visits);  // at the neighbours, or at home

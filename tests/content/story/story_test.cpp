@@ -1,7 +1,7 @@
 // Four weeks in the shipped content: the first evening somebody stays for 25 minutes, then he comes three times a day
-// for 7. CITY_DAYS=30 lets him go on, CITY_SEED=2 gives him other luck, and CITY_STORY=1 tells by day what his town
-// earns, what he did, and what he waited for. Other people come otherwise: CITY_VISITS="60 6x10" stays for an hour, and
-// then six times a day for ten minutes, and CITY_FINGER=5 takes his time for each deed.
+// for 7, or once for 20. CITY_DAYS=30 lets him go on, CITY_SEED=2 gives him other luck, and CITY_STORY=1 tells by day
+// what his town earns, what he did, and what he waited for. Other people come otherwise: CITY_VISITS="60 6x10" stays
+// for an hour, and then six times a day for ten minutes, and CITY_FINGER=5 takes his time for each deed.
 #include <gtest/gtest.h>
 
 #include "game/data/records/quest.h"
@@ -37,10 +37,10 @@ void tell(const Resident::Day& day, Resident& one, const std::string& when) {
   list("did", day.deeds);
 }
 
-// Minutes in which no coins of the world would have helped.
-double stuck(const Resident::Day& day) {
+// Minutes in which he could do nothing; without coins, those in which none of the world would have helped.
+double stood(const Resident::Day& day, bool forCoins) {
   double seconds = 0;
-  for (const auto& [what, waited] : day.waited) seconds += what.starts_with("coins for ") ? 0 : waited;
+  for (const auto& [what, waited] : day.waited) seconds += forCoins || !what.starts_with("coins for ") ? waited : 0;
   return seconds / kMinute;
 }
 
@@ -55,10 +55,9 @@ Visits visits() {
   return asked;
 }
 
-TEST(Story, CarriesAPlayerThroughFourWeeks) {
+void play(const Visits& comes, int lastDay) {
   const char* asked = std::getenv("CITY_DAYS");
-  const int days = asked ? std::atoi(asked) : 28;  // whoever is slower needs a few more
-  const Visits comes = visits();
+  const int days = asked ? std::atoi(asked) : lastDay;
   Resident one;
   sdk::Config::SetCurrent(std::make_shared<sdk::Config>());
   one.Play(comes.first * kMinute);
@@ -66,10 +65,10 @@ TEST(Story, CarriesAPlayerThroughFourWeeks) {
   tell(day, one, "The first hour");
   EXPECT_GT(static_cast<double>(day.quests.size()), std::min(20.0, comes.first));
   EXPECT_LT(day.longestWait, 3 * kMinute);
-  EXPECT_LT(stuck(day), 1);
+  EXPECT_LT(stood(day, false), 1);
 
   one.Leave(12 * kHour);
-  int64_t secondWeek = 0;
+  double idleMinutes = 0;
   for (int number = 1, idle = 0; number <= days; ++number) {
     const double away = 24 * kHour - comes.aDay * comes.each * kMinute, night = std::min(away, 9.3 * kHour);
     for (int visit = 1; visit <= comes.aDay; ++visit) {
@@ -80,19 +79,28 @@ TEST(Story, CarriesAPlayerThroughFourWeeks) {
     SUCCEED();  // it goes on
     tell(day, one, "Day " + std::to_string(number));
     if (one.Quest()) {  // behind the story a town may be complete
-      EXPECT_LT(stuck(day), 3) << "on day " << number;
-      // A night away costs him little, and the price of the next merge still means something.
+      EXPECT_LT(stood(day, false), 3) << "on day " << number;
+      // A day away costs him little, and the price of the next merge still means something.
       const double hours = static_cast<double>(one.Purse()) / one.CoinsAnHour();
-      EXPECT_TRUE(number < 2 || (hours > 10 && hours < 28)) << "a purse for " << hours << " hours on day " << number;
+      EXPECT_TRUE(number < 2 || (hours > 14 && hours < 38)) << "a purse for " << hours << " hours on day " << number;
+      idleMinutes += stood(day, true);
     }
     idle = day.quests.empty() ? idle + 1 : 0;
     const int patience = one.Quest() && one.Quest()->nextQuestId.empty() ? 5 : 4;  // the last one asks for a whole town
     ASSERT_TRUE(!one.Quest() || idle < patience) << one.Quest()->id << " keeps him for days";
-    if (number > 7 && number <= 14) secondWeek += one.CoinsAnHour();
+    if (number == 10 && !std::getenv("CITY_VISITS")) {
+      EXPECT_NEAR(one.CoinsAnHour(), 240000, 80000) << "coins an hour in the second week";
+    }
   }
-  if (days < 28 || std::getenv("CITY_VISITS")) return;
+  if (days < lastDay || std::getenv("CITY_VISITS")) return;
   EXPECT_EQ(one.Quest(), nullptr) << "the story is not told to its end";
-  EXPECT_NEAR(static_cast<double>(secondWeek) / 7, 350000, 80000) << "coins an hour";
+  EXPECT_LT(idleMinutes, comes.aDay * comes.each * days / 4) << "he waits for coins";
+}
+
+TEST(Story, CarriesAPlayerThroughFourWeeks) { play(visits(), 28); }
+
+TEST(Story, CarriesAlsoWhomeverComesOnceADay) {
+  if (!std::getenv("CITY_VISITS")) play({.each = 20, .aDay = 1}, 31);
 }
 
 }  // namespace

@@ -146,11 +146,14 @@ TEST(CitySim, CoinsStayOnTheRoofUntilThePurseHasRoom) {
     town.sim.Earnings.Collect(TileCoordinates(District::at(0, 0)));  // takes what fits, once
   live(10);
   EXPECT_EQ(waiting(), 34);
+  town.sim.Earnings.Grant(CityEarnings::CollectReason::BALLOON_TAP, "Coin", 6);
+  live(10);
+  EXPECT_EQ(waiting(), 40) << "what a balloon threw down";
   player.Inventory.Set("Coin", 0);
   EXPECT_THROW(town.device.Processor().InitializeLastProcessedChecksum(), base::Error);  // changed by hand
   live(10);
   EXPECT_EQ(waiting(), 0);
-  EXPECT_EQ(player.GetInventoryAmount("Coin"), 34);
+  EXPECT_EQ(player.GetInventoryAmount("Coin"), 40);
 }
 
 TEST(CitySim, WhatATapTookOutOfACarDoesNotArriveAsWell) {

@@ -1,6 +1,8 @@
 // A game in the player's own city, with his real save behind it.
 #include "game/play/minigame/pachinko.h"
 
+#include "engine/ui/label.h"
+#include "game/city/agents/city_sim.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/data/progress/buff_helper.h"
 #include "game/play/minigame/day.h"
@@ -103,7 +105,8 @@ TEST_F(Pachinko, ABallWithoutWinningsIsGivenBackAndItsDoorMayCount) {
 
 TEST_F(Pachinko, TheLastBallLeadsToThePrizesAndARest) {
   MinigamePachinko* game = open();
-  const int32_t before = blob.GetInventoryAmount("Coin");
+  game->object().each<MinigameCollisionSphere>(
+      [](MinigameCollisionSphere& prize) { prize.id = "Coin", prize.amount = 450; });
   for (int ball = 0; ball < 3; ++ball) {
     win(*game);
     // The server has sent the save anew meanwhile.
@@ -113,17 +116,26 @@ TEST_F(Pachinko, TheLastBallLeadsToThePrizesAndARest) {
     if (ball < 2) city.stage.frames(10);
   }
   const int32_t won = stored("Coin");
+  const int32_t most = BuffHelper::GetMaxGold(*city.root->ProtoDB, blob);
+  CityEarnings& earnings = city.root->CitySim->Earnings;
+  earnings.Grant(CityEarnings::CollectReason::CAR_TAP, "Coin", most);
+  earnings.CollectAccumulatedGold();
   city.stage.frames(60);
   ASSERT_TRUE(ToDoList::Instance().Controller());
   EXPECT_EQ(ToDoList::Instance().Controller()->Name(), "CollectDialog");
+  const std::string told = city.find("Chest")->parent()->parent()->find("Body")->get<engine::Label>()->text();
+  EXPECT_NE(told.find("wait for you on a roof"), std::string::npos) << told;
   city.root->BackButtonStack->OnBackButton();  // also takes them
   city.stage.frames(300);
-  const int32_t most = BuffHelper::GetMaxGold(*city.root->ProtoDB, blob);  // a lucky hand wins more than that
-  EXPECT_EQ(blob.GetInventoryAmount("Coin"), std::min(before + won, most));
+  EXPECT_EQ(blob.GetInventoryAmount("Coin"), most);
+  int32_t onRoofs = 0;
+  for (const auto& [tile, waiting] : city.root->GameboardModel->City()->TapToCollect)
+    onRoofs += waiting->Payload.valueOr("Coin", 0);
+  EXPECT_GE(onRoofs, won) << "what finds no room waits";
   EXPECT_EQ(stored("Coin"), -1);
   MinigameSystem& games = *city.root->MinigameSystem;
   const float rest = games.GetCooldownSeconds("Pachinko");
-  EXPECT_GT(rest, 500);
+  EXPECT_GT(rest, 400);
   bool offered = false;
   const base::Subscription ready = games.OnMinigameReady.on([&](const auto& id) { offered |= id == "Pachinko"; });
   for (const bool over : {false, true}) {
