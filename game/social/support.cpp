@@ -2,6 +2,7 @@
 
 #include "game/account/client_packages.h"
 #include "game/data/definitions/proto_database.h"
+#include "game/shell/build_info.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/web_pages.h"
@@ -24,7 +25,6 @@ namespace {
 struct Support {
   static constexpr std::string_view FullName = "Tallmast.Social.Support";
 };
-constexpr const char* kGameTag = "tavrin_match";
 
 void tellFailure() {
   ShowDialog({.TextBundle = "Dialogs",
@@ -80,15 +80,16 @@ Value SupportConfiguration(int64_t player, const std::vector<std::string>& tags,
     for (const std::string& text : texts) all.asList().push_back(text);
     return all;
   };
-  Value configuration = Value::map({{"metadata", Value::map({{"tags", list({kGameTag, "android"})},
-                                                             {"qid", std::to_string(player)},
-                                                             {"Date of Last Purchase", "unknown"},
-                                                             {"Lifetime Purchase Amount", "unknown"},
-                                                             {"Premium Purchase Amount", "unknown"},
-                                                             {"Install Date", "unknown"},
-                                                             {"Premium Currency Total", "unknown"},
-                                                             {"Last Played Date", sdk::QorvaneUtil::CurrentUnix()},
-                                                             {"Origin", isFeedback ? "feedback" : "ticket"}})}});
+  Value configuration =
+      Value::map({{"metadata", Value::map({{"tags", list({QorvaneConstants::SupportGameTag, "android"})},
+                                           {"qid", std::to_string(player)},
+                                           {"Date of Last Purchase", "unknown"},
+                                           {"Lifetime Purchase Amount", "unknown"},
+                                           {"Premium Purchase Amount", "unknown"},
+                                           {"Install Date", "unknown"},
+                                           {"Premium Currency Total", "unknown"},
+                                           {"Last Played Date", sdk::QorvaneUtil::CurrentUnix()},
+                                           {"Origin", isFeedback ? "feedback" : "ticket"}})}});
   Value about = configuration["metadata"];  // the same map
   tellPurchases(about);
   if (!tags.empty())

@@ -5,6 +5,7 @@
 #include "engine/scene/safely.h"
 #include "game/account/erased_player.h"
 #include "game/data/records/i_proto_database.h"
+#include "game/shell/build_info.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/player_prefs.h"
 #include "game/shell/web_pages.h"
@@ -112,7 +113,8 @@ base::Task<base::OptText> ComplianceHelper::getUserPin() {
     co_return std::nullopt;
   }
   const sdk::Pid player = needs_.LocalPlayer.Pid.Value();
-  const std::string address = "compliance/v1/apps/" + needs_.AppId + "/players/" + player.ToString() + "/pin";
+  const std::string address =
+      std::string(QorvaneConstants::ComplianceUrl) + "/" + needs_.AppId + "/players/" + player.ToString() + "/pin";
   const auto asking = needs_.Client->RequestJson(address, sdk::WebMethod::Post, base::Value::map({}));
   const sdk::JsonResult result = co_await base::within(life_, asking);
   const base::OptText answer = result.Response ? result.Response->Text : std::nullopt;

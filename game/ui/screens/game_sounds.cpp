@@ -1,8 +1,8 @@
 #include "game/ui/screens/game_sounds.h"
 
-#include "engine/device/preferences.h"
 #include "engine/scene/safely.h"
 #include "engine/ui/widgets/button.h"
+#include "game/shell/player_prefs.h"
 #include "game/shell/statistics.h"
 #include "game/ui/screens/dialog_base.h"
 #include "game/view/audio/game_audio_settings.h"
@@ -10,9 +10,6 @@
 namespace game {
 
 namespace {
-constexpr const char *kMuteMusic = "mutemusic", *kMuteEffects = "mutesfx";
-
-bool on(const char* key) { return engine::preferences().getInt(key).value_or(0) == 0; }
 const GameAudioSettings& ids() { return GameAudioSettings::GetSettings(); }
 auto sound(std::string GameAudioSettings::*id) {
   return [id](auto&&...) { RaiseAudio(ids().*id); };
@@ -35,8 +32,8 @@ GameSounds::GameSounds(SoundSystem& sounds, BackButtonStack& backButton, Loading
   sounds_.SetGroupMute(ProtoSoundGroup::music, !MusicOn());  // the rest is silent until the game is ready
 }
 
-bool GameSounds::MusicOn() const { return on(kMuteMusic); }
-bool GameSounds::EffectsOn() const { return on(kMuteEffects); }
+bool GameSounds::MusicOn() const { return !PlayerPrefsManager::MuteMusic.Value().value_or(false); }
+bool GameSounds::EffectsOn() const { return !PlayerPrefsManager::MuteSFX.Value().value_or(false); }
 
 void GameSounds::Begin() {
   begun_ = true;
@@ -79,21 +76,18 @@ void GameSounds::waits(bool waiting) {
   if (sounds_.Song() == ids().waitingMusic) RaiseAudio(before_);  // nobody has asked for another one meanwhile
 }
 
-void GameSounds::store(const char* key, bool mute) {
-  engine::preferences().set(key, mute ? 1 : 0);
-  Apply();
-}
-
 void GameSounds::SetMusicMuted(bool mute, const std::string& where) {
   if (mute == !MusicOn()) return;
-  store(kMuteMusic, mute);
+  PlayerPrefsManager::MuteMusic.Set(mute);
+  Apply();
   TrackCount({.counter = "dialog", .kingdom = where, .phylum = mute ? "music_off" : "music_on"});
   RaiseAudio(ids().buttonClick);
 }
 
 void GameSounds::SetSFXMuted(bool mute, const std::string& where) {
   if (mute == !EffectsOn()) return;
-  store(kMuteEffects, mute);
+  PlayerPrefsManager::MuteSFX.Set(mute);
+  Apply();
   TrackCount({.counter = "dialog", .kingdom = where, .phylum = mute ? "sound_off" : "sound_on"});
   RaiseAudio(ids().buttonClick);
 }

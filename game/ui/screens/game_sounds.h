@@ -27,7 +27,6 @@ class GameSounds {
   [[nodiscard]] base::Hold WhileWaiting(bool keepMusic = false);
 
  private:
-  void store(const char* key, bool mute);
   const char* air() const { return inStreet_ ? "AmbienceNear" : "AmbienceFar"; }
   void waits(bool waiting);
   bool begun_ = false, inStreet_ = false;
