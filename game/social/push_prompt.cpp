@@ -7,6 +7,7 @@
 #include "game/shell/words.h"
 #include "game/social/notifications/push_messages.h"
 #include "game/social/show.h"
+#include "game/transactions/actions/new_player.h"
 #include "game/ui/screens/screen.h"
 #include "sdk/tasks/logging/log.h"
 #include "sdk/tasks/task.h"
@@ -63,7 +64,9 @@ class PushNotifEnablePromptViewModel final : public ScreenModel {
   }
 
  private:
-  static game::IncentiveChest thanks() { return {ModelRoot::Instance(), "pn_soft_prompt_incentive_chest_id"}; }
+  static game::IncentiveChest thanks() {
+    return {ModelRoot::Instance(), NewPlayer::Setting_PN_Soft_Prompt_Incentive_Chest_ID};
+  }
 };
 
 bool TryPromptForMessages() {

@@ -14,6 +14,7 @@
 #include "game/social/app_rating.h"
 #include "game/social/network/graph_stand_in.h"
 #include "game/social/show.h"
+#include "game/transactions/actions/new_player.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/screens/simple_dialog.h"
 #include "sdk/bootstrap/sdk.h"
@@ -76,7 +77,7 @@ SocialSystems::SocialSystems(ModelRoot& root, ClientPackages& packages, engine::
                       const auto& package = packages.Sdk().Authentication();
                       return package ? package->Flow()->Account() : nullptr;
                     },
-                .ChestWaits = [&root] { return IncentiveChest(root, "fb_connect_chest_id").Waits(); }}) {
+                .ChestWaits = [&root] { return IncentiveChest(root, NewPlayer::Setting_FBConnect_Chest).Waits(); }}) {
   root_.ChatManager = &chats_;
   root_.PlayerNameCache = &players_;
   root_.GameFacebookWrapper = &network_;

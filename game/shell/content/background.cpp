@@ -134,7 +134,7 @@ void DLCSystemCoordinator::DebugCorruptFile() {
 }
 
 void DLCSystemCoordinator::DebugCorruptManifest() {
-  corrupt(FileRef(config_->PersistentDataFileSystem, "manifest.zip"));
+  corrupt(FileRef(config_->PersistentDataFileSystem, Manifest::kDefaultOutputFilename));
 }
 
 std::vector<DLCSystemCoordinator::DebugManifestFileInfo> DLCSystemCoordinator::DebugListOfAllFilesInManifest() const {

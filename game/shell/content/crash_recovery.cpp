@@ -44,10 +44,11 @@ base::Task<> EmergencyCrashRecoverySystem::CheckForTooManyCrashes(
 
 // Only a whole manifest, and no older one, takes the place of the one that is there.
 base::Task<std::exception_ptr> EmergencyCrashRecoverySystem::downloadManifest() {
-  const FileRef served(config_->CdnFileSystem, DLCFileHelper::TimestampFilename("manifest.zip", false));
+  const FileRef served(config_->CdnFileSystem,
+                       DLCFileHelper::TimestampFilename(Manifest::kDefaultOutputFilename, false));
   const auto fetching = base::Pool::runApart([served, config = config_]() -> std::exception_ptr {
     try {
-      ManifestLoader_Zip loader(config, FileRef(config->PersistentDataFileSystem, "manifest.zip"));
+      ManifestLoader_Zip loader(config, FileRef(config->PersistentDataFileSystem, Manifest::kDefaultOutputFilename));
       loader.PrimaryFileRefs.push_back(served);
       loader.RequireManifestAppVersion = config->AppVersion;
       std::optional<FileRef> from;

@@ -13,8 +13,8 @@ using namespace sdk::content;
 
 namespace {
 
-constexpr const char* kManifest = "manifest.zip";        // of the release in use
-constexpr const char* kNewManifest = "newManifest.zip";  // the newest that has come from the content host
+constexpr const char* kManifest = Manifest::kDefaultOutputFilename;  // of the release in use
+constexpr const char* kNewManifest = "newManifest.zip";              // the newest that has come from the content host
 
 // A host that does not answer must not hold up the start for long.
 class ShortWaits {

@@ -7,6 +7,7 @@
 #include "game/social/accounts/accounts.h"
 #include "game/social/accounts/show.h"
 #include "game/social/network/game_facebook_wrapper.h"
+#include "game/transactions/actions/new_player.h"
 #include "game/ui/screens/show.h"
 #include "sdk/bootstrap/sdk.h"
 #include "sdk/bootstrap/settings.h"
@@ -16,7 +17,7 @@ namespace game {
 
 using Log = sdk::Log<Accounts>;
 
-static IncentiveChest thanksFrom(const ModelRoot& root) { return {root, "fb_connect_chest_id"}; }
+static IncentiveChest thanksFrom(const ModelRoot& root) { return {root, NewPlayer::Setting_FBConnect_Chest}; }
 
 Accounts::FacebookState Accounts::GetFacebookState() {
   const auto& settings = root_.ClientPackages->Sdk().Settings()->FacebookSettings;
