@@ -1,6 +1,7 @@
 #include "backend/front/answers.h"
 
 #include "base/data/json.h"
+#include "base/tasks/clock.h"
 
 namespace backend {
 
@@ -31,6 +32,24 @@ Reply envelopeError(int httpCode, int code, const std::string& category, const s
 
 Reply statusError(int code, const std::string& message) {
   return plain(Value::map({{"status", 1}, {"error", Value::map({{"code", code}, {"message", message}})}}));
+}
+
+const base::ValueList& few(const Value& list, size_t most) {
+  if (list.asList().size() > most) throw base::BadArgument("These are too many at once.");
+  return list.asList();
+}
+
+Reply oneByOne(size_t count, std::function<void(size_t)> one, std::function<Reply()> answer) {
+  static constexpr base::TimeSpan kStep{5 * base::TimeSpan::kMillisecond};
+  return {.more = [count, at = size_t{0}, one = std::move(one),
+                   answer = std::move(answer)](bool listens) mutable -> std::optional<Reply> {
+    if (!listens) return Reply{503, "", "text/plain"};
+    for (const base::TimeSpan begin = base::steadyNow(); at < count; ++at) {
+      if (base::steadyNow() - begin > kStep) return std::nullopt;
+      one(at);
+    }
+    return answer();
+  }};
 }
 
 Reply authError(Auth why) {

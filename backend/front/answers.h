@@ -24,6 +24,17 @@ class Refusal : public base::Error {
   Reply reply;
 };
 
+// Of what players send: it is kept and shown inside of other things, and all of that must be readable again.
+constexpr int kDeepest = 64;
+
+// A list that a player has sent, when something is done for each entry while everybody else waits.
+const base::ValueList& few(const base::Value& list, size_t most = 1000);  // a 400 for more
+const base::ValueList& few(const base::Value&& list, size_t most = 1000) = delete;
+
+// The same for entries that each take a while: `one` gets their numbers, some milliseconds at a time, and others are
+// served in between.
+Reply oneByOne(size_t count, std::function<void(size_t)> one, std::function<Reply()> answer);
+
 // What the game reacts to beyond the single call.
 enum class Auth { Expired, NetworkTokenInvalid, AccountNotFound };
 Reply authError(Auth why);

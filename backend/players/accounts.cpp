@@ -9,7 +9,7 @@ namespace backend {
 
 namespace {
 constexpr int64_t kCodeSeconds = 600;
-constexpr size_t kMostStrangers = 10000, kMostNames = 100000;
+constexpr size_t kMostStrangers = 10000, kMostNames = 500000;
 constexpr int kGuesses = 5, kCodesAtOnce = 3;
 constexpr size_t kShortCode = 6, kLongCode = 16;  // digits
 constexpr int kFreeTries = 10;                    // a new user needs some: his name is unknown until he has an account
@@ -24,8 +24,6 @@ std::string newDigits(size_t count) {
   while (--count > 0) least *= 10;
   return std::to_string(least + number % (9 * least));
 }
-
-std::string nameIn(const std::string& nameAndPassword) { return nameAndPassword.substr(0, nameAndPassword.find('/')); }
 
 }  // namespace
 
@@ -47,6 +45,14 @@ Accounts::Accounts(const std::string& folder, sdk::Pid lastKnown, bool restored)
   }
   if (held_.Salt.empty()) held_.Salt = newSecret();
   held_.LastPlayer = std::max(held_.LastPlayer, lastKnown.Value());
+  sortLogins();
+}
+
+void Accounts::sortLogins() {
+  proved_.clear();
+  for (const auto& login : held_.Logins) {
+    if (login->Verified) proved_.try_emplace(login->Type + " " + login->Id, login.get());
+  }
 }
 
 void Accounts::keep() {
@@ -70,10 +76,8 @@ const StoredInstall* Accounts::check(int64_t id, const std::string& secret) cons
 }
 
 const StoredLogin* Accounts::login(const std::string& type, const std::string& id) const {
-  for (const auto& login : held_.Logins) {
-    if (login->Type == type && login->Id == id && login->Verified) return login.get();
-  }
-  return nullptr;
+  const auto found = proved_.find(type + " " + id);
+  return found == proved_.end() ? nullptr : found->second;
 }
 
 std::vector<const StoredLogin*> Accounts::loginsOf(sdk::Pid player) const {
@@ -93,6 +97,7 @@ void Accounts::attach(const std::string& type, const std::string& id, sdk::Pid p
     return login->Type == type && (login->Player == player.Value() || (login->Id == id && verified));
   });
   held_.Logins.push_back(std::make_shared<StoredLogin>(StoredLogin{type, id, player.Value(), verified}));
+  sortLogins();
   keep();
 }
 
@@ -103,6 +108,7 @@ void Accounts::forgetPlayer(const std::string& player) {
     codes_.erase(login->Id);
     return true;
   });
+  sortLogins();
   keep();
 }
 
@@ -157,21 +163,33 @@ bool Accounts::useCode(const std::string& id, const std::string& code) {
   return true;
 }
 
+std::string Accounts::keyOf(const std::string& nameAndPassword) const {
+  return base::hmacSha256(held_.Salt, "name " + nameAndPassword.substr(0, nameAndPassword.find('/'))).substr(0, 8);
+}
+
+// Names may be invented, and then most are tried a few times at most: these go. To have the count of a real one
+// forgotten takes half as many names as there is room for, with ten tries each. So ten more guesses cost 2.75 million
+// requests, and answering the questions leads to more guesses an hour.
+void Accounts::forgetTries(int64_t now) {
+  std::erase_if(tries_, [now](const auto& entry) { return entry.second.last + kLongestRest < now; });
+  if (tries_.size() <= kMostNames / 2) return;
+  std::vector<int> wrong;
+  for (const auto& [name, tries] : tries_) wrong.push_back(tries.wrong);
+  const auto least = wrong.end() - kMostNames / 2;
+  std::ranges::nth_element(wrong, least);
+  std::erase_if(tries_, [most = *least](const auto& entry) { return entry.second.wrong <= most; });
+}
+
 bool Accounts::networkNameRests(const std::string& nameAndPassword) const {
-  const auto found = tries_.find(nameIn(nameAndPassword));
+  const auto found = tries_.find(keyOf(nameAndPassword));
   return found != tries_.end() && found->second.restsUntil > base::utcNow().unixSeconds();
 }
 
 std::optional<std::string> Accounts::networkUser(const std::string& nameAndPassword, bool isPerson) {
   std::string user = sum("network " + nameAndPassword);
   const int64_t now = base::utcNow().unixSeconds();
-  if (tries_.size() >= kMostNames) {
-    std::erase_if(tries_, [now](const auto& entry) { return entry.second.last + kLongestRest < now; });
-    // Somebody invents them, and tries each of them a few times at most.
-    for (int wrong = 1; tries_.size() > kMostNames / 2; ++wrong)
-      std::erase_if(tries_, [wrong](const auto& entry) { return entry.second.wrong <= wrong; });
-  }
-  Tries& tries = tries_[nameIn(nameAndPassword)];
+  if (tries_.size() >= kMostNames) forgetTries(now);
+  Tries& tries = tries_[keyOf(nameAndPassword)];
   tries.last = now;
   const bool rests = tries.restsUntil > now;
   if (rests && (!isPerson || tries.wrongWhileResting >= kTriesOfPeople)) return std::nullopt;

@@ -3,6 +3,7 @@
 
 #include <deque>
 #include <map>
+#include <unordered_map>
 
 #include "backend/front/service.h"
 #include "backend/players/records.h"
@@ -73,8 +74,10 @@ class Accounts : public Service {
  private:
   std::string sum(const std::string& secret) const;
   void keep();
+  void sortLogins();
   std::optional<base::WholeFile> file_;
   StoredAccounts held_;
+  std::unordered_map<std::string, const StoredLogin*> proved_;  // by type and id
   struct Codes {
     std::vector<std::pair<std::string, int64_t>> open;  // and until when; here and below in seconds since 1970
     int64_t since = 0;
@@ -88,7 +91,9 @@ class Accounts : public Service {
     int wrong = 0, wrongWhileResting = 0;
     int64_t restsUntil = 0, last = 0;
   };
-  std::map<std::string, Tries> tries_;  // by the name at the network
+  std::string keyOf(const std::string& nameAndPassword) const;
+  void forgetTries(int64_t now);
+  std::unordered_map<std::string, Tries> tries_;  // by a short sum of the name at the network
 };
 
 }  // namespace backend

@@ -3,6 +3,7 @@
 #include <set>
 
 #include "base/data/hash.h"
+#include "base/tasks/clock.h"
 
 namespace backend {
 
@@ -23,7 +24,20 @@ base::Value JsonFile::read() {
   try {
     return base::parseJson(*text);
   } catch (const base::BadFormat& error) {
-    throw base::IoError(base::IoKind::Other, "Cannot read a stored " + file_.owner() + ": " + error.message());
+    throw base::DamagedFile("Cannot read a stored " + file_.owner() + ": " + error.message());
+  }
+}
+
+base::Value JsonFile::readPatiently() {
+  for (int triesLeft = 20;; --triesLeft) {
+    try {
+      return read();
+    } catch (const base::DamagedFile&) {
+      throw;
+    } catch (const base::IoError&) {
+      if (triesLeft == 0) throw;
+      base::rest(0.1);
+    }
   }
 }
 
@@ -36,8 +50,8 @@ std::vector<base::Value> JsonFile::all(const std::string& folder, const std::str
   std::vector<base::Value> values;
   for (const std::string& name : names) {
     try {
-      values.push_back(named(folder, kind, name).read());
-    } catch (const base::IoError& error) {
+      values.push_back(named(folder, kind, name).readPatiently());
+    } catch (const base::DamagedFile& error) {
       std::fprintf(stderr, "backend: %s\n", error.what());
     }
   }

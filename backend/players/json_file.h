@@ -13,11 +13,13 @@ class JsonFile {
   void write(const base::Value& value) { file_.write(base::writeJson(value)); }
   void remove() { file_.remove(); }
 
-  // All of a kind. Damaged ones are told on the console and left as they are.
+  // All of a kind. Damaged ones are told on the console and left as they are. Those that cannot be read now are waited
+  // for, and then end it with an IoError: who took them for missing would write over them.
   static std::vector<base::Value> all(const std::string& folder, const std::string& kind);
 
  private:
   explicit JsonFile(base::WholeFile file) : file_(std::move(file)) {}
+  base::Value readPatiently();
   static JsonFile named(const std::string& folder, const std::string& kind, const std::string& name);
   base::WholeFile file_;
 };

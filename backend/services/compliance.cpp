@@ -23,6 +23,7 @@ class Compliance : public Service {
         throw Refusal(envelopeError(403, 1, "compliance.notYou", "Everybody asks for himself."));
       if (gone_.contains(call.player()))
         return plain(Value::map({{"success", false}, {"http_code", 410}, {"status_code", kDeleted}}));
+      std::erase_if(pins_, [&](const auto& one) { return one.second == call.player(); });  // he needs no second one
       if (pins_.size() >= kMostPins) pins_.clear();
       const std::string pin = base::Guid::random().text();
       pins_[pin] = call.player();

@@ -1,11 +1,13 @@
 // Chat. What is said is on the disk before it is answered and told to everybody who takes part, the sender too.
 #include "backend/front/backend.h"
 #include "backend/players/players.h"
+#include "backend/players/records.h"
 #include "backend/services/realtime.h"
 #include "backend/services/rooms.h"
 #include "backend/services/speaker.h"
 #include "backend/services/words.h"
 #include "base/data/guid.h"
+#include "base/data/json.h"
 #include "base/tasks/clock.h"
 
 namespace backend {
@@ -13,8 +15,9 @@ namespace {
 
 using base::Value;
 
-constexpr size_t kLongestText = 2000, kLongestMeta = 4000, kLongestId = 200, kMostRooms = 20000, kMostFounded = 50;
-constexpr base::TimeSpan kWritingAtOnce{20 * base::TimeSpan::kMillisecond};
+constexpr size_t kLongestText = 2000, kLongestMeta = 4000, kLongestId = 200, kMostFounded = 50, kMostShown = 50,
+                 kMostNamed = 1000, kMostSettings = 10000;
+constexpr base::TimeSpan kWritingAtOnce{10 * base::TimeSpan::kMillisecond};
 constexpr int kMostAtATime = 30;  // messages of one player in a moment
 constexpr base::TimeSpan kMoment{5 * base::TimeSpan::kSecond};
 constexpr double kTidySeconds = 5;
@@ -26,7 +29,7 @@ int64_t now() { return static_cast<int64_t>(base::utcNow().unixSeconds()); }
 
 std::vector<std::string> playersIn(const Value& list) {
   std::vector<std::string> players;
-  for (const Value& player : list.asList()) players.emplace_back(player.asText());
+  for (const Value& player : few(list)) players.emplace_back(player.asText());
   return players;
 }
 
@@ -37,13 +40,7 @@ class Conversation : public Service, public Speaker {
         backend_(backend),
         players_(*backend.find<Players>()),
         realtime_(*backend.find<Realtime>()),
-        folder_(players_.folder()) {
-    for (const Value& state : JsonFile::all(folder_, "conversations")) {
-      Room room(folder_, state);
-      const std::string id = room.id();
-      ++founded_[room.creator()];
-      rooms_.emplace(id, std::move(room));
-    }
+        rooms_(players_.folder()) {
     const auto serve = [this](const char* operation, Value (Conversation::*answer)(const std::string&, const Value&)) {
       on("POST", std::string("conversation/") + operation, [this, answer](const Call& call) {
         const std::string player = call.player();
@@ -90,35 +87,24 @@ class Conversation : public Service, public Speaker {
     say(*found, player, text, meta, "en");
   }
   bool isSilent(const std::string& room) const override {
-    const auto found = rooms_.find(room);
-    return found == rooms_.end() || found->second.isSilent();
+    const Room* found = rooms_.find(room);
+    return !found || found->isSilent();
   }
   int64_t whenSaid(const std::string& room, std::string_view text) const override {
-    const auto found = rooms_.find(room);
-    return found == rooms_.end() ? 0 : found->second.whenSaid(text);
+    const Room* found = rooms_.find(room);
+    return found ? found->whenSaid(text) : 0;
   }
 
   void forgetPlayer(const std::string& player) override {
-    for (auto& [id, room] : rooms_) {
-      if (room.forget(player)) room.keep();
+    for (auto& [id, room] : rooms_.all()) {
+      if (room.forget(player)) rooms_.keep(room);
     }
     settings_.erase(player);
   }
 
-  ~Conversation() override {
-    try {
-      for (auto& [id, room] : rooms_) room.keepChanges();
-    } catch (const base::Error& error) {
-      std::fprintf(stderr, "backend: %s\n", error.what());
-    }
-  }
-
  private:
   // ---- rooms ----
-  Room* find(const Value& id) {
-    const auto found = rooms_.find(std::string(id.asText()));
-    return found == rooms_.end() ? nullptr : &found->second;
-  }
+  Room* find(const Value& id) { return rooms_.find(id.asText()); }
   Room& readable(const std::string& player, const Value& body) {
     Room* room = find(body["id"]);
     if (!room) refuse("objectDoesNotExist", "The Conversation does not exist.");
@@ -144,40 +130,24 @@ class Conversation : public Service, public Speaker {
   Room& open(const std::string& player, const Value& body) {
     const std::string id = body["id"].isText() ? std::string(body["id"].asText()) : base::Guid::random().text();
     if (id.empty() || id.size() > kLongestId) refuse("badInput", "The id is too long.");
-    if (rooms_.size() >= kMostRooms && !dropOldest()) refuse("badInput", "There are too many conversations.");
     if (base::writeJson(body["meta"]).size() > kLongestMeta) refuse("badInput", "The metadata is too long.");
     const std::string access = body["accessType"].isText() ? std::string(body["accessType"].asText()) : "public";
-    Room room(folder_, Room::begin(id, player, access, body["meta"]));
+    const auto others = body["subscribers"].isList() ? playersIn(body["subscribers"]) : std::vector<std::string>();
+    Room& room = rooms_.add(Room(Room::begin(id, player, access, body["meta"])));
     room.part("owners").asMap().set(player, true);
-    if (body["subscribers"].isList()) {
-      for (const std::string& other : playersIn(body["subscribers"])) enter(room, other);
-    }
-    ++founded_[player];
-    return rooms_.emplace(id, std::move(room)).first->second;
-  }
-  // Somebody may have begun them all, and nobody else has come.
-  bool dropOldest() {
-    auto oldest = rooms_.end();
-    for (auto room = rooms_.begin(); room != rooms_.end(); ++room) {
-      const bool isOlder = oldest == rooms_.end() || room->second.since() < oldest->second.since();
-      if (isOlder && (room->second.isSilent() || room->second.subscribers().size() <= 1)) oldest = room;
-    }
-    if (oldest == rooms_.end()) return false;
-    --founded_[oldest->second.creator()];
-    JsonFile(folder_, "conversations", oldest->first).remove();
-    rooms_.erase(oldest);
-    return true;
+    for (const std::string& other : others) enter(room, other);
+    return room;
   }
   // By a player; the people of the town have to speak everywhere.
   Room& found(const std::string& player, const Value& body) {
-    if (founded_[player] >= kMostFounded) refuse("badInput", "There are too many conversations.");
+    if (rooms_.foundedBy(player) >= kMostFounded) refuse("badInput", "There are too many conversations.");
     return open(player, body);
   }
-  static void enter(Room& room, const std::string& player) {
+  void enter(Room& room, const std::string& player) {
     if (room.isSubscribed(player)) return;
     room.part("subscribers").asMap().set(player, now());
     room.part("invites").asMap().remove(player);
-    room.changed();
+    rooms_.changed(room);
   }
   Value shown(Room& room, const std::string& player, const Value& body) {
     return room.shownTo(player, body["filters"], settings(player)["ignored"]);
@@ -190,21 +160,13 @@ class Conversation : public Service, public Speaker {
     realtime_.push(players, "conversation", event);
   }
 
-  // What is not worth waiting for is kept soon after, some files at a time: others want to be served meanwhile.
-  bool keepChanges(base::TimeSpan longest) {
-    const base::TimeSpan end = base::steadyNow() + longest;
-    for (auto& [id, room] : rooms_) {
-      if (base::steadyNow() > end) return false;
-      room.keepChanges();
-    }
-    return true;
-  }
+  // Some files at a time: others want to be served meanwhile.
   void tidy(double seconds = kTidySeconds) {
     backend_.loop().after(seconds, [this, seconds, alive = std::weak_ptr(alive_)] {
       if (alive.expired()) return;
       bool areKept = true;
       try {
-        areKept = keepChanges(kWritingAtOnce);
+        areKept = rooms_.keepChanges(kWritingAtOnce);
       } catch (const base::Error& error) {
         std::fprintf(stderr, "backend: %s\n", error.what());
       }
@@ -217,14 +179,14 @@ class Conversation : public Service, public Speaker {
     if (body["id"].isText() && find(body["id"])) refuse("objectExists", "The Conversation exists.");
     Room& room = found(player, body);
     enter(room, player);
-    room.keep();
+    rooms_.keep(room);
     return shown(room, player, body);
   }
   Value get(const std::string& player, const Value& body) {
     const Value& ids = body["ids"];
     if (ids.isText()) return shown(readable(player, Value::map({{"id", ids}})), player, body);
     Value all = Value::map();
-    for (const Value& id : ids.asList()) {
+    for (const Value& id : few(ids, kMostShown)) {
       Room* room = find(id);
       const bool visible = room && (room->isPublic() || room->isSubscribed(player));
       all.asMap().set(id.asText(), visible ? shown(*room, player, body) : Value());
@@ -235,7 +197,7 @@ class Conversation : public Service, public Speaker {
     Room* room = find(body["id"]);
     if (!room) {
       room = &found(player, body);
-      room->changed();
+      rooms_.changed(*room);
     }
     if (!room->isPublic() && !room->isSubscribed(player)) denied("read");
     if (!room->isSubscribed(player)) {
@@ -247,12 +209,13 @@ class Conversation : public Service, public Speaker {
   Value subscribe(const std::string& player, const Value& body) {
     Room& room = readable(player, body);
     enter(room, player);
+    rooms_.keep(room);
     return shown(room, player, body);
   }
   Value unsubscribe(const std::string& player, const Value& body) {
     Room& room = readable(player, body);
     room.part("subscribers").asMap().remove(player);
-    room.changed();
+    rooms_.keep(room);
     tell(room.subscribers(), "leaveConversation", room, player);
     return shown(room, player, body);
   }
@@ -276,7 +239,7 @@ class Conversation : public Service, public Speaker {
   int64_t say(Room& room, const std::string& player, const std::string& text, const Value& meta,
               const Value& language) {
     const int64_t id = room.say(player, text, meta, language);
-    room.keep();
+    rooms_.keep(room);
     const Value& said = *room.message(id);
     std::vector<std::string> listeners = room.subscribers();
     std::erase_if(listeners, [&](const std::string& other) { return settings(other)["ignored"].find(player); });
@@ -299,7 +262,7 @@ class Conversation : public Service, public Speaker {
     if (!body["meta"].isMap() || base::writeJson(body["meta"]).size() > kLongestMeta)
       refuse("badInput", "The metadata cannot be used.");
     held.asMap().set("meta", body["meta"]);
-    room.keep();
+    rooms_.keep(room);
     const int64_t id = body["messageID"].asInt();
     tell(room.subscribers(), "editMessage", room, player,
          Value::map(
@@ -309,6 +272,7 @@ class Conversation : public Service, public Speaker {
   Value markRead(const std::string& player, const Value& body) {
     Room& room = readable(player, body);
     room.read(player, body["messageID"].asInt());
+    rooms_.changed(room);
     return Value::map({{"unread", Value::map({{player, room.unreadBy(player)}})}});
   }
 
@@ -316,6 +280,7 @@ class Conversation : public Service, public Speaker {
   const Value& settings(const std::string& player) {
     const auto found = settings_.find(player);
     if (found != settings_.end()) return found->second;
+    if (settings_.size() >= kMostSettings) settings_.clear();  // they are on the disk
     const auto kept = players_.blob(sdk::Pid(player), sdk::BlobType::Private, "chat");
     return settings_[player] = kept ? base::parseJson(kept->Text) : Value::map({{"ignored", Value::map()}});
   }
@@ -341,17 +306,18 @@ class Conversation : public Service, public Speaker {
   Value mark(const char* part, bool set, const std::string& player, const Value& body) {
     Room& room = own(player, body);
     for (const std::string& other : playersIn(body["offensiveQIDs"])) {
+      if (set && room.part(part).size() >= kMostNamed) refuse("badInput", "These are too many players.");
       room.part(part).asMap().remove(other);
       if (set) room.part(part).asMap().set(other, true);
     }
-    room.keep();
+    rooms_.keep(room);
     return shown(room, player, body);
   }
   Value removePlayers(const std::string& player, const Value& body) {
     Room& room = own(player, body);
     const std::vector<std::string> removed = playersIn(body["qids"]);
     for (const std::string& other : removed) room.part("subscribers").asMap().remove(other);
-    room.keep();
+    rooms_.keep(room);
     tell(room.subscribers(), "removedPlayersFromChat", room, player, Value::map({{"qid", body["qids"]}}));
     tell(removed, "removePlayer", room, player);
     return Value::map({{"conversationID", room.id()}, {"removedQIDs", body["qids"]}});
@@ -376,7 +342,7 @@ class Conversation : public Service, public Speaker {
         size * std::max<int64_t>(filters["pageNumber"].isNull() ? 0 : filters["pageNumber"].asInt(), 0);
     Value info = Value::list();
     int64_t at = 0;
-    for (const auto& [id, room] : rooms_) {
+    for (const auto& [id, room] : rooms_.all()) {
       if (!room.isSubscribed(player) || at++ < skip || info.asList().size() >= static_cast<size_t>(size)) continue;
       const Value all = room.shownTo(player, Value::map({{"range", Value::map({{"limit", 1}})}}), {});
       Value one = Value::map({{"convId", id},
@@ -400,7 +366,7 @@ class Conversation : public Service, public Speaker {
     Room& room = own(player, body);
     if (base::writeJson(body["meta"]).size() > kLongestMeta) refuse("badInput", "The metadata is too long.");
     room.part("meta") = body["meta"].isMap() ? body["meta"] : Value::map();
-    room.keep();
+    rooms_.keep(room);
     tell(room.subscribers(), "editConversation", room, player, Value::map({{"meta", room.part("meta")}}));
     return Value::map({{"conversationID", room.id()}, {"audience", "1:Many"}, {"modifiedTime", now()}});
   }
@@ -416,13 +382,15 @@ class Conversation : public Service, public Speaker {
         existing.asList().push_back(other);
       } else if (settings(other)["ignored"].find(player)) {
         refused.asList().push_back(other);
+      } else if (room.part("invites").size() >= kMostNamed) {
+        refused.asList().push_back(other);
       } else {
         room.part("invites").asMap().set(other, Value::map({{"by", player}, {"time", now()}}));
         invited.asList().push_back(other);
         told.push_back(other);
       }
     }
-    room.keep();
+    rooms_.keep(room);
     tell(told, "invite", room, player);
     return Value::map({{"conversationID", room.id()},
                        {"invitedQIDs", invited},
@@ -439,7 +407,7 @@ class Conversation : public Service, public Speaker {
       if (own) room.part("invites").asMap().remove(other);
       (own ? cancelled : missing).asList().push_back(other);
     }
-    room.keep();
+    rooms_.keep(room);
     tell(playersIn(cancelled), "cancelInvite", room, player);
     return Value::map(
         {{"conversationID", room.id()}, {"cancelledInvites", cancelled}, {"unavailableInvites", missing}});
@@ -450,7 +418,7 @@ class Conversation : public Service, public Speaker {
     if (!invitation.isMap()) refuse("badInput", "no pending invite available");
     room->part("invites").asMap().remove(player);
     if (accepts) enter(*room, player);
-    room->keep();
+    rooms_.keep(*room);
     tell({std::string(invitation["by"].asText())}, accepts ? "accept" : "decline", *room, player);
     return Value::map();
   }
@@ -458,7 +426,7 @@ class Conversation : public Service, public Speaker {
   Value decline(const std::string& player, const Value& body) { return answerInvite(player, body, false); }
   Value pending(const std::function<std::optional<std::string>(const std::string& invited, const Value& invite)>& of) {
     Value all = Value::map();
-    for (auto& [id, room] : rooms_) {
+    for (auto& [id, room] : rooms_.all()) {
       Value players = Value::map();
       for (const auto& [invited, invite] : room.part("invites").asMap()) {
         if (const auto other = of(std::string(std::string_view(invited)), invite))
@@ -496,9 +464,7 @@ class Conversation : public Service, public Speaker {
   Backend& backend_;
   Players& players_;
   Realtime& realtime_;
-  const std::string folder_;
-  std::map<std::string, Room> rooms_;
-  std::map<std::string, size_t> founded_;  // how many, by who began them
+  Rooms rooms_;
   std::map<std::string, Value> settings_;
   std::map<std::string, int> sent_;  // messages of this moment, by player
   base::TimeSpan sentSince_;

@@ -5,6 +5,7 @@
 #include "backend/services/captcha.h"
 #include "base/data/json.h"
 #include "base/tasks/clock.h"
+#include "sdk/services/authentication/network_stand_in.h"
 
 namespace backend {
 namespace {
@@ -13,7 +14,6 @@ using base::Value;
 
 constexpr int64_t kTokenSeconds = 86400;
 constexpr int64_t kReplacedSeconds = 60;  // what was sent with a token that has just been replaced may still arrive
-constexpr size_t kShortestPassword = 8;   // at the social network, whose tokens are "name/password"
 
 [[noreturn]] void refuse(const char* category, const std::string& message, const Value& detail = {}) {
   throw Refusal(envelopeError(403, 1, category, message, detail));
@@ -103,7 +103,8 @@ class Identity : public Service {
     if (read.type.starts_with("EMAIL")) read.type = "EMAIL";
     read.proved = isCaptcha(body[name]) && name == kChallenge;  // which was checked before
     const size_t password = read.secret.find('/');
-    if (read.type == "FB" && password != std::string::npos && read.secret.size() - password > kShortestPassword) {
+    if (read.type == "FB" && password != std::string::npos &&
+        read.secret.size() - password > sdk::FacebookWrapperStandIn::ShortestPassword) {
       const bool isPerson = isCaptcha(body[kChallenge]);
       const auto user = accounts_.networkUser(read.secret, isPerson);
       if (!user && !isPerson) askWhetherPerson();
@@ -278,7 +279,7 @@ class Identity : public Service {
   Value accountsOf(const Value& body, const Call& call) {
     const sdk::Pid player(call.player());
     Value list = Value::list();
-    for (const Value& wanted : body["logins"].asList()) {
+    for (const Value& wanted : few(body["logins"])) {
       const StoredLogin* login =
           accounts_.login(std::string(wanted["type"].asText()), std::string(wanted["id"].asText()));
       if (login && login->Type != "FB" && login->Player != player.Value())

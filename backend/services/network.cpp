@@ -89,10 +89,7 @@ class Network : public Service {
     const size_t password = token.find('/');
     if (password == std::string::npos || password == 0 || token.size() > kLongestText)
       throw Refusal(plain(Value::map({{"error", "Nobody is logged in."}})));
-    if (ids_.size() >= kMostKnown) ids_.clear();  // invented names shall not fill the memory
-    std::string& id = ids_[token];
-    if (id.empty()) id = accounts_.networkUser(token).value_or("");
-    if (id.empty()) throw Refusal(plain(Value::map({{"error", "There were too many tries. Wait a moment."}})));
+    const std::string id = userOf(token);
     if (!users_.contains(id)) {
       if (guests_.size() >= kMostGuests) {
         for (const std::string& guest : std::exchange(guests_, {})) users_.erase(guest);
@@ -104,11 +101,25 @@ class Network : public Service {
     if (guests_.contains(id) && plays(user)) keep(user);
     return user;
   }
+  // Who is known already need not prove it again: his name may rest by now, because strangers guess.
+  std::string userOf(const std::string& token) {
+    if (const auto known = ids_.find(token); known != ids_.end()) return known->second;
+    const auto id = accounts_.networkUser(token);
+    if (!id) throw Refusal(plain(Value::map({{"error", "There were too many tries. Wait a moment."}})));
+    if (ids_.size() >= kMostKnown)  // invented names shall not fill the memory
+      std::erase_if(ids_,
+                    [this](const auto& one) { return !users_.contains(one.second) || guests_.contains(one.second); });
+    return ids_[token] = *id;
+  }
   void keep(const Value& user) {
     const std::string id(user["id"].asText());
-    if (users_.size() - guests_.size() >= kMostKept && guests_.contains(id) && !plays(user)) return;
     JsonFile(folder_, kKind, id).write(user);
     guests_.erase(id);
+  }
+  bool takesLetters(const Value& user) const {
+    const bool isKept = !guests_.contains(std::string(user["id"].asText())) ||
+                        users_.size() - guests_.size() < kMostKept || plays(user);
+    return isKept && user["requests"].asList().size() < kMostRequests;
   }
   bool plays(const Value& user) const { return accounts_.login("FB", std::string(user["id"].asText())) != nullptr; }
 
@@ -154,14 +165,19 @@ class Network : public Service {
     const Value& body = call.json();
     if (body["message"].asText().size() > kLongestText || body["data"].asText().size() > kLongestText)
       return plainError(400, "network.invalid", "The message is too long.");
+    std::set<std::string_view> named;
+    for (const Value& one : few(body["to"])) named.insert(one.asText());
     Value to = Value::list();
+    bool isRefused = false;
     for (auto& [id, user] : users_) {
       const std::string_view filter = body["filter"].asText();
-      const auto& named = body["to"].asList();
-      const bool wanted =
-          filter.empty() ? std::ranges::find(named, Value(id)) != named.end() : plays(user) == (filter == "app_users");
-      if (user["id"] == self["id"] || !wanted || user["requests"].asList().size() >= kMostRequests) continue;
+      const bool wanted = filter.empty() ? named.contains(id) : plays(user) == (filter == "app_users");
+      if (user["id"] == self["id"] || !wanted) continue;
       if (to.asList().size() >= kMostAsked) break;
+      if (!takesLetters(user)) {
+        isRefused = true;
+        continue;
+      }
       user["requests"].asList().push_back(
           Value::map({{"id", newSecret() + "_" + id},
                       {"message", body["message"]},
@@ -170,6 +186,7 @@ class Network : public Service {
       keep(user);
       to.asList().push_back(id);
     }
+    if (isRefused && to.asList().empty()) return plain(Value::map({{"error", "There is no room for more letters."}}));
     return plain(Value::map({{"to", to}}));
   }
   Reply remove(const Call& call, Value& self) {

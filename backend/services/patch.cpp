@@ -1,5 +1,7 @@
 #include "backend/services/patch.h"
 
+#include "backend/front/answers.h"
+#include "base/data/json.h"
 #include "base/error/error.h"
 #include "base/text/number.h"
 #include "base/text/text.h"
@@ -61,6 +63,8 @@ Place placeIn(const Value& root, const Value& pointer) {
 }  // namespace
 
 Value patched(const Value& document, const Value& operations) {
+  constexpr size_t kMostCopied = 64 << 10;  // copied into itself a document doubles, again and again
+  size_t copied = 0;
   const Value root = Value::map({{"", document.clone()}});
   for (const Value& one : operations.asList()) {
     const std::string_view what = one["op"].asText();
@@ -74,6 +78,8 @@ Value patched(const Value& document, const Value& operations) {
       to.put(one["value"].clone());
     } else if (what == "copy" || what == "move") {
       const Place from = placeIn(root, one["from"]);
+      copied += base::writeJson(from.get()).size();
+      if (copied > kMostCopied) throw base::BadFormat("The patch copies too much.");
       const Value moved = from.get().clone();
       if (what == "move") from.remove();
       placeIn(root, one["path"]).put(moved);
@@ -83,7 +89,7 @@ Value patched(const Value& document, const Value& operations) {
       throw base::BadFormat("A patch cannot \"" + std::string(what) + "\".");
     }
   }
-  return root[""];
+  return base::parseJson(base::writeJson(root[""]), {.depth = kDeepest});
 }
 
 }  // namespace backend

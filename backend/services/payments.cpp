@@ -72,7 +72,7 @@ Payments::Payments(Backend& backend)
 
   on("POST", "iap/v3/products", [](const Call& call) {
     Value products = Value::list();
-    for (const Value& id : call.json()["product_ids"].asList()) {
+    for (const Value& id : few(call.json()["product_ids"])) {
       products.asList().push_back(Value::map({{"product_id", id},
                                               {"name", id},
                                               {"description", id},
@@ -84,7 +84,7 @@ Payments::Payments(Backend& backend)
   });
   on("POST", "iap/v3/subscriptions/google_play/reclaim", [this](const Call& call) {
     call.player();
-    for (const Value& one : call.json()["receipts"].asList()) {
+    for (const Value& one : few(call.json()["receipts"])) {
       if (Seal(backend_.options().storeKey, textIn(one, "receipt_data")) != textIn(one, "receipt_signature"))
         return bare(422);
     }

@@ -13,9 +13,9 @@ class PlayerIds : public Service {
     on("POST", "playerId/get", [](const Call& call) {
       call.player();
       Value list = Value::list();
-      for (const Value& app : call.json()["appIds"].asList()) {
+      for (const Value& app : few(call.json()["appIds"], 10)) {
         Value players = Value::map();
-        for (const Value& qid : call.json()["networkIds"].asList())
+        for (const Value& qid : few(call.json()["networkIds"]))
           players.asMap().set(qid.asText(), Value::map({{"snId", 47}, {"playerId", qid.asText()}}));
         list.asList().push_back(Value::map({{"playerIds", Value::map({{app.asText(), players}})}}));
       }
@@ -25,7 +25,7 @@ class PlayerIds : public Service {
     on("POST", "qids/map", [this](const Call& call) {
       call.player();
       Value found = Value::map();
-      for (const Value& uid : call.json()["uids"].asList()) {
+      for (const Value& uid : few(call.json()["uids"])) {
         const StoredLogin* login = accounts_.login("FB", std::string(uid.asText()));
         if (login)
           found.asMap().set(uid.asText(), Value::map({{"18", std::to_string(login->Player)}, {"created", false}}));

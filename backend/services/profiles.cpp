@@ -9,7 +9,7 @@ namespace {
 
 using base::Value;
 
-constexpr size_t kMostFound = 50;
+constexpr size_t kMostFound = 50, kLongestProfile = 20000;
 
 class Profiles : public Service {
  public:
@@ -25,16 +25,20 @@ class Profiles : public Service {
       return envelope(Value());
     });
     on("POST", app + "players/batchget", [this](const Call& call) {
-      Value found = Value::list();
-      for (const Value& id : call.json()["ids"].asList()) add(found, of(sdk::Pid(id.asText())));
-      return envelope(found);
+      std::vector<sdk::Pid> ids;
+      for (const Value& id : few(call.json()["ids"])) ids.emplace_back(id.asText());
+      const Value found = Value::list();
+      const size_t count = ids.size();
+      return oneByOne(
+          count, [this, found, ids = std::move(ids)](size_t i) { add(found, of(ids[i])); },
+          [found] { return envelope(found); });
     });
     on("POST", app + "players/search", [this](const Call& call) { return envelope(search(call.json()["params"])); });
   }
 
  private:
   static sdk::BlobId blobOf(sdk::Pid player) { return {player, "profile"}; }
-  static void add(Value& list, Value profile) {
+  static void add(const Value& list, Value profile) {
     if (!profile.isNull()) list.asList().push_back(std::move(profile));
   }
   static sdk::Pid own(const Call& call) {
@@ -56,7 +60,9 @@ class Profiles : public Service {
                                       {"metadata", given["metadata"]},
                                       {"created_at", before.isNull() ? Value(now) : before["created_at"]},
                                       {"updated_at", now}});
-    const auto written = storage_.Write(blobOf(player), sdk::BlobType::Private, base::writeJson(profile), {}, 0, true);
+    const std::string text = base::writeJson(profile);
+    if (text.size() > kLongestProfile) throw base::BadArgument("The profile is too long.");
+    const auto written = storage_.Write(blobOf(player), sdk::BlobType::Private, text, {}, 0, true);
     if (!written.IsSuccessful()) throw base::Error("The profile could not be kept.");
     return profile;
   }

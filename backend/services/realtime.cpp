@@ -151,6 +151,7 @@ void Realtime::openSession(const std::shared_ptr<Peer>& peer, Line& line, std::s
   line.token = token;
   line.player = *player;
   linesOf_[line.player].insert(peer);
+  recent_.try_emplace(line.player);
   peer->send("session gid:" + std::to_string(app.value_or(0)) + " uid:" + line.player + "\n");
   if (before) repeat(peer, line.player, *before - kInDoubt);
   keepFew(line.player);
@@ -215,7 +216,9 @@ void Realtime::push(const std::vector<std::string>& players, const std::string& 
 }
 
 void Realtime::remember(const std::string& player, const Text& line) {
-  Recent& recent = recent_[player];
+  const auto found = recent_.find(player);
+  if (found == recent_.end()) return;  // he has never had a line on which something could get lost
+  Recent& recent = found->second;
   recent.told.push_back({base::steadyNow(), line});
   recent.bytes += line->size();
   while (recent.told.size() > kRemembered || recent.bytes > kRememberedBytes) {

@@ -1,5 +1,9 @@
 #include "backend/services/rooms.h"
 
+#include <ranges>
+
+#include "backend/game/neighbours.h"
+#include "backend/players/json_file.h"
 #include "backend/players/records.h"
 #include "base/tasks/clock.h"
 
@@ -7,7 +11,8 @@ namespace backend {
 
 using base::Value;
 
-static constexpr size_t kKeptMessages = 200;
+static constexpr const char* kKind = "conversations";
+static constexpr size_t kKeptMessages = 200, kMostWaiting = 100;
 
 static int64_t now() { return static_cast<int64_t>(base::utcNow().unixSeconds()); }
 
@@ -64,7 +69,6 @@ int64_t Room::whenSaid(std::string_view text) const {
 
 void Room::read(const std::string& player, int64_t upTo) {
   part("read").asMap().set(player, std::min(upTo, state_["lastMessage"].asInt()));
-  changed();
 }
 
 bool Room::forget(const std::string& player) {
@@ -124,9 +128,81 @@ Value Room::shownTo(const std::string& player, const Value& filters, const Value
   return shown;
 }
 
-void Room::keep() {
-  JsonFile(folder_, "conversations", id()).write(state_);
-  dirty_ = false;
+// ---- all of them ----
+
+Rooms::Rooms(std::string folder, size_t most) : folder_(std::move(folder)), most_(most) {
+  for (Value& state : JsonFile::all(folder_, kKind)) {
+    Room room(std::move(state));
+    count(room);
+    rooms_.emplace(room.id(), std::move(room));
+  }
+}
+
+Rooms::~Rooms() {
+  for (const std::string& id : std::exchange(changed_, {})) {
+    try {
+      keep(*find(id));
+    } catch (const base::Error& error) {
+      std::fprintf(stderr, "backend: %s\n", error.what());
+    }
+  }
+}
+
+Room* Rooms::find(std::string_view id) {
+  const auto found = rooms_.find(id);
+  return found == rooms_.end() ? nullptr : &found->second;
+}
+
+Room& Rooms::add(Room room) {
+  if (rooms_.size() >= most_) giveOneUp();
+  count(room);
+  return rooms_.emplace(room.id(), std::move(room)).first->second;
+}
+
+void Rooms::count(const Room& room) {
+  const auto isFounder = [&](const Neighbour& one) { return std::to_string(one.player) == room.creator(); };
+  if (std::ranges::none_of(neighbours(), isFounder)) founded_[room.creator()].insert(room.id());
+}
+
+size_t Rooms::foundedBy(const std::string& player) const {
+  const auto found = founded_.find(player);
+  return found == founded_.end() ? 0 : found->second.size();
+}
+
+// Of several who have begun as many it is the latest player. He gives up the oldest, but first of all one where nobody
+// has said anything or nobody listens.
+void Rooms::giveOneUp() {
+  const auto howMany = [](const auto& entry) { return entry.second.size(); };
+  const auto most = std::ranges::max_element(founded_ | std::views::reverse, {}, howMany);
+  if (most == founded_.rend()) return;
+  const auto worth = [this](const std::string& id) {
+    const Room& room = *find(id);
+    return std::pair(!room.isSilent() && room.subscribers().size() > 1, room.since());
+  };
+  const std::string id = *std::ranges::min_element(most->second, {}, worth);
+  JsonFile(folder_, kKind, id).remove();
+  most->second.erase(id);
+  changed_.erase(id);
+  rooms_.erase(id);
+}
+
+void Rooms::keep(const Room& room) {
+  JsonFile(folder_, kKind, room.id()).write(room.state());
+  changed_.erase(room.id());
+}
+
+void Rooms::changed(const Room& room) {
+  changed_.insert(room.id());
+  if (changed_.size() > kMostWaiting) keep(room);
+}
+
+bool Rooms::keepChanges(base::TimeSpan longest) {
+  const base::TimeSpan begin = base::steadyNow();
+  while (!changed_.empty()) {
+    if (base::steadyNow() - begin > longest) return false;
+    keep(*find(*changed_.begin()));
+  }
+  return true;
 }
 
 }  // namespace backend

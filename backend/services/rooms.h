@@ -2,16 +2,17 @@
 // one file each.
 #pragma once
 
-#include <functional>
 #include <map>
+#include <set>
 
-#include "backend/players/json_file.h"
+#include "base/data/value.h"
+#include "base/text/date.h"
 
 namespace backend {
 
 class Room {
  public:
-  Room(std::string folder, base::Value state) : folder_(std::move(folder)), state_(std::move(state)) {}
+  explicit Room(base::Value state) : state_(std::move(state)) {}
   static base::Value begin(const std::string& id, const std::string& creator, const std::string& access,
                            const base::Value& meta);
 
@@ -35,16 +36,39 @@ class Room {
   base::Value shownTo(const std::string& player, const base::Value& filters, const base::Value& hides) const;
   int64_t unreadBy(const std::string& player) const;
 
-  void keep();                       // on the disk when it returns
-  void changed() { dirty_ = true; }  // worth keeping, but not worth waiting for
-  void keepChanges() {
-    if (dirty_) keep();
-  }
+  const base::Value& state() const { return state_; }
 
  private:
-  std::string folder_;
   base::Value state_;
-  bool dirty_ = false;
+};
+
+// All of them. When there are too many, whoever has begun the most gives one up, so nobody fills the list and leaves no
+// room for others. What the people of the town have begun always stays.
+class Rooms {
+ public:
+  explicit Rooms(std::string folder, size_t most = 20000);
+  ~Rooms();
+
+  Room* find(std::string_view id);
+  const Room* find(std::string_view id) const { return const_cast<Rooms*>(this)->find(id); }
+  Room& add(Room room);
+  size_t foundedBy(const std::string& player) const;
+  std::map<std::string, Room, std::less<>>& all() { return rooms_; }
+
+  void keep(const Room& room);  // on the disk when it returns
+  // Worth keeping, but not worth waiting for, unless so much waits already that the services could not end soon.
+  void changed(const Room& room);
+  bool keepChanges(base::TimeSpan longest);  // false: some still wait
+
+ private:
+  void count(const Room& room);
+  void giveOneUp();
+
+  const std::string folder_;
+  const size_t most_;
+  std::map<std::string, Room, std::less<>> rooms_;
+  std::map<std::string, std::set<std::string>> founded_;  // by who began them
+  std::set<std::string> changed_;
 };
 
 }  // namespace backend

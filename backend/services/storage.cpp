@@ -13,6 +13,7 @@ using sdk::BlobType;
 using sdk::StorageError;
 
 constexpr size_t kLongestVisit = 4000;
+constexpr size_t kMostRead = 32u << 20;  // in one answer
 
 Value good(const Value& data) { return Value::map({{"status_code", "1.0"}, {"data", data}}); }
 Value failed(const sdk::ErrorInfo<sdk::StorageError>& error) {
@@ -35,7 +36,7 @@ class StorageService : public Service {
                                                                  {"incBlob", BlobType::Increment}};
     for (const auto& [word, type] : kinds) {
       const std::string one = path(word) + "/{name}/user/{player}";
-      on("GET", one, [this, type](const Call& call) { return single(call, read(idIn(call), type, call)); });
+      on("GET", one, [this, type](const Call& call) { return single(call, read(idIn(call), type, readerIn(call))); });
       on("POST", one, [this, type](const Call& call) { return single(call, create(call, type)); });
       on("PUT", one, [this, type](const Call& call) { return single(call, write(call, type)); });
       on("DELETE", one, [this, type](const Call& call) { return single(call, remove(call, type)); });
@@ -60,31 +61,38 @@ class StorageService : public Service {
   }
 
   // Private texts are the owner's; others write only what is added to a visited city.
-  static void checkOwner(const Call& call, const sdk::BlobId& id) {
-    if (call.player() != id.UserId.ToString())
+  static void checkOwner(const std::string& player, const sdk::BlobId& id) {
+    if (player != id.UserId.ToString())
       throw Refusal(plainError(403, "storage.denied", "This belongs to another player."));
   }
 
-  Value read(const sdk::BlobId& id, BlobType type, const Call& call) {
-    if (type == BlobType::Private) checkOwner(call, id);
-    call.player();
+  struct Reader {
+    std::string player;
+    std::string knownCas;  // he has this version
+    bool wantsCasOnly = false;
+  };
+  static Reader readerIn(const Call& call) {
+    const std::string_view casOnly = call.request.queried("cas-only");
+    return {call.player(), std::string(call.request.queried("if-cas-differ")), !casOnly.empty() && casOnly != "false"};
+  }
+  Value read(const sdk::BlobId& id, BlobType type, const Reader& reader) {
+    if (type == BlobType::Private) checkOwner(reader.player, id);
     const sdk::BlobDataResult result = storage_.Read(id, type);
     if (!result.IsSuccessful()) return failed(*result.ErrorInfo());
     const sdk::BlobData& data = result.SuccessValue();
     const int64_t cas = data.Cas->Value;
-    if (call.request.queried("if-cas-differ") == std::to_string(cas))
+    if (reader.knownCas == std::to_string(cas))
       return Value::map({{"status_code", "1.1"}, {"data", Value::map({{"cas", cas}})}});
-    if (!call.request.queried("cas-only").empty() && call.request.queried("cas-only") != "false")
-      return good(Value::map({{"cas", cas}}));
+    if (reader.wantsCasOnly) return good(Value::map({{"cas", cas}}));
     Value text = *data.Blob;
     if (type == BlobType::Increment) text = numberIn(*data.Blob).value_or(0);
     return good(Value::map({{"cas", cas}, {"blob", text}}));
   }
 
   // One player's trouble must not hide the others.
-  Value readOne(const sdk::BlobId& id, BlobType type, const Call& call) {
+  Value readOne(const sdk::BlobId& id, BlobType type, const Reader& reader) {
     try {
-      return read(id, type, call);
+      return read(id, type, reader);
     } catch (const base::IoError& error) {
       std::fprintf(stderr, "backend: %s\n", error.what());
       return failed(sdk::ErrorInfo<StorageError>(StorageError::InternalError, "Cannot be read now."));
@@ -102,7 +110,7 @@ class StorageService : public Service {
 
   Value create(const Call& call, BlobType type) {
     const sdk::BlobId id = idIn(call);
-    checkOwner(call, id);
+    checkOwner(call.player(), id);
     const Value& payload = call.json()["payload"];
     const std::optional<sdk::Cas> none = sdk::Cas{-1};  // differs from every one there is
     return written(storage_.Write(id, type, textOf(payload["value"]), none, ttlOf(payload), true));
@@ -120,7 +128,7 @@ class StorageService : public Service {
       entry.asMap().set("appendBlobSize", result.SuccessValue());
       return entry;
     }
-    checkOwner(call, id);
+    checkOwner(call.player(), id);
     const bool creates = payload["create-on-null"].isNull() || payload["create-on-null"].asText() != "false";
     if (type == BlobType::Increment) return increment(id, payload, creates);
     std::optional<sdk::Cas> cas;
@@ -131,7 +139,7 @@ class StorageService : public Service {
 
   // "~1|7|3|42|4,-2,like": the fourth part says who was there, and only the token knows that.
   static std::string signedVisit(const Call& call, const sdk::BlobId& id, const std::string& text) {
-    if (!id.BlobName.starts_with("visit")) checkOwner(call, id);
+    if (!id.BlobName.starts_with("visit")) checkOwner(call.player(), id);
     auto parts = base::split(text, "|");
     if (text.size() > kLongestVisit || !text.starts_with('~') || text.find('~', 1) != std::string::npos ||
         parts.size() < 4)
@@ -154,7 +162,7 @@ class StorageService : public Service {
 
   Value remove(const Call& call, BlobType type) {
     const sdk::BlobId id = idIn(call);
-    checkOwner(call, id);
+    checkOwner(call.player(), id);
     const std::optional<sdk::Cas> cas = casIn(call.request.queried("cas"));
     const auto result = storage_.Delete(id, type, cas);
     return result.IsSuccessful() ? good(Value::map()) : failed(*result.ErrorInfo());
@@ -163,22 +171,30 @@ class StorageService : public Service {
   // One name for many players, or pairs of both. Every pair gets an entry: without one the whole read fails.
   Reply many(const Call& call, BlobType type) {
     const Value& payload = call.json()["payload"];
-    const auto& ids = payload["ids"].asList();
     const Value& names = payload["blob-names"];
+    const auto& players = few(payload["ids"]);
+    std::vector<sdk::BlobId> ids;
+    for (size_t i = 0; i < players.size(); ++i)
+      ids.emplace_back(sdk::Pid(players[i].asText()),
+                       std::string(names.isList() ? names.asList().at(i).asText() : call["name"]));
     const bool deletes = call.request.queried("delete-on-get") == "true";
-    Value data = Value::map();
-    for (size_t i = 0; i < ids.size(); ++i) {
-      const std::string name(names.isList() ? names.asList().at(i).asText() : call["name"]);
-      const sdk::BlobId id(sdk::Pid(ids[i].asText()), name);
-      if (std::exchange(missingEntry_, false)) continue;
-      if (data[name].isNull()) data.asMap().set(name, Value::map());
-      const Value entry = readOne(id, type, call);
-      data[name].asMap().set(id.UserId.ToString(), entry);
+    const Value data = Value::map();
+    const size_t count = ids.size();
+    const auto readNext = [this, type, deletes, data, ids = std::move(ids), reader = readerIn(call),
+                           bytes = size_t{0}](size_t i) mutable {
+      const sdk::BlobId& id = ids[i];
+      if (std::exchange(missingEntry_, false)) return;
+      if (data[id.BlobName].isNull()) data.asMap().set(id.BlobName, Value::map());
+      const Value entry = bytes > kMostRead
+                              ? failed(sdk::ErrorInfo<StorageError>(StorageError::InternalError, "This is too much."))
+                              : readOne(id, type, reader);
+      data[id.BlobName].asMap().set(id.UserId.ToString(), entry);
+      if (const Value& text = entry["data"]["blob"]; text.isText()) bytes += text.asText().size();
       // What could not be read now must still be there for the next try.
-      if (deletes && entry["status_code"].asText() == "1.0" && call.player() == id.UserId.ToString())
+      if (deletes && entry["status_code"].asText() == "1.0" && reader.player == id.UserId.ToString())
         sdk::ResultHelper::DropErrors(storage_.Delete(id, type, std::nullopt));
-    }
-    return plain(Value::map({{"data", data}}));
+    };
+    return oneByOne(count, readNext, [data] { return plain(Value::map({{"data", data}})); });
   }
 
   Storage storage_;

@@ -3,12 +3,13 @@
 #include "backend/front/backend.h"
 #include "backend/front/page.h"
 #include "base/data/guid.h"
+#include "base/data/json.h"
 
 namespace backend {
 namespace {
 
 using base::Value;
-constexpr size_t kMostPages = 1000;
+constexpr size_t kMostPages = 1000, kLongestMetadata = 20000;
 
 class Support : public Service {
  public:
@@ -20,6 +21,9 @@ class Support : public Service {
                  : "";
     const std::string whoReads = isAtHome ? "<p>What you write here stays on this computer too.</p>" : "";
     on("POST", "support/v1/apps/{app}/conversations", [this](const Call& call) {
+      if (base::writeJson(call.json()["metadata"]).size() > kLongestMetadata)
+        return envelopeError(400, 1, "support.invalid", "The metadata is too long.");
+      std::erase_if(pages_, [&](const auto& one) { return one.second.player == call.player(); });
       if (pages_.size() >= kMostPages) pages_.clear();
       const std::string key = base::Guid::random().text();
       pages_[key] = {call.player(), call.json()["metadata"]};

@@ -141,7 +141,8 @@ base::Value Teams::membership(const Value& team, const std::string& player) cons
 }
 
 base::Value Teams::playerView(const std::string& id) {
-  const Value& held = player(id);
+  const auto known = players_.find(id);
+  const Value held = known == players_.end() ? Value::map() : known->second;
   Value guilds = Value::list();
   if (const auto in = teamOf_.find(id); in != teamOf_.end())
     guilds.asList().push_back(membership(teams_[in->second], id));

@@ -11,7 +11,8 @@ namespace {
 
 using base::Value;
 
-constexpr const char *kTeamChat = "fake_guild_test", *kNames = "fake_namechange_test";
+constexpr const char *kTeamChat = "fake_guild_test", *kNames = "fake_namechange_test",
+                     *kNotices = "fake_notification_test";
 
 struct Line {
   int who;  // of the neighbours
@@ -45,6 +46,7 @@ class Town : public Service {
     if (speaker_.isSilent(kNames)) {
       for (const Neighbour& neighbour : neighbours()) say(neighbour, kNames, "NameChange", 0);
     }
+    if (speaker_.isSilent(kNotices)) say(neighbours()[0], kNotices, "ScoreChange", 0);  // or a player would own it
     if (speaker_.isSilent(kTeamChat)) {
       say(neighbours()[0], kTeamChat, "Welcome! Come and see my street.");
       say(neighbours()[2], kTeamChat, "The stadium is open, who plays?");

@@ -1,4 +1,5 @@
 // From the logo to the playable city.
+#include "base/error/error_as.h"
 #include "engine/draw/camera.h"
 #include "engine/scene/app.h"
 #include "engine/scene/safely.h"
@@ -280,14 +281,8 @@ base::Task<> GameComponent::takeNewRelease() {
 void GameComponent::handleFailure(const std::exception_ptr& error) {
   Log::Error(error, "The game could not start.");
   const bool failedAgain = failures++ > 0;
-  bool restarting = false;
-  try {
-    std::rethrow_exception(error);
-  } catch (const RestartRequiredException&) {
-    restarting = failures <= kFreshStarts;
-  } catch (...) {
-  }
-  if (restarting || !loading_) return retry();
+  const bool needsFreshStart = base::errorAs<RestartRequiredException>(error) != nullptr;
+  if ((needsFreshStart && failures <= kFreshStarts) || !loading_) return retry();
   watched_ += loading_->ButtonClicked.on([this](auto) { retry(); });
   loading_->HandleException(error, failedAgain);
 }

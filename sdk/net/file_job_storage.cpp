@@ -5,6 +5,7 @@
 #include <fstream>
 #include <map>
 
+#include "base/error/error_as.h"
 #include "base/io/files.h"
 #include "base/io/stream.h"
 #include "base/tasks/clock.h"
@@ -45,13 +46,8 @@ std::vector<std::shared_ptr<JobFiles>> everyStorage() {
 }
 
 bool isFull(const std::exception_ptr& error) {
-  try {
-    std::rethrow_exception(error);
-  } catch (const base::IoError& io) {
-    return io.kind() == base::IoKind::NoSpace;
-  } catch (...) {
-    return false;
-  }
+  const auto* failure = base::errorAs<base::IoError>(error);
+  return failure && failure->kind() == base::IoKind::NoSpace;
 }
 
 // It was made larger than what it holds.

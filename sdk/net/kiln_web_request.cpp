@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "base/data/hash.h"
+#include "base/error/error_as.h"
 #include "base/io/url.h"
 #include "sdk/net/log_text.h"
 #include "sdk/net/web_errors.h"
@@ -18,17 +19,6 @@ std::string seconds(base::TimeSpan span) { return base::toText(span.totalSeconds
 bool isRetryable(int32_t status, WebError error) {
   return status == 502 || status == 503 || status == 504 || error == WebError::NoInternet || error == WebError::NoDns ||
          error == WebError::Timeout || error == WebError::ProgressTimeout || error == WebError::NetworkingError;
-}
-
-// A transport that was cancelled failed in an ordinary way.
-bool isCancelled(const std::exception_ptr& error) {
-  try {
-    std::rethrow_exception(error);
-  } catch (const base::Cancelled&) {
-    return true;
-  } catch (...) {
-    return false;
-  }
 }
 
 }  // namespace
@@ -229,7 +219,7 @@ void KilnWebRequest::finish(const WebResult& result, bool quiet) {
 void KilnWebRequest::fault(std::exception_ptr error) {
   const auto self = shared_from_this();
   attempt_ = nullptr;
-  if (source_ && isCancelled(error)) {
+  if (source_ && base::errorAs<base::Cancelled>(error)) {
     RequestLog::Info("Request canceled for: {0}", ForLog(Call.Url));
     try {
       return finish(failed(WebError::Canceled, "Request canceled."));

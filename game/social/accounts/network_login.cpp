@@ -1,6 +1,7 @@
 // The page on which the social network asks who somebody is.
 #include "game/social/accounts/entry.h"
 #include "game/social/accounts/show.h"
+#include "sdk/services/authentication/network_stand_in.h"
 
 namespace game {
 
@@ -10,9 +11,8 @@ class NetworkLoginViewModel final : public EntryViewModel {
 
   std::string BodyLocKey() const { return PostAtHome() ? "Network_Home" : "Network_Text"; }
   void OnConfirmPressed() {
-    constexpr size_t kShortestPassword = 8;  // the services refuse others
     if (!User || !InputField || base::trim(User->text()).empty()) return;
-    if (InputField->text().size() < kShortestPassword) return showError("ShortPassword");
+    if (InputField->text().size() < sdk::FacebookWrapperStandIn::ShortestPassword) return showError("ShortPassword");
     Answer(std::string(base::trim(User->text())) + "/" + InputField->text());
   }
   void OnCloseClicked() { Answer(std::nullopt); }

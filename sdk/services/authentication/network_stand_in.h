@@ -12,6 +12,7 @@ class FacebookWrapperStandIn final : public FacebookWrapperBase,
                                      public std::enable_shared_from_this<FacebookWrapperStandIn> {
  public:
   static constexpr const char* UserKey = "socialNetworkUser";
+  static constexpr size_t ShortestPassword = 8;
   // The device remembers its user there until he logs out; none: until the game ends.
   explicit FacebookWrapperStandIn(PreferencesBase* device = nullptr) : device_(device) {}
 

@@ -2,6 +2,7 @@
 
 #include "base/data/value.h"
 #include "base/error/error.h"
+#include "base/error/error_as.h"
 
 namespace sdk {
 
@@ -47,14 +48,8 @@ std::exception_ptr errorOf(const std::exception& error) {
 }
 
 std::string stackOf(const std::exception_ptr& error) {
-  if (!error) return {};
-  try {
-    std::rethrow_exception(error);
-  } catch (const base::Error& known) {
-    return known.stack();
-  } catch (...) {
-    return {};
-  }
+  const auto* known = base::errorAs<base::Error>(error);
+  return known ? known->stack() : std::string();
 }
 
 std::string fullText(const std::exception_ptr& error) {

@@ -1,5 +1,6 @@
 #include "sdk/tasks/remote_log/log_service_appender.h"
 
+#include "base/error/error_as.h"
 #include "base/text/format.h"
 #include "sdk/core/device_info.h"
 #include "sdk/tasks/logging/config.h"
@@ -10,28 +11,13 @@ namespace sdk {
 namespace {
 
 std::vector<std::exception_ptr> innerOf(const std::exception_ptr& error) {
-  try {
-    std::rethrow_exception(error);
-  } catch (const base::Error& known) {
-    return known.inner();
-  } catch (...) {
-    return {};
-  }
-}
-
-bool isAggregate(const std::exception_ptr& error) {
-  try {
-    std::rethrow_exception(error);
-  } catch (const base::Errors&) {
-    return true;
-  } catch (...) {
-    return false;
-  }
+  const auto* known = base::errorAs<base::Error>(error);
+  return known ? known->inner() : std::vector<std::exception_ptr>();
 }
 
 // The single errors behind one that gathers several, at any depth.
 void flatten(const std::exception_ptr& error, std::vector<std::exception_ptr>& single) {
-  if (!isAggregate(error)) return single.push_back(error);
+  if (!base::errorAs<base::Errors>(error)) return single.push_back(error);
   for (const auto& inner : innerOf(error)) flatten(inner, single);
 }
 

@@ -118,6 +118,29 @@ TEST_F(DamagedFiles, CostNobodyHisCity) {
   EXPECT_EQ(cityOf(ben), ben.city);
 }
 
+// Taken for missing, a conversation would begin anew and be written over the old one.
+TEST_F(DamagedFiles, AreNotThoseThatCannotBeReadNow) {
+  const base::Hold usesClock = base::useClock(std::make_shared<base::ManualClock>());
+  start();
+  const Guest ada = settle();
+  const Value room = Value::map({{"id", "town"}, {"ids", "town"}, {"text", "Hello!"}, {"meta", Value::map()}});
+  post("conversation/create", room, ada.token);
+  post("conversation/message", room, ada.token);
+  backend.reset();
+  const std::string rooms = folder.file("players/conversations");
+  fs::rename(rooms, rooms + ".old");
+  fs::create_directory(rooms);
+  for (const std::string& name : base::listFiles(rooms + ".old"))
+    fs::create_symlink("/proc/self/mem", rooms + "/" + name);  // which answers every reading with an error
+  EXPECT_THROW(start(), base::IoError);
+  fs::remove_all(rooms);
+  fs::rename(rooms + ".old", rooms);
+  start();
+  const Guest ben = settle();
+  post("conversation/join", room, ben.token);
+  EXPECT_EQ(post("conversation/get", room, ben.token)["messages"].size(), 1u);
+}
+
 // The services inside of a game would else stay closed for ever.
 TEST_F(DamagedFiles, BeginANewListOfAccountsWhereDevicesMayComeBack) {
   for (const char* content : {"", "no list"}) {

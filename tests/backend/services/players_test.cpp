@@ -237,7 +237,7 @@ TEST_F(PlayersServices, MakeWhoGuessesPasswordsRest) {
                "qis.auth.securityChallenge";
   }
   backend->loop().call([&] {  // inventing names makes none forgotten
-    for (int i = 0; i < 100'100; ++i) backend->find<Accounts>()->networkUser(std::to_string(i) + "/password");
+    for (int i = 0; i < 500'100; ++i) backend->find<Accounts>()->networkUser(std::to_string(i) + "/password");
   });
   refused += category(identity("POST", "account/recover", login("alice/summer"))) == "qis.auth.securityChallenge";
   EXPECT_GT(refused, 970);
@@ -269,6 +269,72 @@ TEST_F(PlayersServices, LetNobodyFillTheChat) {
   EXPECT_EQ(join(one, 50), 400);
   EXPECT_EQ(join(two, 50), 200);
   EXPECT_EQ(join(one, 50), 200) << "which somebody else has begun";
+}
+
+TEST_F(PlayersServices, TellWhoseLetterFindsNoRoom) {
+  const auto ask = [&](const char* user, const char* path, const Value& body) {
+    base::HttpCall call;
+    call.method = body.isNull() ? "GET" : "POST";
+    call.url = backend->url() + "network/" + path;
+    call.headers = {{"Network-Token", user}};
+    if (!body.isNull()) call.body = base::writeJson(body);
+    return base::parseJson(kit::ask(std::move(call)).text);
+  };
+  const Value ben = ask("Ben/password", "me", {});
+  const Value letter =
+      Value::map({{"message", "Come!"}, {"data", ""}, {"filter", ""}, {"to", Value::list({ben["id"]})}});
+  for (int i = 0; i < 100; ++i) ASSERT_EQ(ask("Ada/password", "apprequests", letter)["to"].size(), 1u);
+  EXPECT_FALSE(ask("Ada/password", "apprequests", letter)["error"].isNull());
+}
+
+// What is kept inside of a room is deeper there than in the call that brought it.
+TEST_F(PlayersServices, CanReadAgainWhateverSomebodyHasSaid) {
+  const Value one = identity("POST", "account/create", Value::map());
+  const Value town = Value::map({{"id", "town"}, {"ids", "town"}});
+  send("POST", "conversation/join", town, token(one));
+  int64_t said = 0;
+  for (const int depth : {1, 60, 500, 508, 509, 510, 511}) {
+    Value meta = Value::map();
+    for (int i = 1; i < depth; ++i) meta = Value::map({{"", meta}});
+    send("POST", "conversation/message", Value::map({{"id", "town"}, {"text", "Hello!"}, {"meta", meta}}), token(one));
+    said += status == 200;
+  }
+  EXPECT_GE(said, 2);
+  restart();
+  const Value two = identity("POST", "account/create", Value::map());
+  send("POST", "conversation/join", town, token(two));
+  EXPECT_EQ(send("POST", "conversation/get", town, token(two))["messages"].size(), said);
+}
+
+// Each of these would take minutes or all of the memory.
+TEST_F(PlayersServices, RefuseSmallCallsThatMeanEndlessWork) {
+  const Value one = identity("POST", "account/create", Value::map());
+  const auto listOf = [](size_t count, const Value& entry) {
+    Value list = Value::list();
+    for (size_t i = 0; i < count; ++i) list.asList().push_back(entry);
+    return list;
+  };
+  const Value team = send("POST", "guilds/v3/app/1/guild",
+                          Value::map({{"name", "Swans"}, {"meta", Value::map({{"a", 1}})}}), token(one));
+  const std::string meta = "guilds/v3/app/1/guild/" + std::string(team["data"]["guildId"].asText()) + "/meta";
+  const Value intoItself = Value::map({{"op", "copy"}, {"from", ""}, {"path", "/a"}}), asked = listOf(20'000, "1");
+  Value doubled = Value::list();
+  for (int i = 0; i < 50; ++i)
+    doubled.asList().push_back(Value::map({{"op", "copy"}, {"from", ""}, {"path", "/" + std::to_string(i)}}));
+  const struct {
+    const char* method;
+    std::string path;
+    Value body;
+  } calls[] = {{"PATCH", meta, doubled},
+               {"PATCH", meta, listOf(20'000, intoItself)},
+               {"POST", "playerId/get", Value::map({{"appIds", asked}, {"networkIds", asked}})},
+               {"POST", "playerprofile/v1/app/1/players/batchget", Value::map({{"ids", asked}})},
+               {"POST", "storage/v1/app/1/blob/x/users/get", Value::map({{"payload", Value::map({{"ids", asked}})}})},
+               {"POST", "guilds/v3/app/1/batch/full", listOf(20'000, team["data"]["guildId"])}};
+  for (const auto& [method, path, body] : calls) {
+    send(method, path, body, token(one));
+    EXPECT_EQ(status, 400) << path;
+  }
 }
 
 TEST_F(PlayersServices, KeepTextsByPlayerAndName) {

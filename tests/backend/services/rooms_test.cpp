@@ -2,12 +2,16 @@
 
 #include <gtest/gtest.h>
 
+#include "backend/game/neighbours.h"
+#include "base/io/files.h"
+#include "base/tasks/clock.h"
+
 namespace backend {
 namespace {
 
 // A town talks for years.
 TEST(Room, KeepsTheNewestMessagesInTheirOrder) {
-  Room room("", Room::begin("town", "1", "public", {}));
+  Room room(Room::begin("town", "1", "public", {}));
   for (int i = 1; i <= 450; ++i) EXPECT_TRUE(room.message(room.say("1", std::to_string(i), {}, {}))) << i;
   EXPECT_FALSE(room.message(250));
   EXPECT_TRUE(room.message(251));
@@ -17,6 +21,43 @@ TEST(Room, KeepsTheNewestMessagesInTheirOrder) {
   EXPECT_EQ(said, "448 449 450 ");
   EXPECT_EQ(room.whenSaid("449"), 449);
   EXPECT_EQ(room.whenSaid("3"), 0) << "long forgotten";
+}
+
+// Also across a restart: who has begun a room is read from it.
+TEST(Rooms, LetWhoHasBegunTheMostGiveOneUp) {
+  const auto clock = std::make_shared<base::ManualClock>();
+  const base::Hold usesClock = base::useClock(clock);
+  const base::TempFolder folder;
+  const auto begin = [&](Rooms& rooms, const std::string& id, const std::string& founder, bool isUsed) {
+    clock->advance(1);
+    Room& room = rooms.add(Room(Room::begin(id, founder, "public", {})));
+    if (isUsed) {
+      for (const char* player : {"7", "8"}) room.part("subscribers").asMap().set(player, 1);
+      room.say("7", "Hello!", {}, {});
+    }
+    rooms.changed(room);
+  };
+  {
+    Rooms rooms(folder.path(), 8);
+    const std::string neighbour = std::to_string(neighbours()[0].player);
+    for (const char* id : {"town1", "town2", "town3", "town4"}) begin(rooms, id, neighbour, false);
+    begin(rooms, "team", "20", false);
+    begin(rooms, "flood1", "30", true);
+    begin(rooms, "flood2", "30", false);
+    begin(rooms, "flood3", "30", true);
+  }
+  Rooms rooms(folder.path(), 8);
+  const auto left = [&] {
+    std::string ids;
+    for (const auto& [id, room] : rooms.all()) ids += id + " ";
+    return ids;
+  };
+  begin(rooms, "club", "21", false);
+  EXPECT_EQ(left(), "club flood1 flood3 team town1 town2 town3 town4 ") << "the silent one";
+  begin(rooms, "choir", "22", false);
+  EXPECT_EQ(left(), "choir club flood3 team town1 town2 town3 town4 ") << "then the oldest";
+  begin(rooms, "flood4", "31", true);
+  EXPECT_EQ(left(), "choir club flood4 team town1 town2 town3 town4 ") << "of equals, the latest player's";
 }
 
 }  // namespace

@@ -1,0 +1,23 @@
+// What an exception_ptr holds, when it is of a certain kind:
+//
+//   if (const auto* failure = base::errorAs<base::IoError>(error)) use(failure->kind());
+#pragma once
+
+#include <exception>
+
+namespace base {
+
+// Valid as long as somebody holds the exception.
+template <class E>
+const E* errorAs(const std::exception_ptr& error) {
+  if (!error) return nullptr;
+  try {
+    std::rethrow_exception(error);
+  } catch (const E& known) {
+    return &known;
+  } catch (...) {
+    return nullptr;
+  }
+}
+
+}  // namespace base
