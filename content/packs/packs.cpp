@@ -57,6 +57,7 @@ Packed pack(const std::string& built, const Value& packs, const std::string& kep
   for (const Value& folder : packs["assets"].asList()) {
     gather(base::joinPath(built, folder.asText()), "", assets);
   }
+  if (packs["drawn"].isList()) std::erase_if(assets, [&](const auto& one) { return fits(one.first, packs["drawn"]); });
   base::makeFolder(kept);
   Packed packed;
   Files single;

@@ -11,12 +11,13 @@ namespace {
 
 TEST(Packs, SortTheContentAndNameWhatIsLeftOver) {
   const base::TempFolder built, kept;
-  for (const char* path : {"made/looks/house_1.mesh", "made/looks/tree.mesh", "made/ui/theme.json", "clips/Song.wav",
-                           "made/videos/signs.video", "data/game.protodb"}) {
+  for (const char* path : {"made/looks/house_1.mesh", "made/looks/house_drawn.mesh", "made/looks/tree.mesh",
+                           "made/ui/theme.json", "clips/Song.wav", "made/videos/signs.video", "data/game.protodb"}) {
     base::makeFolder(std::string(base::folderOf(built.file(path))));
     base::writeFile(built.file(path), path);
   }
   const std::string rules = R"({"assets": ["made", "clips"], "program": ["ui/"],
+    "drawn": ["looks/house_drawn"],
     "bundles": {"homes.bundle": ["looks/house"], "sounds.bundle": [".wav"], "town.bundle": [""]},
     "appVersion": "1",
     "groups": {"Baseline": {"files": ["homes.bundle", "data/game.protodb", "sounds.bundle", "town.bundle"]},
@@ -33,6 +34,7 @@ TEST(Packs, SortTheContentAndNameWhatIsLeftOver) {
   const auto homes = engine::openBundle(kept.file("bundle"));
   EXPECT_TRUE(homes->contains("looks/house_1"));
   EXPECT_FALSE(homes->contains("looks/tree"));
+  EXPECT_FALSE(homes->contains("looks/house_drawn")) << "no player needs it";
 
   // One changed house, one changed bundle.
   base::writeFile(built.file("made/looks/house_1.mesh"), "another roof");
