@@ -143,7 +143,6 @@ class Routines {
  private:
   void walk(bool afterDraw);
   std::vector<std::shared_ptr<detail::Run>> runs_;
-  bool walking_ = false;
 };
 
 }  // namespace engine

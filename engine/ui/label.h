@@ -48,7 +48,6 @@ class Label : public Graphic, public Wishes {
   std::string text_;
   Watched<std::string> style_{this, "body"};
   Watched<std::optional<float>> size_{this};
-  std::string shapedFont_;
   std::optional<ShapedText> shaped_;
   PlacedText placed_;
   Box arrangedFor_{glm::vec2(NAN), glm::vec2(NAN)};
