@@ -304,13 +304,13 @@ void afterTheStory(std::function<void()> act) {
   story ? story->OnceTold(std::move(act)) : act();
 }
 
-// Meanwhile somebody may have wished for streets: then the new tool only points at itself.
-bool wishesForOther(ZoneType zone) {
+// Somebody may do so meanwhile: then the new tool only points at itself.
+bool somebodyWishesForStreets() {
   const QuestStory* story = QuestStory::Instance();
   const ProtoQuest* wish = story ? story->Current() : nullptr;
   if (!wish || wish->goalType != QuestGoalType::BUILD) return false;
   const auto* wanted = root().ProtoDB->GetDataByTypeAndId<ProtoBuilding>(wish->goalTileId);
-  return wanted && wanted->ZoneData && wanted->ZoneData->Type != zone;
+  return wanted && wanted->ZoneData && wanted->ZoneData->Type == ZoneType::ROAD;
 }
 
 void complete(const ProtoProject& project) {
@@ -330,7 +330,7 @@ void complete(const ProtoProject& project) {
     case StartZonePlacement:
       afterTheStory([zone = roomFor(project.BuffReward)] {
         UIRootViewModel* hud = UIRootViewModel::Instance();
-        if (hud && !wishesForOther(zone))
+        if (hud && !somebodyWishesForStreets())
           zone == ZoneType::EMPTY ? hud->OnBuildPressed() : hud->TakeTool(BuildModeType::ZONE, zone);
       });
       break;

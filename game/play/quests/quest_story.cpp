@@ -317,20 +317,18 @@ const ProtoQuest& QuestStory::nextReached() {
 engine::Routine QuestStory::outros() {
   {
     const Running runs(outroRuns_);
-    co_yield engine::NextFrame{};  // the action that has reached the goal is over by then
-    setHints();                    // no hand points any more
     while (!reached_.empty()) {
-      const engine::Wait free([this] {
+      const engine::Wait free([this, waits = waitsForIdle(*reached_.front())] {
         const bool speaks = ToDoList::Busy() || ToDoList::Instance().Holds("ProjectCompleteDialog");
-        const bool seen = !speaks || !waitsForIdle(*reached_.front());
-        return !introRuns_ && cardState() != State::HIDDEN && seen;
+        return !introRuns_ && cardState() != State::HIDDEN && !(speaks && waits);
       });
+      co_yield free;
+      const ProtoQuest& quest = nextReached();
       showsBuilt_ = false;
       do {
         co_yield free;
         co_yield admire();
       } while (!free.ready());  // somebody else has spoken meanwhile, and what he covered is still to be seen
-      const ProtoQuest& quest = nextReached();
       co_yield outro(quest);
       const engine::Wait landed([this] { return flight_.expired(); });
       co_yield landed;  // before anybody wishes for more
@@ -365,6 +363,7 @@ engine::Routine UntilAdmired(const ModelRoot& root) {
 engine::Routine QuestStory::admire() {
   constexpr float kWay = 0.6f;
   co_yield engine::NextFrame{};  // the board draws it at the end of this one
+  setHints();                    // nothing is wished for any more
   co_yield engine::NextFrame{};
   if (const auto newest = builtJustNow(root_); newest && !HoldsCamera()) {
     showsBuilt_ = true;

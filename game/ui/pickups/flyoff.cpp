@@ -78,8 +78,8 @@ bool Flyoff::Says(std::string_view locKey) {
 // Over a roof behind the counters its whole way begins further down, or beside them.
 void Flyoff::keepClear() {
   if (!follower_) return;  // it belongs to a dialog
-  const glm::vec2 place = restingPlace().centre();
-  from_ += glm::vec3(FreeRoom::Nearest(place, size() * 0.5f) - place, 0);
+  const glm::vec2 highest = restingPlace().centre() + glm::vec2(0, riseCurve.at(1) - riseCurve.at(0.5f));
+  from_ += glm::vec3(FreeRoom::Nearest(highest, size() * 0.5f) - highest, 0);
 }
 
 void Flyoff::makeRoom() {

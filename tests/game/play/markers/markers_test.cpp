@@ -214,6 +214,7 @@ TEST_F(Markers, ABubbleLeavesItsPlaceToTheNameOfANewHouse) {
   stage.frames(60);
   ASSERT_TRUE(bubble.Content->activeSelf());
   auto& name = SpawnFlyoff<FlyoffTextLocToken>("ui/flyoff_found", post);
+  name.riseCurve = engine::Curve::linear(60, 60);  // as over a roof that is a little lower
   name.Initialize("DiscoveryFlyoff", TK("Dialogs", "BuildingHomeBasic_0_name"));
   stage.frames(60);
   EXPECT_FALSE(bubble.Content->activeSelf());
