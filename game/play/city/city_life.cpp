@@ -5,6 +5,7 @@
 #include "base/data/random.h"
 #include "engine/scene/assets.h"
 #include "engine/scene/safely.h"
+#include "engine/scene/world.h"
 #include "game/city/agents/car_tap.h"
 #include "game/city/agents/car_tap_reminder.h"
 #include "game/city/agents/citizen.h"
@@ -17,7 +18,6 @@
 #include "game/play/markers/tap_target.h"
 #include "game/play/merge/merge_handle.h"
 #include "game/shell/model_root.h"
-#include "game/ui/pickups/flyoff.h"
 #include "game/ui/pickups/purse.h"
 #include "game/ui/pickups/reward_run.h"
 #include "game/view/animation/reactions.h"
@@ -216,7 +216,7 @@ void CityLife::answer(Agent& agent, SceneObject& shown) {
     won.set(item->id, won.valueOr(item->id, 0) + amount);
     const auto tell = [car = engine::Ref<SceneObject>(&shown), key = WordsForEarned(*root_, item->id),
                        amount = amount] {
-      if (car) SpawnFlyoff<FlyoffTextSimple>("ui/flyoff", *car).Initialize(key, amount);
+      if (car) TellEarned(*car, key, amount);
     };
     BlipQueue::Of(shown).AddBlip(*item, amount, tell);  // one after the other
   }

@@ -15,7 +15,6 @@
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
 #include "game/shell/statistics.h"
-#include "game/ui/pickups/flyoff.h"
 #include "game/ui/pickups/purse.h"
 #include "game/view/animation/reactions.h"
 
@@ -151,21 +150,23 @@ void HotAirBalloon::OnPointerClicked() {
     RaiseAudio({.id = gliderTapSfx, .freqMult = ShiftAudioPitch(numTapped_ - kind.NumTaps)});
   }
   ++numTapped_;
-  if (const int32_t gold = GetGoldForTap(numTapped_); gold > 0) pay(gold);
+  const bool pops = !hasPopped_ && numTapped_ >= kind.NumTaps;
+  const int32_t gold = GetGoldForTap(numTapped_);
+  std::string words = gold > 0 ? pay(gold) : "";
+  if (!words.empty() && !pops) TellEarned(object(), words, gold);
   canTap_ = false;
   const engine::Ref<HotAirBalloon> self(this);
   if (hasPopped_) {
     start(reactGlider(self));
     return show(tapEffect);
   }
-  const bool pops = numTapped_ >= kind.NumTaps;
   reaction_.stop();  // one swing at a time
-  reaction_ = start(pops ? pop(self) : reactBalloon(self));
+  reaction_ = start(pops ? pop(self, std::move(words), gold) : reactBalloon(self));
   show(pops ? finalTapEffect : tapEffect);
   if (pops) State().EarlyOut = true;
 }
 
-void HotAirBalloon::pay(int32_t gold) {
+std::string HotAirBalloon::pay(int32_t gold) {
   const ModelRoot& root = ModelRoot::Instance();
   TrackCount({.counter = "game_action",
               .kingdom = hasPopped_ ? "glider" : "balloon",
@@ -173,9 +174,10 @@ void HotAirBalloon::pay(int32_t gold) {
               .class_ = "click",
               .genus = std::to_string(root.GameboardModel->CityScore.Value()),
               .value = gold});
+  std::string words = WordsForEarned(root, "Coin");  // before it fills the purse itself
   root.CitySim->Earnings.Grant(CityEarnings::CollectReason::BALLOON_TAP, "Coin", gold);
-  SpawnFlyoff<FlyoffTextSimple>("ui/flyoff", object()).Initialize(WordsForEarned(root, "Coin"), gold);
   root.CitySim->Earnings.CollectAccumulatedGold();
+  return words;
 }
 
 void HotAirBalloon::show(const std::string& effect) {
@@ -209,8 +211,8 @@ engine::Routine HotAirBalloon::reactBalloon(engine::Ref<HotAirBalloon> self) {
   self->canTap_ = true;
 }
 
-// The last tap: it whirls round and falls apart, and whoever sat in it flies on.
-engine::Routine HotAirBalloon::pop(engine::Ref<HotAirBalloon> self) {
+// The last tap: it whirls round and falls apart, and whoever sat in it flies on. Nothing is said over that.
+engine::Routine HotAirBalloon::pop(engine::Ref<HotAirBalloon> self, std::string words, int32_t gold) {
   const float duration = (self->tapReactSpinDuration + self->tapReactFlashDuration) * 0.5f;
   const float from = self->transform().localEuler().y, to = self->State().StateFloat;
   self->start(FlashReact(self->Balloon, self->tapReactFlashDuration));
@@ -229,6 +231,7 @@ engine::Routine HotAirBalloon::pop(engine::Ref<HotAirBalloon> self) {
   if (self->Balloon) self->Balloon->setActive(false);
   if (self->Glider) self->Glider->setActive(true);
   self->hasPopped_ = true;
+  if (!words.empty()) TellEarned(self->object(), words, gold);
 }
 
 engine::Routine HotAirBalloon::reactGlider(engine::Ref<HotAirBalloon> self) {

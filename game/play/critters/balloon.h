@@ -26,9 +26,9 @@ class HotAirBalloon final : public Critter {
 
  private:
   static engine::Routine reactBalloon(engine::Ref<HotAirBalloon> self);
-  static engine::Routine pop(engine::Ref<HotAirBalloon> self);
+  static engine::Routine pop(engine::Ref<HotAirBalloon> self, std::string words, int32_t gold);
   static engine::Routine reactGlider(engine::Ref<HotAirBalloon> self);
-  void pay(int32_t gold);
+  std::string pay(int32_t gold);  // gives the words for it
   void show(const std::string& effect);
 
   float grantPiece_ = 0;

@@ -54,7 +54,7 @@ class CollectViewModel final : public ScreenModel {
     book_ = std::move(book);
     keepWhatFits(winnings, RoomInPurse(root));
     worker_ = std::make_shared<DooberWorker>(root, std::move(winnings));
-    constexpr float kNextPrize = 0.12f;  // seconds
+    constexpr float kNextPrize = 0.12f, kCounts = 0.5f;  // seconds
     const auto original = engine::load<SceneObject>(scorePrefab);
     if (!original || !scoreAnchor) return;
     for (const auto& [id, amount] : worker_->Amounts()) {
@@ -68,6 +68,7 @@ class CollectViewModel final : public ScreenModel {
       if (!score) continue;
       score->Show(id, amount, &worker_->maxAmount, left);
       score->CountUp(comes ? comes->delay : 0);
+      unpacked_ = engine::frameTime().now + (comes ? comes->delay : 0) + kCounts;
       anchors_[id] = score->DooberAnchor ? score->DooberAnchor : engine::Ref<SceneObject>(&row);
     }
     nothingFits_ = lost_ > 0 && anchors_.empty();
@@ -76,23 +77,26 @@ class CollectViewModel final : public ScreenModel {
 
   void OnClose() { Close(); }  // whoever leaves takes the money along
   void OnCollect() {
-    if (state_ == State::COLLECTING || !worker_) return;
-    SetProperty(state_, State::COLLECTING, "GetState");
-    NotifyPropertyChanged("GetAnswerAlpha");
+    if (!worker_ || std::exchange(asked_, true)) return;
     count("close");
     if (nothingFits_) return book_();
     UIContext::Instance().DooberRoot->root().start(
-        fly(engine::Ref<engine::Rect>(scoreAnchor->get<engine::Rect>()),
+        fly(this, engine::Ref<engine::Rect>(scoreAnchor->get<engine::Rect>()),
             engine::Ref<engine::Rect>(centerAnchor ? centerAnchor->get<engine::Rect>() : nullptr), worker_, anchors_,
             book_));
   }
 
  private:
   using Anchors = std::unordered_map<std::string, engine::Ref<SceneObject>>;
-  // The prizes slide to the middle, and fly. They are booked also when the dialog has gone meanwhile.
-  static engine::Routine fly(engine::Ref<engine::Rect> row, engine::Ref<engine::Rect> middle,
-                             std::shared_ptr<DooberWorker> worker, Anchors anchors, std::function<void()> book) {
+  // The prizes slide to the middle, and fly. They are booked also when the dialog has gone meanwhile. Whoever is in a
+  // hurry has asked before the chest was open: the card keeps its answer until there is something on it.
+  static engine::Routine fly(engine::Ref<CollectViewModel> self, engine::Ref<engine::Rect> row,
+                             engine::Ref<engine::Rect> middle, std::shared_ptr<DooberWorker> worker, Anchors anchors,
+                             std::function<void()> book) {
     constexpr float kSlide = 0.5f, kLeast = 2;  // seconds: the best moment of the day is no blink
+    while (self && engine::frameTime().now < self->unpacked_) co_yield engine::NextFrame{};
+    if (self) self->SetProperty(self->state_, State::COLLECTING, "GetState");
+    if (self) self->NotifyPropertyChanged("GetAnswerAlpha");
     if (row && middle) {
       letGo(*row);
       const glm::vec3 from = row->anchored();
@@ -137,6 +141,8 @@ class CollectViewModel final : public ScreenModel {
         {.counter = "dialog", .kingdom = "session_start_autocollect", .phylum = what, .genus = std::to_string(score)});
   }
   State state_ = State::READY;
+  bool asked_ = false;
+  double unpacked_ = 0;  // the time when all prizes have come
   Mode mode_ = Mode::OFFLINE;
   int32_t lost_ = 0;  // coins that find no room: the purse is full afterwards
   bool nothingFits_ = false;

@@ -21,6 +21,7 @@
 #include "game/transactions/actions/advance_population.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/context/ui_context.h"
+#include "game/ui/pickups/purse.h"
 #include "game/ui/screens/show.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/camera/gameboard_camera_system.h"
@@ -79,6 +80,7 @@ struct base::Fields<game::UIRootViewModel> {
                                    prop<&T::PopulationString>("PopulationString"),
                                    prop<&T::PopulationMilestoneRatio>("PopulationMilestoneRatio"),
                                    prop<&T::MeetsPopultationThreshold>("MeetsPopultationThreshold"),
+                                   prop<&T::GiftInvites>("GiftInvites"),
                                    prop<&T::GetCityScore>("GetCityScore"),
                                    prop<&T::GetQuality>("GetQuality"),
                                    prop<&T::GetHoldPercent>("GetHoldPercent"),
@@ -142,15 +144,21 @@ void UIRootViewModel::onStarted() {
   GameboardModel& board = *root_->GameboardModel;
   following_ += board.OnGameboardInitialized.on(engine::safely([this] { cityChanged(); }));
   following_ += board.TilesChanged.on(engine::safely([this] { RefreshZoneProperties(); }));
-  following_ +=
-      session->LocalPlayerInfo->Blob.CompletedQuest.Changed.on(engine::safely([this] { RefreshZoneProperties(); }));
+  following_ += session->LocalPlayerInfo->Blob.CompletedQuest.Changed.on(engine::safely([this] {
+    RefreshZoneProperties();
+    NotifyPropertyChanged("GiftInvites");  // it may have brought a larger purse
+  }));
   following_ += board.Population.Changed.on(engine::safely([this] {
     for (const char* name :
-         {"GetPopulation", "MeetsPopultationThreshold", "PopulationMilestoneRatio", "PopulationString"})
+         {"GetPopulation", "MeetsPopultationThreshold", "GiftInvites", "PopulationMilestoneRatio", "PopulationString"})
       NotifyPropertyChanged(name);
   }));
   following_ += session->LocalPlayerInfo->Blob.PopulationMilestoneIndex.Changed.on(engine::safely([this] {
-    for (const char* name : {"MeetsPopultationThreshold", "PopulationMilestoneRatio"}) NotifyPropertyChanged(name);
+    for (const char* name : {"MeetsPopultationThreshold", "GiftInvites", "PopulationMilestoneRatio"})
+      NotifyPropertyChanged(name);
+  }));
+  following_ += board.GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Changed.on(engine::safely([this] {
+    NotifyPropertyChanged("GiftInvites");
   }));
   following_ += board.CityScore.Changed.on(engine::safely([this] { NotifyPropertyChanged("GetCityScore"); }));
   following_ += TaskAssistantHides.Changed.on(engine::safely([this] {
@@ -381,6 +389,10 @@ bool UIRootViewModel::MeetsPopultationThreshold() const {
   return next && GetPopulation() >= next->Population;
 }
 
+bool UIRootViewModel::GiftInvites() const {
+  return MeetsPopultationThreshold() && FitsIntoPurse(*root_, milestones(root_).second->GoldReward);
+}
+
 // The number shown may be a neighbour's, or ahead of what is booked.
 bool UIRootViewModel::hasBookedMilestone() const {
   const auto* next = milestones(root_).second;
@@ -407,7 +419,8 @@ base::Task<> UIRootViewModel::advancePopulation() {
       std::make_shared<AdvancePopulation>(root_->GameboardModel->CityId.Value()));
   const TransactionResultPtr result = co_await base::within(life_, committing);
   if (!result || !result->IsSuccess()) co_return;
-  for (const char* name : {"MeetsPopultationThreshold", "PopulationMilestoneRatio"}) NotifyPropertyChanged(name);
+  for (const char* name : {"MeetsPopultationThreshold", "GiftInvites", "PopulationMilestoneRatio"})
+    NotifyPropertyChanged(name);
   MilestoneReached.raise();
 }
 

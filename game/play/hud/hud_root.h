@@ -54,6 +54,7 @@ class UIRootViewModel final : public ViewModelBase {
   std::string PopulationString() const;
   float PopulationMilestoneRatio() const;
   bool MeetsPopultationThreshold() const;
+  bool GiftInvites() const;  // once the purse has room for it
   int32_t GetCityScore() const;
   float GetQuality() const { return 50; }  // older templates show it
   void OnPopulationPressed();

@@ -14,7 +14,6 @@
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
 #include "game/shell/statistics.h"
-#include "game/ui/pickups/flyoff.h"
 #include "game/ui/pickups/purse.h"
 #include "game/ui/pickups/reward_run.h"
 #include "game/view/life/blips.h"
@@ -69,8 +68,7 @@ class BuildingCollectDataController final : public engine::Component, public eng
 
   void letThemFly();
   void tell(int32_t coins) {
-    SpawnFlyoff<FlyoffTextSimple>("ui/flyoff", object())
-        .Initialize(WordsForEarned(ModelRoot::Instance(), PlayerBlob::Inventory_Gold_ID), coins);
+    TellEarned(object(), WordsForEarned(ModelRoot::Instance(), PlayerBlob::Inventory_Gold_ID), coins);
   }
   void count() const {
     const ModelRoot& root = ModelRoot::Instance();

@@ -7,6 +7,7 @@
 #include "engine/scene/frame_time.h"
 #include "engine/ui/label.h"
 #include "game/ui/context/free_room.h"
+#include "game/ui/pickups/flyoff.h"
 
 namespace game {
 
@@ -83,6 +84,7 @@ void MakesRoom::settle() {
     one.tooMany_ = false;
     one.keepsAway_ -= static_cast<float>(engine::frameTime().delta);
     if (!hands.empty() && !one.gone() && isShownByHand(one.onScreen())) one.keepsAway_ = kAfterHand;
+    if (one.keepsAway_ <= 0 && !one.gone() && Flyoff::IsReadAt(one.onScreen())) one.keepsAway_ = kSeconds;
     if (one.gone() || !one.pick().IsWanted()) {
       one.stays_ = nullptr;
     } else {

@@ -1,5 +1,6 @@
 // Bubbles that would cover each other make room: the weightier one stays, of two alike the nearer one. Those of its own
-// kind that have gone are counted on its corner, and its tap is theirs, too. At most six are in sight.
+// kind that have gone are counted on its corner, and its tap is theirs, too. At most six are in sight, and
+// none where the name of something new is read.
 #pragma once
 
 #include "engine/ui/rect.h"

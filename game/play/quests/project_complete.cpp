@@ -35,6 +35,7 @@
 #include "game/shell/statistics.h"
 #include "game/shell/words.h"
 #include "game/ui/context/ui_context.h"
+#include "game/ui/pickups/flyoff.h"
 #include "game/ui/pickups/reward_run.h"
 #include "game/ui/screens/screen.h"
 #include "game/view/camera/gameboard_camera_system.h"
@@ -303,6 +304,15 @@ void afterTheStory(std::function<void()> act) {
   story ? story->OnceTold(std::move(act)) : act();
 }
 
+// Somebody may do so meanwhile: then the new tool only points at itself.
+bool somebodyWishesForStreets() {
+  const QuestStory* story = QuestStory::Instance();
+  const ProtoQuest* wish = story ? story->Current() : nullptr;
+  if (!wish || wish->goalType != QuestGoalType::BUILD) return false;
+  const auto* wanted = root().ProtoDB->GetDataByTypeAndId<ProtoBuilding>(wish->goalTileId);
+  return wanted && wanted->ZoneData && wanted->ZoneData->Type == ZoneType::ROAD;
+}
+
 void complete(const ProtoProject& project) {
   switch (project.OnComplete) {
     using enum ProtoProjectCompleteAction;
@@ -320,7 +330,8 @@ void complete(const ProtoProject& project) {
     case StartZonePlacement:
       afterTheStory([zone = roomFor(project.BuffReward)] {
         UIRootViewModel* hud = UIRootViewModel::Instance();
-        if (hud) zone == ZoneType::EMPTY ? hud->OnBuildPressed() : hud->TakeTool(BuildModeType::ZONE, zone);
+        if (hud && !somebodyWishesForStreets())
+          zone == ZoneType::EMPTY ? hud->OnBuildPressed() : hud->TakeTool(BuildModeType::ZONE, zone);
       });
       break;
     case SendBalloon:
@@ -398,6 +409,15 @@ class ProjectCompleteDialogController final : public Screen<ProjectCompleteViewM
                 ? std::make_shared<base::Hold>(root().GameboardModel->FreezeInventory({PlayerBlob::Inventory_Gold_ID}))
                 : nullptr) {}
 
+  // He may have found it on a house that he has just carried to its twin.
+  State CheckState() override {
+    const bool isFound =
+        type_ == Type::EPDiscovered || type_ == Type::CritterDiscovered || type_ == Type::BuildingDiscovered;
+    if (isFound && !std::exchange(asked_, true))
+      admired_ = UIContext::Instance().DooberRoot->root().start(UntilAdmired(root()));
+    return admired_.running() ? State::PENDING : State::READY;
+  }
+
   void Exit() override {
     const bool shown = model_.untilBuried() != nullptr;
     ProjectCompleteViewModel* model = model_.untilBuried();
@@ -436,7 +456,8 @@ class ProjectCompleteDialogController final : public Screen<ProjectCompleteViewM
   const std::string subject_;
   std::shared_ptr<base::Hold> frozen_;  // until it is shown
   engine::Ref<ProjectCompleteViewModel> model_;
-  bool finished_ = false;
+  bool finished_ = false, asked_ = false;
+  engine::RoutineRef admired_;
 };
 
 }  // namespace
@@ -480,6 +501,7 @@ class Announcer final : public engine::Component {
     const double latest = engine::frameTime().now + kPatience;
     const engine::Wait faded(
         [latest] { return !BuildingCollectViewModel::AnyShowsFind() || engine::frameTime().now > latest; });
+    const Flyoff::Sight first(true);  // the story goes on after it
     co_yield faded;
     ShowAnnouncement(Type::EPDiscovered, std::move(id));
   }

@@ -318,14 +318,20 @@ engine::Routine QuestStory::outros() {
   {
     const Running runs(outroRuns_);
     while (!reached_.empty()) {
-      const engine::Wait free([this] {
-        const bool seen = !ToDoList::Busy() || !waitsForIdle(*reached_.front());
-        return !introRuns_ && cardState() != State::HIDDEN && seen;
+      const engine::Wait free([this, waits = waitsForIdle(*reached_.front())] {
+        const bool speaks = ToDoList::Busy() || ToDoList::Instance().Holds("ProjectCompleteDialog");
+        return !introRuns_ && cardState() != State::HIDDEN && !(speaks && waits);
       });
       co_yield free;
       const ProtoQuest& quest = nextReached();
-      co_yield admire();
+      showsBuilt_ = false;
+      do {
+        co_yield free;
+        co_yield admire();
+      } while (!free.ready());  // somebody else has spoken meanwhile, and what he covered is still to be seen
       co_yield outro(quest);
+      const engine::Wait landed([this] { return flight_.expired(); });
+      co_yield landed;  // before anybody wishes for more
       std::vector<std::string> left;
       for (const ProtoQuest* next : reached_) left.push_back(next->id);
       noteUntold(std::move(left));
@@ -335,19 +341,16 @@ engine::Routine QuestStory::outros() {
   startIntro();
 }
 
-// What was built is seen, whole and in colour, before anybody speaks.
-engine::Routine QuestStory::admire() {
-  constexpr double kAdmired = 0.9;  // seconds; the pause that the records ask for follows
-  constexpr float kWay = 0.6f;
-  co_yield engine::NextFrame{};  // the board draws it at the end of this one
-  co_yield engine::NextFrame{};
-  const ShownBoard* board = root_.ShownBoard;
-  const auto newest = board ? board->city.newest() : std::nullopt;
-  const double now = engine::frameTime().now;
-  const bool isNew = newest && newest->whole + kAdmired > now;
-  showsBuilt_ = isNew && !HoldsCamera();
-  if (showsBuilt_) root_.GameboardCameraSystem->LookAtMe({newest->place.x, newest->place.z}, kWay);
-  if (isNew) co_yield engine::Seconds{newest->whole + kAdmired - now};
+constexpr double kAdmired = 0.9;  // seconds; the pause that the records ask for follows
+
+static std::optional<GameboardViewCity::Newest> builtJustNow(const ModelRoot& root) {
+  const auto newest = root.ShownBoard ? root.ShownBoard->city.newest() : std::nullopt;
+  return newest && newest->whole + kAdmired > engine::frameTime().now ? newest : std::nullopt;
+}
+
+engine::Routine UntilAdmired(const ModelRoot& root) {
+  if (const auto newest = builtJustNow(root))
+    co_yield engine::Seconds{newest->whole + kAdmired - engine::frameTime().now};
   // Its name and what it earns, or the coins of a harvest. In a lively city something always rises.
   constexpr double kRising = 2.4, kRead = 6;
   const engine::Wait seen([since = engine::frameTime().now] {
@@ -355,6 +358,18 @@ engine::Routine QuestStory::admire() {
     return waited > kRead || !(waited > kRising ? Flyoff::HasToBeRead() : Flyoff::Rises());
   });
   co_yield seen;
+}
+
+engine::Routine QuestStory::admire() {
+  constexpr float kWay = 0.6f;
+  co_yield engine::NextFrame{};  // the board draws it at the end of this one
+  setHints();                    // nothing is wished for any more
+  co_yield engine::NextFrame{};
+  if (const auto newest = builtJustNow(root_); newest && !HoldsCamera()) {
+    showsBuilt_ = true;
+    root_.GameboardCameraSystem->LookAtMe({newest->place.x, newest->place.z}, kWay);
+  }
+  co_yield UntilAdmired(root_);
 }
 
 engine::Routine QuestStory::outro(const ProtoQuest& quest) {
@@ -421,8 +436,10 @@ void QuestStory::flyRewards(const ProtoQuest& quest) {
     const auto run =
         std::make_shared<DooberWorker>(root_, DooberWorker::Winnings{{PlayerBlob::Inventory_Gold_ID, coins}});
     const auto from = [anchor](const std::string&) { return anchor.get(); };
+    const auto flight = std::make_shared<bool>(true);
+    flight_ = flight;
     if (frozen)
-      run->Run(from, {.least = 2, .after = 0.6f}, [frozen] {});  // the purse is seen to have them
+      run->Run(from, {.least = 2, .after = 0.6f}, [frozen, flight] {});  // the purse is seen to have them
     else
       run->OnlyFly(from);  // they came before this start, and the counters show them
   }

@@ -18,6 +18,10 @@ class Agent;
 struct ModelRoot;
 struct ProtoBuilding;
 
+// What was built last stands there whole and in all its colours, and what rises over the city has been read: nobody
+// speaks before that.
+engine::Routine UntilAdmired(const ModelRoot& root);
+
 class QuestStory {
  public:
   QuestStory(const ModelRoot& root, engine::SceneObject& host);  // which runs it, and outlives this
@@ -79,6 +83,7 @@ class QuestStory {
   std::set<std::string> celebrated_;
   std::string introduced_;
   std::shared_ptr<base::Hold> frozen_;  // the counters, until the gifts have landed
+  std::weak_ptr<bool> flight_;          // of the last coins, until they are seen in the purse
   engine::RoutineRef waiting_, beginning_, ending_, reminding_, counting_;
 };
 

@@ -8,8 +8,13 @@
 #include "engine/ui/rect.h"
 #include "engine/ui/text/markup.h"
 #include "game/shell/graveyard.h"
+#include "game/ui/context/free_room.h"
 
 namespace game {
+
+static bool cover(const engine::Box& a, const engine::Box& b) {
+  return glm::all(glm::lessThan(a.low, b.high)) && glm::all(glm::lessThan(b.low, a.high));
+}
 
 void Flyoff::begin(std::string locKey) {
   locKey_ = std::move(locKey);
@@ -33,22 +38,48 @@ void Flyoff::show(float share) {
 glm::vec2 Flyoff::inside(const glm::vec2& place) const {
   constexpr float kMargin = 16;
   const engine::Camera* camera = UIContext::Instance().UICamera.get();
-  const auto* rect = object().get<engine::Rect>();
-  if (!camera || !rect) return place;
-  const glm::vec2 half = rect->size() * 0.5f + kMargin, low(camera->viewportToWorld({0, 0, 0})),
+  if (!camera) return place;
+  const glm::vec2 half = size() * 0.5f + kMargin, low(camera->viewportToWorld({0, 0, 0})),
                   high(camera->viewportToWorld({1, 1, 0}));
   return glm::clamp(place, low + half, glm::max(low + half, high - half));
 }
 
+// Of its words; its rectangle has room for longer ones.
+glm::vec2 Flyoff::size() const {
+  constexpr float kLetters = 0.7f;  // of its height
+  glm::vec2 size(0);
+  if (const auto* rect = object().get<engine::Rect>()) size = rect->size() * glm::vec2(1, kLetters);
+  auto* words = object().below<engine::Label>(engine::Search::All);
+  if (!words) return size;
+  const float liked = words->wish(0).liked;
+  size.x = words->least > 0 ? std::min(size.x, liked) : liked;  // it shrinks, or reaches over it
+  return size;
+}
+
 // What its words cover in the middle of their way.
 engine::Box Flyoff::restingPlace() const {
-  constexpr float kLetters = 0.7f;  // of its height
   const glm::vec3 at = from_ + glm::vec3(0, riseCurve.at(0.5f), 0);
-  glm::vec2 centre(object().parent() ? object().parent()->transform().toWorld(at) : at), size(0);
+  glm::vec2 centre(object().parent() ? object().parent()->transform().toWorld(at) : at);
   if (keepsInside) centre = inside(centre);
-  if (const auto* rect = object().get<engine::Rect>()) size = rect->size() * glm::vec2(1, kLetters);
-  if (auto* words = object().below<engine::Label>(engine::Search::All)) size.x = std::min(size.x, words->wish(0).liked);
-  return {centre - size * 0.5f, centre + size * 0.5f};
+  return {centre - size() * 0.5f, centre + size() * 0.5f};
+}
+
+bool Flyoff::IsReadAt(const engine::Box& place) {
+  return toBeRead_ > 0 && std::ranges::any_of(placed_, [&place](const engine::Ref<Flyoff>& words) {
+           return words && words->waitsForEyes && cover(words->restingPlace(), place);
+         });
+}
+
+bool Flyoff::Says(std::string_view locKey) {
+  return std::ranges::any_of(placed_,
+                             [locKey](const engine::Ref<Flyoff>& words) { return words && words->locKey_ == locKey; });
+}
+
+// Over a roof behind the counters its whole way begins further down, or beside them.
+void Flyoff::keepClear() {
+  if (!follower_) return;  // it belongs to a dialog
+  const glm::vec2 highest = restingPlace().centre() + glm::vec2(0, riseCurve.at(1) - riseCurve.at(0.5f));
+  from_ += glm::vec3(FreeRoom::Nearest(highest, size() * 0.5f) - highest, 0);
 }
 
 void Flyoff::makeRoom() {
@@ -56,16 +87,17 @@ void Flyoff::makeRoom() {
   std::erase_if(placed_, [](const engine::Ref<Flyoff>& other) { return !other; });
   if (riseCurve.empty()) return;
   const auto isCovered = [this] {
-    const engine::Box own = restingPlace();
-    return std::ranges::any_of(placed_, [&own](const engine::Ref<Flyoff>& other) {
-      const engine::Box box = other->restingPlace();
-      return glm::all(glm::lessThan(own.low, box.high)) && glm::all(glm::lessThan(box.low, own.high));
+    return std::ranges::any_of(placed_, [own = restingPlace()](const engine::Ref<Flyoff>& other) {
+      return cover(own, other->restingPlace());
     });
   };
+  keepClear();
   const glm::vec3 wished = from_;
   const float step = restingPlace().size().y * 0.5f;
-  for (int i = 0; i < kTries && isCovered(); ++i)  // a little higher, a little lower, higher still
+  for (int i = 0; i < kTries && isCovered(); ++i) {  // a little higher, a little lower, higher still
     from_ = wished + glm::vec3(0, step * static_cast<float>(i / 2 + 1) * (i % 2 ? -1.0f : 1.0f), 0);
+    keepClear();
+  }
   placed_.emplace_back(this);
 }
 

@@ -1,5 +1,5 @@
 // Words and bars that rise from a thing of the city and fade: "+12", "New: a bakery", whose visit this is. Those that
-// would cover each other stand one above the other.
+// would cover each other stand one above the other, and none rises under the counters.
 //
 //   SpawnFlyoff<FlyoffTextSimple>("ui/fly", house).Initialize("CarTapFlyoff_Coin", 12);
 #pragma once
@@ -30,6 +30,8 @@ class Flyoff : public ViewModelBase {
   };
   static bool Rises() { return rising_ + toBeRead_ > 0; }
   static bool HasToBeRead() { return toBeRead_ > 0; }
+  static bool IsReadAt(const engine::Box& place);  // there stand such words
+  static bool Says(std::string_view locKey);       // at this moment, anywhere
 
   engine::Curve alphaCurve, riseCurve, scaleCurve, rotateCurve;  // over 0 to 1; empty ones change nothing
   float durationSeconds = 1;
@@ -50,7 +52,9 @@ class Flyoff : public ViewModelBase {
   void show(float share);
   void makeRoom();
   glm::vec2 inside(const glm::vec2& place) const;
+  glm::vec2 size() const;
   engine::Box restingPlace() const;
+  void keepClear();
   static bool isCovered();
   inline static int rising_ = 0, toBeRead_ = 0;
   inline static std::vector<engine::Ref<Flyoff>> placed_;

@@ -1,5 +1,6 @@
 #include "game/ui/pickups/purse.h"
 
+#include <algorithm>
 #include <limits>
 
 #include "game/city/board/gameboard_model.h"
@@ -7,6 +8,7 @@
 #include "game/data/progress/buff_helper.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
+#include "game/ui/pickups/flyoff.h"
 
 namespace game {
 
@@ -16,9 +18,24 @@ int32_t RoomInPurse(const ModelRoot& root) {
          root.GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Value();
 }
 
+bool FitsIntoPurse(const ModelRoot& root, int32_t gift) {
+  const PlayerBlob& save = root.LocalPlayerInfo->Blob;
+  const int32_t most = BuffHelper::GetMaxGold(*root.ProtoDB, save);
+  // The counter may stand still, while an earlier gift flies to it.
+  const int32_t room = std::min(RoomInPurse(root), most - save.GetInventoryAmount(PlayerBlob::Inventory_Gold_ID));
+  return room >= (gift > most ? most / 2 : gift);  // what is larger than the whole purse must not wait for ever
+}
+
+constexpr const char* kFull = "PurseFull_Title";
+
 std::string WordsForEarned(const ModelRoot& root, const std::string& item) {
   const bool full = item == PlayerBlob::Inventory_Gold_ID && RoomInPurse(root) <= 0;
-  return full ? "PurseFull_Title" : "CarTapFlyoff_" + item;
+  return full ? kFull : "CarTapFlyoff_" + item;
+}
+
+void TellEarned(engine::SceneObject& over, const std::string& words, int32_t amount) {
+  if (words != kFull || !Flyoff::Says(words))
+    SpawnFlyoff<FlyoffTextSimple>("ui/flyoff", over).Initialize(words, amount);
 }
 
 }  // namespace game

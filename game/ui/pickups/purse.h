@@ -4,13 +4,20 @@
 #include <cstdint>
 #include <string>
 
+namespace engine {
+class SceneObject;
+}
+
 namespace game {
 
 struct ModelRoot;
 
 int32_t RoomInPurse(const ModelRoot& root);  // for so many coins; without a city there is no end to it
+bool FitsIntoPurse(const ModelRoot& root, int32_t gift);
 
 // The words that rise where something has been earned: so much of it, or why no coin arrives.
 std::string WordsForEarned(const ModelRoot& root, const std::string& item);
+// Lets them rise. While they still say why, nobody says it again.
+void TellEarned(engine::SceneObject& over, const std::string& words, int32_t amount);
 
 }  // namespace game

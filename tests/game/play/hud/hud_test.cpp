@@ -27,6 +27,7 @@
 #include "game/shell/words.h"
 #include "game/transactions/actions/set_blob_flag.h"
 #include "game/transactions/processor/client_transaction_processor.h"
+#include "game/ui/context/free_room.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/pickups/flag_disabler.h"
 #include "game/ui/pickups/flyoff.h"
@@ -198,6 +199,8 @@ TEST_F(Hud, AGiftOfThePeopleCallsUntilItIsTaken) {
   EXPECT_FALSE(gift.active()) << "whoever closes the tools has earned nothing";
   reached.SetValue(0);
   EXPECT_TRUE(gift.active()) << "the server has refused it";
+  city.root->GameboardModel->AddCurrency("Coin", 1'000'000);
+  EXPECT_FALSE(gift.active()) << "the purse could not take it";
 }
 
 TEST_F(Hud, AGiftThatDoesNotFitIntoThePurseWaits) {
@@ -424,6 +427,17 @@ TEST_F(Hud, WordsThatRiseTogetherCanAllBeRead) {
   for (const engine::SceneObject* one : rising) heights.push_back(one->transform().position().y);
   std::ranges::sort(heights);
   for (size_t i = 1; i < heights.size(); ++i) EXPECT_GT(heights[i] - heights[i - 1], 30);
+}
+
+// Somebody moves into a house behind the card of the quest.
+TEST_F(Hud, WordsThatRiseKeepClearOfTheCounters) {
+  auto& people = SpawnFlyoff<FlyoffTextSimple>("ui/flyoff", *city.find("HUD/Safe/QuestCard/Quest"));
+  people.Initialize("PopulationFlyoff", 17);
+  for (const int frames : {10, 30}) {
+    city.stage.frames(frames);
+    const glm::vec2 at(people.transform().position());
+    EXPECT_EQ(FreeRoom::ShareFor({at - 15.0f, at + 15.0f}), 1) << at.x << " " << at.y;
+  }
 }
 
 // Each case: a panel is shown, and what it stands on comes later.

@@ -14,6 +14,7 @@
 #include "game/play/markers/collect_bubble.h"
 #include "game/play/markers/guitar_pick.h"
 #include "game/shell/local_player_info.h"
+#include "game/shell/words.h"
 #include "game/ui/context/free_room.h"
 #include "game/ui/pickups/flyoff.h"
 #include "game/view/camera/gameboard_camera_system.h"
@@ -233,6 +234,21 @@ TEST_F(Markers, OfManyBubblesSixAreSeenAndTheOthersWaitForTheirPlace) {
   engine::destroy(engine::Ref<engine::SceneObject>(&(*first)->object()));
   bubbles.erase(first);
   EXPECT_EQ(seen(), 6);
+}
+
+TEST_F(Markers, ABubbleLeavesItsPlaceToTheNameOfANewHouse) {
+  engine::SceneObject& post = engine::makeObject("Post");
+  GuitarPick& bubble = GuitarPick::Spawn("BuildingCollectGuitarPick");
+  bubble.Follow = bubble.Owner = engine::Ref<engine::SceneObject>(&post);
+  stage.frames(60);
+  ASSERT_TRUE(bubble.Content->activeSelf());
+  auto& name = SpawnFlyoff<FlyoffTextLocToken>("ui/flyoff_found", post);
+  name.riseCurve = engine::Curve::linear(60, 60);  // as over a roof that is a little lower
+  name.Initialize("DiscoveryFlyoff", TK("Dialogs", "BuildingHomeBasic_0_name"));
+  stage.frames(60);
+  EXPECT_FALSE(bubble.Content->activeSelf());
+  stage.frames(120);
+  EXPECT_TRUE(bubble.Content->activeSelf());
 }
 
 // Which one that is must not change from one start of the game to the next.
