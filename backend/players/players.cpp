@@ -61,7 +61,7 @@ std::optional<StoredBlob> Players::blob(sdk::Pid player, sdk::BlobType type, con
   std::optional<StoredBlob> blob;
   try {
     blob = readStored<StoredBlob>(fileOf(player, type, name));
-  } catch (const base::IoError& error) {
+  } catch (const base::DamagedFile& error) {
     std::fprintf(stderr, "backend: %s\n", error.what());
   }
   if (blob && blob->Expires != 0 && blob->Expires < base::utcNow().unixSeconds()) return std::nullopt;

@@ -24,7 +24,8 @@ class Players : public Service {
   void forget(sdk::Pid player);                           // his save; the next one begins anew
   void forgetPlayer(const std::string& player) override;  // all but his save, from which his devices learn of it
 
-  // Other texts that are damaged beyond help are put aside and count as missing: nobody's progress hangs on them.
+  // Other texts that are damaged beyond help are put aside and count as missing: nobody's progress hangs on them. One
+  // that cannot be read now is an IoError, or the next write would begin it anew.
   std::optional<StoredBlob> blob(sdk::Pid player, sdk::BlobType type, const std::string& name) const;
   void keep(sdk::Pid player, sdk::BlobType type, const StoredBlob& blob);
   bool remove(sdk::Pid player, sdk::BlobType type, const std::string& name);

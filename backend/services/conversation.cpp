@@ -242,7 +242,7 @@ class Conversation : public Service, public Speaker {
     rooms_.keep(room);
     const Value& said = *room.message(id);
     std::vector<std::string> listeners = room.subscribers();
-    std::erase_if(listeners, [&](const std::string& other) { return settings(other)["ignored"].find(player); });
+    std::erase_if(listeners, [&](const std::string& other) { return ignores(other, player); });
     tell(listeners, "message", room, player,
          Value::map({{"messageID", id}, {"text", text}, {"meta", said["meta"]}, {"language", language}}));
     return id;
@@ -283,6 +283,13 @@ class Conversation : public Service, public Speaker {
     if (settings_.size() >= kMostSettings) settings_.clear();  // they are on the disk
     const auto kept = players_.blob(sdk::Pid(player), sdk::BlobType::Private, "chat");
     return settings_[player] = kept ? base::parseJson(kept->Text) : Value::map({{"ignored", Value::map()}});
+  }
+  bool ignores(const std::string& player, const std::string& other) {
+    try {
+      return settings(player)["ignored"].find(other) != nullptr;
+    } catch (const base::IoError&) {  // his file cannot be read now, and everybody else wants to talk
+      return false;
+    }
   }
   void keepSettings(const std::string& player) {
     players_.keep(sdk::Pid(player), sdk::BlobType::Private, {"chat", base::writeJson(settings_[player])});
@@ -380,7 +387,7 @@ class Conversation : public Service, public Speaker {
         subscribed.asList().push_back(other);
       } else if (room.part("invites").find(other)) {
         existing.asList().push_back(other);
-      } else if (settings(other)["ignored"].find(player)) {
+      } else if (ignores(other, player)) {
         refused.asList().push_back(other);
       } else if (room.part("invites").size() >= kMostNamed) {
         refused.asList().push_back(other);

@@ -3,6 +3,7 @@
 
 #include <filesystem>
 
+#include "backend/players/players.h"
 #include "backend/services/table.h"
 #include "base/data/hash.h"
 #include "base/data/json.h"
@@ -139,6 +140,23 @@ TEST_F(DamagedFiles, AreNotThoseThatCannotBeReadNow) {
   const Guest ben = settle();
   post("conversation/join", room, ben.token);
   EXPECT_EQ(post("conversation/get", room, ben.token)["messages"].size(), 1u);
+}
+
+// Visits and their gifts are added to what is there.
+TEST_F(DamagedFiles, MayBeReadableAgainLater) {
+  Players players(folder.path());
+  const sdk::Pid ada(20000000001);
+  players.keep(ada, sdk::BlobType::Append, {"visits", "~1|7|1|2|4,-2,like"});
+  const std::string own = folder.file("players/" + ada.ToString());
+  fs::rename(own, own + ".old");
+  fs::create_directory(own);
+  for (const std::string& name : base::listFiles(own + ".old")) fs::create_symlink("/proc/self/mem", own + "/" + name);
+  EXPECT_THROW(players.blob(ada, sdk::BlobType::Append, "visits"), base::IoError);
+  for (const std::string& name : base::listFiles(own)) {
+    fs::remove(own + "/" + name);
+    base::writeFile(own + "/" + name, "");
+  }
+  EXPECT_FALSE(players.blob(ada, sdk::BlobType::Append, "visits")) << "damaged beyond help";
 }
 
 // The services inside of a game would else stay closed for ever.
