@@ -380,6 +380,18 @@ TEST_F(Merging, AHeldBuildingShowsWhereItCannotStand) {
   EXPECT_EQ(pale(), 1);
 }
 
+TEST_F(Merging, AGiftNamesWhatItWouldTakeAway) {
+  root->BuildModeModel->TargetBuilding =
+      BuildModeModel::Focus{{-5, -1}, std::make_shared<TileData>("BuildingPark_0", 7)};
+  ShowMerge();
+  stage.frames(60);
+  const auto* tip = UIRootViewModel::Instance()->object().below<BuildTipViewModel>(engine::Search::All);
+  ASSERT_TRUE(tip);
+  EXPECT_EQ(tip->GetText(), "Drag it where it belongs");
+  root->GameboardInputSystem->OnClick.raise({-6, 0});
+  EXPECT_EQ(tip->GetText(), "Takes away: " + T("Dialogs", standing({-6, 0}) + "_name"));
+}
+
 TEST_F(Merging, TheShopLeadsBackToTheCity) {
   int closed = 0;
   ShowStorePanel([&] { ++closed; });
