@@ -75,8 +75,10 @@ static std::string takenAway(const IProtoDatabase& db) {
   const MergeHandleViewModel* handle = MergeHandleViewModel::Active();
   if (!handle || handle->IsMerging() || handle->Held().WhatNow() == HeldBuilding::Drop::Nothing) return "";
   std::string names;
-  for (const TilePtr& gone : handle->Held().Replaced())
+  for (const TilePtr& gone : handle->Held().Replaced()) {
+    if (gone->Id == handle->Held().Data().Id) continue;  // itself, as soon as it has been put down
     names += (names.empty() ? "" : ", ") + T("Dialogs", ProtoBuilding::Find(db, gone->Id.value_or("")).id + "_name");
+  }
   return names.empty() ? "" : T("Dialogs", "BuildModeTipReplaces", {{"what", base::Any(names)}});
 }
 
