@@ -41,10 +41,12 @@ static glm::vec3 middleOf(game::TileCoordinates tile) {
 }
 
 // Where a finger goes for what stands on the tile, from the middle of its ground: for the roof, or for whatever looks
-// out from behind taller houses. Who plans means the ground.
+// out from behind taller houses. Who builds means the ground.
 static glm::vec3 gripOf(game::TileCoordinates tile, const engine::Camera& eye) {
   const game::ModelRoot* root = game::ModelRoot::Current();
-  if (!root || !root->ShownBoard || root->BuildModeModel->IsBuildPanel.Value()) return {};
+  if (!root || !root->ShownBoard) return {};
+  const game::BuildModeModel& plan = *root->BuildModeModel;
+  if (plan.IsBuildPanel.Value() && plan.BuildMode.Value() != game::BuildModeType::ERASE) return {};
   const game::TileCoordinates origin = root->GameboardModel->GetOriginTile(tile);
   const SceneObject* building = root->ShownBoard->city.GetBuilding(origin);
   const SceneObject* roof = building ? building->find("CoinAnchor") : nullptr;

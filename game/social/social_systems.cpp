@@ -7,6 +7,7 @@
 #include "game/account/client_packages.h"
 #include "game/account/incentive_chest.h"
 #include "game/data/definitions/proto_database.h"
+#include "game/play/minigame/minigame.h"
 #include "game/play/quests/show.h"
 #include "game/shell/model_root.h"
 #include "game/shell/player_prefs.h"
@@ -98,7 +99,7 @@ SocialSystems::SocialSystems(ModelRoot& root, ClientPackages& packages, engine::
   following_ += Celebrated().on(engine::safely([this] { askSomething(); }));
   following_ += root.GameboardModel->VisitFound.on(
       engine::safely([](sdk::Pid host, const std::string& city, const std::string& minigame) {
-        ShowVisit(host.Value(), city, minigame);
+        WasClosedToday(host.Value()) ? ShowContestResults() : ShowVisit(host.Value(), city, minigame);
       }));
 }
 

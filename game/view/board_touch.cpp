@@ -78,14 +78,36 @@ static std::optional<float> meetsFaces(const engine::Ray& ray, const engine::Sce
   return nearest;
 }
 
-std::optional<TileCoordinates> touchedOffer(const engine::Ray& ray, const ShownBoard& board) {
-  std::optional<TileCoordinates> found;
-  float nearest = std::numeric_limits<float>::max();
-  board.ghosts.each([&](TileCoordinates tile, const engine::SceneObject& house) {
+namespace {
+struct Nearest {
+  const engine::Ray& ray;
+  std::optional<TileCoordinates> tile;
+  float away = std::numeric_limits<float>::max();
+  void look(TileCoordinates at, const engine::SceneObject& house) {
     const auto face = house.active() ? meetsFaces(ray, house) : std::nullopt;
-    if (face && *face < nearest) nearest = *face, found = tile;
+    if (face && *face < away) away = *face, tile = at;
+  }
+};
+
+bool isHouse(const GameboardView::Data& shown, const BoardModels& models) {
+  const ZoneType zone = shown.data ? shown.data->ZoneType(models.db) : ZoneType::EMPTY;
+  return zone != ZoneType::EMPTY && zone != ZoneType::ROAD;
+}
+}  // namespace
+
+std::optional<TileCoordinates> touchedOffer(const engine::Ray& ray, const ShownBoard& board) {
+  Nearest seen{ray};
+  board.ghosts.each([&](TileCoordinates tile, const engine::SceneObject& house) { seen.look(tile, house); });
+  return seen.tile;
+}
+
+std::optional<TileCoordinates> touchedHouse(const engine::Ray& ray, const ShownBoard& board,
+                                            const BoardModels& models) {
+  Nearest seen{ray};
+  board.city.each([&](TileCoordinates tile, const GameboardView::Data& shown) {
+    if (shown.go && isHouse(shown, models)) seen.look(tile, *shown.go);
   });
-  return found;
+  return seen.tile;
 }
 
 std::optional<TileCoordinates> touched(const engine::Ray& ray, const ShownBoard& board, const BoardModels& models) {
@@ -105,8 +127,7 @@ std::optional<TileCoordinates> touched(const engine::Ray& ray, const ShownBoard&
     if (shown.go && shown.go->active()) lookAt(tile, *shown.go);
   };
   board.city.each([&](TileCoordinates tile, const GameboardView::Data& shown) {
-    const ZoneType zone = shown.data ? shown.data->ZoneType(models.db) : ZoneType::EMPTY;
-    if (zone != ZoneType::EMPTY && zone != ZoneType::ROAD) look(tile, shown);
+    if (isHouse(shown, models)) look(tile, shown);
   });
   board.ghosts.each(lookAt);
   board.land.each([&](TileCoordinates tile, const GameboardView::Data& shown) {

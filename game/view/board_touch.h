@@ -20,6 +20,9 @@ std::optional<float> meetsLandscape(const engine::Ray& ray);
 // The tile of the house that is offered there. None: one sees something else.
 std::optional<TileCoordinates> touchedOffer(const engine::Ray& ray, const ShownBoard& board);
 
+// The tile of the house of which one sees a wall or the roof there. None: one sees ground or a street.
+std::optional<TileCoordinates> touchedHouse(const engine::Ray& ray, const ShownBoard& board, const BoardModels& models);
+
 // The tile of the nearest building, site or sign. None: the ray meets nothing but ground.
 std::optional<TileCoordinates> touched(const engine::Ray& ray, const ShownBoard& board, const BoardModels& models);
 

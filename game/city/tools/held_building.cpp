@@ -102,12 +102,14 @@ bool HeldBuilding::Fits() const {
   return true;
 }
 
-bool HeldBuilding::Replaces() const {
+std::vector<TilePtr> HeldBuilding::Replaced() const {
+  std::vector<TilePtr> gone;
   for (int32_t i = 0; isNew_ && i < Width() * Depth(); ++i) {
-    const TilePtr under = board_.Get(target_ + TileCoordinates(i % Width(), i / Width()));
-    if (under && under->ZoneType(db_) != ZoneType::EMPTY) return true;
+    const TilePtr under = board_.Get(board_.GetOriginTile(target_ + TileCoordinates(i % Width(), i / Width())));
+    if (!under || under->ZoneType(db_) == ZoneType::EMPTY) continue;
+    if (std::ranges::none_of(gone, [&](const TilePtr& one) { return one->Id == under->Id; })) gone.push_back(under);
   }
-  return false;
+  return gone;
 }
 
 HeldBuilding::Drop HeldBuilding::WhatNow() const {

@@ -46,7 +46,7 @@ class HeldBuilding {
   bool IsFree(TileCoordinates tile) const;  // may this part of the land lie under it?
   bool Fits() const;                        // may all of it?
   Drop WhatNow() const;
-  bool Replaces() const;  // a new one: what stands there goes
+  std::vector<TilePtr> Replaced() const;  // by a new one: what stands there and goes, each kind once
   Obstacle WhyNot() const;
 
   // The first one is the building under the held one, the last one the held one itself. Others of its kind that would

@@ -41,13 +41,14 @@ void CityHand::Begin(GameboardInputSystem& input, GameboardCameraController& eye
 }
 
 // A building or a sign that one sees there, also where the ground behind it belongs to others. Plans mean the ground,
-// but for a house that is offered: its roof lies before the next plot.
+// but for a house that is offered or shall go: its roof lies before the next plot.
 std::optional<TileCoordinates> CityHand::thingAt(const glm::vec2& point) const {
   const auto* camera = eye_->object().below<engine::Camera>();
   if (!camera) return std::nullopt;
   if (models_->plan.IsBuildPanel.Value()) {
-    const bool builds = models_->plan.BuildMode.Value() == BuildModeType::ZONE;
-    return builds ? touchedOffer(camera->ray(point), *board_) : std::nullopt;
+    const BuildModeType tool = models_->plan.BuildMode.Value();
+    if (tool == BuildModeType::ERASE) return touchedHouse(camera->ray(point), *board_, *models_);
+    return tool == BuildModeType::ZONE ? touchedOffer(camera->ray(point), *board_) : std::nullopt;
   }
   return touched(camera->ray(point), *board_, *models_);
 }

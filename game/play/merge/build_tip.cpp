@@ -70,8 +70,21 @@ void BuildTipViewModel::onUpdate() {
     SetProperty(glow_, hopeless_ ? GlowAt(engine::frameTime().now, GlowFrequency) : 0, "GetGlow");
 }
 
+// A gift, or one from the store, hangs where something stands already: the player reads what it would cost him.
+static std::string takenAway(const IProtoDatabase& db) {
+  const MergeHandleViewModel* handle = MergeHandleViewModel::Active();
+  if (!handle || handle->IsMerging() || handle->Held().WhatNow() == HeldBuilding::Drop::Nothing) return "";
+  std::string names;
+  for (const TilePtr& gone : handle->Held().Replaced()) {
+    if (gone->Id == handle->Held().Data().Id) continue;  // itself, as soon as it has been put down
+    names += (names.empty() ? "" : ", ") + T("Dialogs", ProtoBuilding::Find(db, gone->Id.value_or("")).id + "_name");
+  }
+  return names.empty() ? "" : T("Dialogs", "BuildModeTipReplaces", {{"what", base::Any(names)}});
+}
+
 std::string BuildTipViewModel::GetText() const {
   if (!root_ || !root_->BuildModeModel) return " ";
+  if (std::string gone = takenAway(*root_->ProtoDB); !gone.empty()) return gone;
   const BuildModeModel& plan = *root_->BuildModeModel;
   std::string key = ToolTextKey(plan, "BuildModeTip");
   if (plan.BuildMode.Value() == BuildModeType::MERGE) {

@@ -19,6 +19,7 @@
 #include "game/play/hud/building_stat.h"
 #include "game/play/hud/hud_tween.h"
 #include "game/play/markers/guitar_pick.h"
+#include "game/play/merge/build_tip.h"
 #include "game/play/merge/merge_controller.h"
 #include "game/play/merge/merge_sequence.h"
 #include "game/play/merge/refusal.h"
@@ -158,6 +159,7 @@ void MergeHandleViewModel::refresh() {
   isHoveringAndCanMerge.SetValue(held_->CanMerge());
   canAfford.SetValue(!held_->MergeTargets().empty());
   if (panel_ && held_->CanMerge()) panel_->Initialize(*this, held_->Target());
+  if (held_->IsNew()) BuildTipViewModel::Refresh();
   fade();
   settled_ = false;
 }

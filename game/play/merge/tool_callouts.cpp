@@ -104,7 +104,7 @@ bool FrostingToolViewModel::CanCancel() const { return handle_ && handle_->canCa
 
 std::string FrostingToolViewModel::ConfirmIcon() const {
   if (CanSwap()) return "swap";
-  return handle_ && !handle_->IsMerging() && handle_->Held().Replaces() ? "bulldozer" : "check";
+  return handle_ && !handle_->IsMerging() && !handle_->Held().Replaced().empty() ? "bulldozer" : "check";
 }
 
 void FrostingToolViewModel::RotateButton() {

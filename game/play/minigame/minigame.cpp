@@ -5,9 +5,11 @@
 #include "game/data/records/presentation.h"
 #include "game/play/hud/hud_root.h"
 #include "game/play/hud/show.h"
+#include "game/play/minigame/day.h"
 #include "game/play/minigame/minigame_system.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
+#include "game/shell/player_prefs.h"
 #include "game/shell/sound.h"
 #include "game/transactions/processor/detached.h"
 #include "game/view/shown_board.h"
@@ -17,6 +19,9 @@ namespace game {
 namespace {
 
 const PlayerBlob& blob() { return ModelRoot::Instance().LocalPlayerInfo->Blob; }
+
+constexpr PrefKey<std::string> kClosed{"closedMinigame"};
+std::string today(int64_t host) { return std::to_string(host) + " " + std::to_string(MinigameDay::Today()); }
 
 class MinigameController final : public DialogController {
  public:
@@ -43,12 +48,19 @@ class MinigameController final : public DialogController {
     RaiseAudio("MinigameMusic");
     game->Controller = std::static_pointer_cast<ModalController>(shared_from_this());
     game->Initialize(host_, cityId_, Name());
+    game_ = engine::Ref<Minigame>(game);
+    if (game->Host() > 0) kClosed.Set("");
+  }
+  void WhenDialogIsHidden(const std::function<void()>& hidden) override {
+    if (game_ && game_->Host() > 0 && !game_->IsOver()) kClosed.Set(today(game_->Host()));
+    DialogController::WhenDialogIsHidden(hidden);
   }
 
  private:
   const ModelRoot& root_;
   const int64_t host_;
   const std::string cityId_;
+  engine::Ref<Minigame> game_;
   bool playing_ = false;
 };
 
@@ -59,6 +71,8 @@ void ShowMinigame(int64_t host, const std::string& minigame) {
   ToDoList::Instance().Add(
       std::make_shared<MinigameController>(root, host, root.GameboardModel->CityId.Value(), minigame));
 }
+
+bool WasClosedToday(int64_t host) { return kClosed.Value() == today(host); }
 
 void Minigame::Initialize(int64_t host, std::string cityId, std::string minigameId) {
   host_ = host;
@@ -116,6 +130,7 @@ void Minigame::store(const Amounts& totals, std::function<void()> saved) {
 }
 
 void Minigame::ShowCollect() {
+  over_ = true;
   const auto screen = Controller.lock();
   if (!screen) return;
   screen->Close([city = cityId_, id = id_] {

@@ -22,6 +22,7 @@ class Minigame : public ScreenModel {
   float MinigameTime = 0;      // of this turn
 
   int64_t Host() const { return host_; }
+  bool IsOver() const { return over_; }
   const MinigameWinnings* Saved() const;  // none: it has not begun
   int32_t Stored(std::string_view key) const;
 
@@ -42,11 +43,17 @@ class Minigame : public ScreenModel {
  private:
   void store(const Amounts& totals, std::function<void()> saved);
   int64_t host_ = 0;
+  bool over_ = false;
   std::string cityId_, id_;
 };
 
 // A game that is opened; where the player has left it, it goes on.
 void ShowMinigame(int64_t host, const std::string& minigame);
+
+// A game that was cut off goes on at the next start. One that the player has closed himself is left alone until the
+// next day of games; then it opens once more, as its neighbour may offer another one and what was won would be out of
+// reach.
+bool WasClosedToday(int64_t host);
 
 // A bubble that says which game waits there. Taps go to the owner, who takes it away again with GuitarPick::Kill.
 GuitarPick& SpawnMinigamePick(const std::string& minigame, engine::SceneObject& owner, engine::SceneObject& follow);

@@ -88,6 +88,7 @@ engine::Routine MinigamePachinko::showResult(engine::Ref<MinigameTriggerCylinder
     label->setParent(home.get(), engine::Keep::World);
     label->setSiblingIndex(place);
     label->transform().setPosition(from);
+    label->transform().setLocalScale(glm::vec3(1));
   }
   const auto scale = [&](float size) {
     for (const auto& one : risen) one->transform().setLocalScale(glm::vec3(size));

@@ -26,7 +26,8 @@ class ProjectPointsViewModel : public ViewModelBase {
   std::string EPRatio() const;
   float SliderProgress() const;
   bool MeetsEPRequirements() const;
-  void ShowTooltip();  // how one earns them
+  std::string GetSpare() const;  // he holds more than the page asks for, and it takes them all: told before
+  void ShowTooltip();            // how one earns them
 
  protected:
   void follow(const ProtoProjectSchedule* schedule);
@@ -168,7 +169,7 @@ struct base::Names<game::EnhancementContentViewModel::RequirementState> {
   static constexpr EnumName list[] = {{"BASIC", S::BASIC}, {"DEPENDENCY", S::DEPENDENCY}, {"COMPLETE", S::COMPLETE}};
 };
 BINDABLE(ProjectPointsViewModel, ViewModelBase, ProjectScheduleId, ProjectPointIcon, ProjectPointColor, EPRatio,
-         SliderProgress, MeetsEPRequirements, ShowTooltip);
+         SliderProgress, MeetsEPRequirements, GetSpare, ShowTooltip);
 BINDABLE(EnhancementTempViewModel, ProjectPointsViewModel);
 BINDABLE(EnhancementInfoViewModel, ViewModelBase, GetLocKey, GetIcon, GetModel, HasIcon, UseDarkBackground);
 BINDABLE(EnhancementContentViewModel, ProjectPointsViewModel, ContentAnchor, _cantAffordFlyOffPrefab,

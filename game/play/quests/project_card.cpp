@@ -3,6 +3,7 @@
 #include "engine/ui/rect.h"
 #include "game/city/projects/project_monitoring_system.h"
 #include "game/data/definitions/proto_database.h"
+#include "game/data/progress/buff_helper.h"
 #include "game/data/progress/daily_task_helper.h"
 #include "game/data/records/loot.h"
 #include "game/play/quests/project_books.h"
@@ -12,6 +13,14 @@
 #include "game/shell/short_number.h"
 #include "game/shell/statistics.h"
 #include "game/shell/words.h"
+
+template <>
+struct base::Names<game::ProjectScheduleState> {
+  using enum game::ProjectScheduleState;
+  static constexpr EnumName list[] = {{"LOCKED", LOCKED},     {"JUST_UNLOCKED", JUST_UNLOCKED},
+                                      {"NEW", NEW},           {"ACTIVE", ACTIVE},
+                                      {"COMPLETE", COMPLETE}, {"ALL_COMPLETE", ALL_COMPLETE}};
+};
 
 namespace game {
 
@@ -26,6 +35,9 @@ class HUDProjectCardViewModel final : public ViewModelBase {
   bool ShouldShowNotif() const { return CurrentState == ProjectScheduleState::NEW; }
   bool HasAnyProgress() const { return SliderProgress > 0; }
   bool IsReady() const { return CurrentState == ProjectScheduleState::COMPLETE; }
+  // A page that costs more than the purse holds is not ready, however many points there are: its price stands there.
+  std::string GetFace() const { return IsReady() && !canBePaid_ ? "DEAR" : base::nameOf(CurrentState); }
+  std::string GetPrice() const { return BriefNumber(price_); }
   bool IsOpen() const { return CurrentState != ProjectScheduleState::LOCKED; }
   std::string PointIcon() const {
     const ProtoCityItem* points = PointsOf(schedule());
@@ -55,7 +67,7 @@ class HUDProjectCardViewModel final : public ViewModelBase {
     ProjectMonitoringSystem& projects = *root->ProjectMonitoringSystem;
     const auto update = [this, &projects] { show(projects.GetProgress(_projectScheduleId)); };
     following_ += projects.OnProjectStatusChanged.on(engine::safely([this, update](const std::string& id) {
-      if (id == _projectScheduleId) update();
+      if (id == _projectScheduleId || IsReady()) update();  // another book may bring a larger purse
     }));
     following_ += EnhancementDialogViewModel::OnEnhancementFocused().on(engine::safely(
         [this](const std::string& id) { SetProperty(IsFocused, id == _projectScheduleId, "IsFocused"); }));
@@ -80,8 +92,13 @@ class HUDProjectCardViewModel final : public ViewModelBase {
                       {"num2", base::Any(BriefNumber(state->Max, kNarrow))}});
     ShowIcon = CurrentState == ProjectScheduleState::ACTIVE;
     MeetsGoldRequirements = state->MeetsGoldRequirement;
+    price_ = state->MinGoldRequirement;
+    const ModelRoot& root = ModelRoot::Instance();
+    canBePaid_ = MeetsGoldRequirements || price_ <= BuffHelper::GetMaxGold(*root.ProtoDB, root.LocalPlayerInfo->Blob);
     NotifyAllPropertiesChanged();
   }
+  int32_t price_ = 0;  // in coins
+  bool canBePaid_ = true;
   base::Subscriptions following_;
 };
 
@@ -158,16 +175,9 @@ class ProjectPanelScrim final : public engine::Component {
 
 }  // namespace game
 
-template <>
-struct base::Names<game::ProjectScheduleState> {
-  using enum game::ProjectScheduleState;
-  static constexpr EnumName list[] = {{"LOCKED", LOCKED},     {"JUST_UNLOCKED", JUST_UNLOCKED},
-                                      {"NEW", NEW},           {"ACTIVE", ACTIVE},
-                                      {"COMPLETE", COMPLETE}, {"ALL_COMPLETE", ALL_COMPLETE}};
-};
 BINDABLE(HUDProjectCardViewModel, ViewModelBase, _projectScheduleId, CurrentState, ShowIcon, MeetsGoldRequirements,
-         IsFocused, ProgressText, SliderProgress, ShouldShowNotif, HasAnyProgress, IsReady, IsOpen, PointIcon,
-         GetPointColor, OnProjectCardPressed);
+         IsFocused, ProgressText, SliderProgress, ShouldShowNotif, HasAnyProgress, IsReady, GetFace, GetPrice, IsOpen,
+         PointIcon, GetPointColor, OnProjectCardPressed);
 BINDABLE(ProjectBooksShade, ViewModelBase, GetRatio);
 AUTHORED(ProjectPanelScrim, _left, _right, _targets);
 

@@ -15,16 +15,14 @@ static GameboardModel& board() { return *ModelRoot::Instance().GameboardModel; }
 void QuestRadialViewModel::onStarted() {
   Initialize();
   following_ += board().GetDynamicQuestInventoryObservable(itemId).Changed.on(engine::safely([this] { tell(); }));
-  following_ += board().DynamicQuestId.Changed.on(engine::safely([this] {
-    NotifyPropertyChanged("GetTargetProgress");
-    tell();
-  }));
-  NotifyPropertyChanged("GetTargetProgress");
+  following_ += board().DynamicQuestId.Changed.on(engine::safely([this] { tell(); }));
   start(fill());
 }
 
 void QuestRadialViewModel::tell() {
-  for (const char* name : {"GetCurrentProgress", "SliderProgress", "IsComplete"}) NotifyPropertyChanged(name);
+  if (!board().DynamicQuestId.Value()) return;  // it has been brought: the ring stays full while thanks are flying
+  for (const char* name : {"GetTargetProgress", "GetCurrentProgress", "SliderProgress", "IsComplete"})
+    NotifyPropertyChanged(name);
 }
 
 engine::Routine QuestRadialViewModel::fill() {

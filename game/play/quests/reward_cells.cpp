@@ -85,6 +85,7 @@ void RewardCells::Show(engine::SceneObject& anchor, const std::vector<ProtoQuest
     if (const auto* buff = db.GetDataByTypeAndId<ProtoBuff>(reward.buffId)) ShowRoom(anchor, *buff);
     if (db.GetDataByTypeAndId<ProtoBuilding>(reward.buildingId))
       add<QuestRewardCellBuilding>(anchor, Building, reward.buildingId);
+    if (!reward.subdivisionId.empty()) add<QuestRewardCellBuilding>(anchor, Land, reward.subdivisionId);
   }
 }
 

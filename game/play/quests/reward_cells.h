@@ -1,4 +1,4 @@
-// What a quest gives, one small cell for each gift: coins, a larger purse, room for buildings, a building.
+// What a quest gives, one small cell for each gift: coins, a larger purse, room for buildings, a building, land.
 #pragma once
 
 #include "game/data/records/quest.h"
@@ -33,6 +33,7 @@ class QuestRewardCellZone final : public ViewModelBase {
   int32_t amount_ = 0;
 };
 
+// A gift with a name of its own: a building, or land.
 class QuestRewardCellBuilding final : public ViewModelBase {
  public:
   using ViewModelBase::Initialize;
@@ -49,7 +50,7 @@ int32_t LargerPurse(const ProtoBuff& buff);  // by so many coins
 // The templates of the cells.
 struct RewardCells {
   using Original = engine::Ref<engine::SceneObject>;
-  Original Seperator, Coin, Purse, ZoneUnlock, ZoneAdd, Building;
+  Original Seperator, Coin, Purse, ZoneUnlock, ZoneAdd, Building, Land;
 
   // In place of what stood below the anchor.
   void Show(engine::SceneObject& anchor, const std::vector<ProtoQuestReward>& rewards) const;
@@ -65,4 +66,4 @@ struct RewardCells {
 BINDABLE(QuestRewardCellItem, ViewModelBase, GetAmount);
 BINDABLE(QuestRewardCellZone, ViewModelBase, GetAmount, GetIcon, GetText);
 BINDABLE(QuestRewardCellBuilding, ViewModelBase, GetBuilding, GetName);
-AUTHORED(RewardCells, Seperator, Coin, Purse, ZoneUnlock, ZoneAdd, Building);
+AUTHORED(RewardCells, Seperator, Coin, Purse, ZoneUnlock, ZoneAdd, Building, Land);

@@ -10,6 +10,7 @@
 #include "game/ui/context/dialog_data.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/screens/scrim.h"
+#include "game/ui/widgets/tooltip.h"
 #include "game/view/offered_land.h"
 
 namespace game {
@@ -82,6 +83,7 @@ static base::Hold hideSigns() {
 }
 
 void DialogController::Initialize(engine::SceneObject&) {
+  Tooltip::Hide();  // the back key is no touch, and it would lie over the words
   auto held = std::make_shared<std::array<base::Hold, 2>>();
   *held = {Darkens() ? DialogScrimSystem::GetHandle() : hideSigns(), CityCovered().take()};
   behind_ = base::Hold([held] { *held = {}; });

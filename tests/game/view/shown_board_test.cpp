@@ -113,7 +113,15 @@ TEST_F(ShownCity, IsTouchedWhereOneSeesIt) {
     return touched(ray, *board, {city->db, city->board, city->plan, city->land, &city->device.Processor()});
   };
   EXPECT_EQ(touches({corner - way * 5.0f, way}), TileCoordinates(5, 3));
-  EXPECT_EQ(touches({(low + high) * 0.5f + glm::vec3(0, 5, 0), {0, -1, 0}}), TileCoordinates(4, 3));
+  const engine::Ray onRoof{(low + high) * 0.5f + glm::vec3(0, 5, 0), {0, -1, 0}};
+  EXPECT_EQ(touches(onRoof), TileCoordinates(4, 3));
+
+  // Who clears takes what he sees: the house of that roof, and no house where he sees the street before it.
+  const auto clears = [&](const engine::Ray& ray) {
+    return touchedHouse(ray, *board, {city->db, city->board, city->plan, city->land, &city->device.Processor()});
+  };
+  EXPECT_EQ(clears(onRoof), TileCoordinates(4, 3));
+  EXPECT_EQ(clears({middleOf(board->root.transform(), {4, 2}) + glm::vec3(0, 5, 0), {0, -1, 0}}), std::nullopt);
 }
 
 // Its roof lies before the next plot, which a finger on the ground would mean.

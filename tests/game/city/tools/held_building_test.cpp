@@ -124,7 +124,7 @@ TEST(HeldBuilding, ANewOneTellsWhenItTakesThePlaceOfAnother) {
   HeldBuilding held(town.db, town.board, town.plan, town.land, std::make_shared<TileData>("BuildingShop", 7), {1, 0});
   for (const auto& [x, replaces] : std::map<int32_t, bool>{{0, true}, {1, false}, {2, true}}) {
     held.MoveTo({x, 0});
-    EXPECT_EQ(held.Replaces(), replaces) << x;
+    EXPECT_EQ(!held.Replaced().empty(), replaces) << x;
   }
 }
 

@@ -11,6 +11,7 @@
 #include "game/play/hud/hud_root.h"
 #include "game/play/merge/build_all_controller.h"
 #include "game/play/merge/build_mode_view_model.h"
+#include "game/play/merge/build_tip.h"
 #include "game/play/merge/merge_controller.h"
 #include "game/play/merge/merge_handle.h"
 #include "game/play/merge/merge_mode.h"
@@ -20,6 +21,7 @@
 #include "game/play/quests/show.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/statistics.h"
+#include "game/shell/words.h"
 #include "game/transactions/actions/modify_city.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/screens/show.h"
@@ -378,6 +380,18 @@ TEST_F(Merging, AHeldBuildingShowsWhereItCannotStand) {
   EXPECT_EQ(pale(), 0.5f);
   root->GameboardInputSystem->OnClick.raise({-4, -1});
   EXPECT_EQ(pale(), 1);
+}
+
+TEST_F(Merging, AGiftNamesWhatItWouldTakeAway) {
+  root->BuildModeModel->TargetBuilding =
+      BuildModeModel::Focus{{-5, -1}, std::make_shared<TileData>("BuildingPark_0", 7)};
+  ShowMerge();
+  stage.frames(60);
+  const auto* tip = UIRootViewModel::Instance()->object().below<BuildTipViewModel>(engine::Search::All);
+  ASSERT_TRUE(tip);
+  EXPECT_EQ(tip->GetText(), "Drag it where it belongs");
+  root->GameboardInputSystem->OnClick.raise({-5, 2});
+  EXPECT_EQ(tip->GetText(), "Takes away: " + T("Dialogs", standing({-5, 2}) + "_name"));
 }
 
 TEST_F(Merging, TheShopLeadsBackToTheCity) {

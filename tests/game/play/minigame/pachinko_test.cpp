@@ -81,6 +81,10 @@ TEST_F(Pachinko, AGameThatWasLeftGoesOnWithItsOwnPrizes) {
   while (paysOf(other) == paysOf(1000)) ++other;
   const auto first = play(1000);
   EXPECT_EQ(play(other), first);
+  EXPECT_TRUE(WasClosedToday(1000)) << "it does not open by itself";
+  ShowMinigame(1000, "PachinkoVisit");
+  city.stage.frames(3);
+  EXPECT_FALSE(WasClosedToday(1000)) << "cut off now, it would go on";
 }
 
 // A board may leave it to the player's button whether such a ball counts for its door.

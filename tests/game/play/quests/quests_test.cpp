@@ -658,7 +658,7 @@ TEST_F(Quests, ADeliveryIsGatheredBroughtAndThankedFor) {
   EXPECT_TRUE(dialog.object().find("Delivery")->active());
   EXPECT_EQ(dialog.GetTitleKey(), id + "_title");
   const auto gauges = dialog.object().all<QuestRadialViewModel>();
-  ASSERT_FALSE(gauges.empty());
+  ASSERT_EQ(gauges.size(), size_t{wish.goal1.has_value()} + wish.goal2.has_value()) << "coins, too";
   const int32_t target = gauges[0]->GetTargetProgress();
   EXPECT_GT(target, 0);
   EXPECT_FALSE(gauges[0]->IsComplete());
@@ -670,8 +670,11 @@ TEST_F(Quests, ADeliveryIsGatheredBroughtAndThankedFor) {
   changed();
   ASSERT_TRUE(until([&] { return dialog.GetState() == DynamicQuestDialogViewModel::State::READY; }));
   EXPECT_TRUE(until([&] { return gauges[0]->GetCurrentProgress() == target; })) << "it fills up";
+  const auto* count = gauges[0]->object().find("Count")->get<engine::Label>();
+  const std::string full = count->text();
   dialog.OnComplete();
   EXPECT_TRUE(until([&] { return dialog.GetState() == DynamicQuestDialogViewModel::State::COLLECTING; }));
+  EXPECT_EQ(count->text(), full);
   EXPECT_TRUE(until([&] { return DialogScrimSystem::Instance().ScrimRatio.Value() == 0; }));
   EXPECT_EQ(top(), "DynamicQuestDialog") << "the thanks fly through the light";
   EXPECT_TRUE(until([&] { return top().empty(); })) << "it closes once the thanks have landed";
