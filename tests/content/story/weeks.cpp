@@ -1,0 +1,89 @@
+#include "tests/content/story/weeks.h"
+
+#include <gtest/gtest.h>
+
+#include "game/data/records/quest.h"
+#include "sdk/tasks/logging/config.h"
+#include "tests/content/story/resident.h"
+
+namespace content {
+namespace {
+
+constexpr double kMinute = 60, kHour = 3600;
+
+template <class Amount>
+void list(const char* title, const std::map<std::string, Amount>& amounts, double unit = 1) {
+  std::printf("    %s:", title);
+  for (const auto& [what, amount] : amounts) {
+    if (const auto shown = static_cast<int64_t>(static_cast<double>(amount) / unit))
+      std::printf(" %s %ld,", what.c_str(), shown);
+  }
+  std::puts("");
+}
+
+void tell(const Resident::Day& day, Resident& one, const std::string& when) {
+  if (!std::getenv("CITY_STORY")) return;
+  std::printf("%s: %d coins an hour, a purse of %d, score %d, %d people, %d%% of the homes happy\n", when.c_str(),
+              one.CoinsAnHour(), one.Purse(), one.Board().CityScore.Value(), one.Board().Population.Value(),
+              one.HappyHomes());
+  for (const auto& [quest, told] : day.quests)
+    std::printf("    %s: %d of %d when it was told, done after %.0f minutes of play, %.1f days\n", quest.c_str(),
+                told.had, told.asked, told.minutes, told.days);
+  list("coins", day.income);
+  list("minutes of waiting", day.waited, kMinute);
+  std::printf("    longest without a step forward: %.1f minutes\n", day.longestStill / kMinute);
+  list("did", day.deeds);
+}
+
+// Minutes in which he could do nothing; without coins, those in which none of the world would have helped.
+double stood(const Resident::Day& day, bool forCoins) {
+  double seconds = 0;
+  for (const auto& [what, waited] : day.waited) seconds += forCoins || !what.starts_with("coins for ") ? waited : 0;
+  return seconds / kMinute;
+}
+
+}  // namespace
+
+void PlayWeeks(const Visits& comes, int lastDay) {
+  const char* asked = std::getenv("CITY_DAYS");
+  const int days = asked ? std::atoi(asked) : lastDay;
+  Resident one;
+  sdk::Config::SetCurrent(std::make_shared<sdk::Config>());
+  one.Play(comes.first * kMinute);
+  Resident::Day day = one.EndDay();
+  tell(day, one, "The first hour");
+  EXPECT_GT(static_cast<double>(day.quests.size()), std::min(20.0, comes.first));
+  EXPECT_LT(day.longestWait, 3 * kMinute);
+  EXPECT_LT(stood(day, false), 1);
+
+  one.Leave(12 * kHour);
+  double idleMinutes = 0;
+  for (int number = 1, idle = 0; number <= days; ++number) {
+    const double away = 24 * kHour - comes.aDay * comes.each * kMinute, night = std::min(away, 9.3 * kHour);
+    for (int visit = 1; visit <= comes.aDay; ++visit) {
+      one.Play(comes.each * kMinute);
+      one.Leave(visit < comes.aDay ? (away - night) / (comes.aDay - 1) : comes.aDay > 1 ? night : away);
+    }
+    day = one.EndDay();
+    SUCCEED();  // it goes on
+    tell(day, one, "Day " + std::to_string(number));
+    if (one.Quest()) {  // behind the story a town may be complete
+      EXPECT_LT(stood(day, false), 3) << "on day " << number;
+      // A day away costs him little, and the price of the next merge still means something.
+      const double hours = static_cast<double>(one.Purse()) / one.CoinsAnHour();
+      EXPECT_TRUE(number < 2 || (hours > 14 && hours < 38)) << "a purse for " << hours << " hours on day " << number;
+      idleMinutes += stood(day, true);
+    }
+    idle = day.quests.empty() ? idle + 1 : 0;
+    const int patience = one.Quest() && one.Quest()->nextQuestId.empty() ? 5 : 4;  // the last one asks for a whole town
+    EXPECT_TRUE(!one.Quest() || idle < patience) << one.Quest()->id << " keeps him for days";
+    if (number == 10 && !std::getenv("CITY_VISITS")) {
+      EXPECT_NEAR(one.CoinsAnHour(), 240000, 80000) << "coins an hour in the second week";
+    }
+  }
+  if (days < lastDay || std::getenv("CITY_VISITS")) return;
+  EXPECT_EQ(one.Quest(), nullptr) << "the story is not told to its end";
+  EXPECT_LT(idleMinutes, comes.aDay * comes.each * days / 4) << "he waits for coins";
+}
+
+}  // namespace content
