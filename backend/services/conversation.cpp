@@ -135,7 +135,7 @@ class Conversation : public Service, public Speaker {
     const auto others = body["subscribers"].isList() ? playersIn(body["subscribers"]) : std::vector<std::string>();
     Room& room = rooms_.add(Room(Room::begin(id, player, access, body["meta"])));
     room.part("owners").asMap().set(player, true);
-    for (const std::string& other : others) enter(room, other);
+    for (const std::string& other : others) room.part("subscribers").asMap().set(other, now());  // kept by the caller
     return room;
   }
   // By a player; the people of the town have to speak everywhere.

@@ -167,27 +167,35 @@ class Network : public Service {
       return plainError(400, "network.invalid", "The message is too long.");
     std::set<std::string_view> named;
     for (const Value& one : few(body["to"])) named.insert(one.asText());
-    Value to = Value::list();
+    std::vector<std::string> to;
     bool isRefused = false;
-    for (auto& [id, user] : users_) {
+    for (const auto& [id, user] : users_) {
       const std::string_view filter = body["filter"].asText();
       const bool wanted = filter.empty() ? named.contains(id) : plays(user) == (filter == "app_users");
       if (user["id"] == self["id"] || !wanted) continue;
-      if (to.asList().size() >= kMostAsked) break;
-      if (!takesLetters(user)) {
-        isRefused = true;
-        continue;
-      }
-      user["requests"].asList().push_back(
-          Value::map({{"id", newSecret() + "_" + id},
-                      {"message", body["message"]},
-                      {"data", body["data"]},
-                      {"from", Value::map({{"id", self["id"]}, {"name", self["name"]}})}}));
-      keep(user);
-      to.asList().push_back(id);
+      if (to.size() >= kMostAsked) break;
+      takesLetters(user) ? to.push_back(id) : void(isRefused = true);
     }
-    if (isRefused && to.asList().empty()) return plain(Value::map({{"error", "There is no room for more letters."}}));
-    return plain(Value::map({{"to", to}}));
+    if (isRefused && to.empty()) return plain(Value::map({{"error", "There is no room for more letters."}}));
+    const Value letter = Value::map({{"message", body["message"]},
+                                     {"data", body["data"]},
+                                     {"from", Value::map({{"id", self["id"]}, {"name", self["name"]}})}});
+    const Value reached = Value::list();
+    const size_t count = to.size();
+    return oneByOne(
+        count, [this, to = std::move(to), letter, reached](size_t i) { deliver(letter, to[i], reached); },
+        [reached] {
+          return plain(Value::map({{"to", reached}}));
+        });
+  }
+  void deliver(const Value& letter, const std::string& to, const Value& reached) {
+    const auto user = users_.find(to);
+    if (user == users_.end()) return;  // an invented one who had to go meanwhile
+    const Value own = letter.clone();
+    own.asMap().set("id", newSecret() + "_" + to);
+    user->second["requests"].asList().push_back(own);
+    keep(user->second);
+    reached.asList().push_back(to);
   }
   Reply remove(const Call& call, Value& self) {
     const size_t removed = std::erase_if(self["requests"].asList(),
