@@ -2,6 +2,7 @@
 
 #include <set>
 
+#include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
 #include "engine/scene/world.h"
 #include "game/city/agents/car_tap_reminder.h"
@@ -93,7 +94,8 @@ void tellUnwrapped(ModelRoot& root, ShownBoard& board, const GameboardViewCity::
               .class_ = "unwrap",
               .genus = std::to_string(blob ? DailyTaskHelper::CalculateCityScore(*root.ProtoDB, *blob) : 0)});
   const glm::vec3 middle = news.object.transform().localPosition();
-  root.GameboardCameraSystem->LookAtMe({middle.x, middle.z}, kLook);
+  GameboardCameraSystem& eye = *root.GameboardCameraSystem;
+  if (engine::frameTime().now > eye.PresentsUntil) eye.LookAtMe({middle.x, middle.z}, kLook);
 }
 
 // Signs whose land the score has opened while the player looked on. He is told of each only once, and not of what was

@@ -1,6 +1,7 @@
 #include "game/play/city/player_city.h"
 
 #include "engine/scene/assets.h"
+#include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
 #include "engine/scene/world.h"
 #include "game/city/agents/agent.h"
@@ -62,11 +63,12 @@ static void keepEyeOverCity(const ModelRoot& root, GameboardCameraSettings& eye)
 
 // Near enough to see how the land unfolds, and what it is called.
 static engine::Routine presentLand(ModelRoot& root, const ProtoSubdivision& area) {
-  constexpr float kSeconds = 0.6f, kNear = 0.56f;
+  constexpr float kSeconds = 0.6f, kNear = 0.56f, kUnfolds = 2.4f;
   const glm::vec3 sign(static_cast<float>(area.SignCoordinate->X) + 0.5f, 0,
                        static_cast<float>(area.SignCoordinate->Z) + 0.5f);
   const Flyoff::Sight sight(true);  // nobody speaks on the way there
   GameboardCameraSystem& camera = *root.GameboardCameraSystem;
+  camera.PresentsUntil = engine::frameTime().now + kSeconds + kUnfolds;
   camera.LookAtMe({sign.x, sign.z}, kSeconds);
   const float closer = kNear - camera.Zoom.Value();
   if (closer > 0) camera.SetExtraZoom(closer, kSeconds, false);

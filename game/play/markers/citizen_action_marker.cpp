@@ -16,6 +16,7 @@
 #include "game/ui/motion/kit.h"
 #include "game/ui/pickups/flyoff.h"
 #include "game/ui/pickups/reward_run.h"
+#include "game/ui/screens/to_do_list.h"
 #include "sdk/tasks/logging/log.h"
 
 namespace game {
@@ -44,7 +45,8 @@ class CitizenActionDataController final : public engine::Component, public engin
 
   void onUpdate() override {
     if (!data_ || !kind_ || ActionState.Value() >= State::READY) return;
-    if (kind_->Duration <= 0) {  // it needs no tap
+    if (kind_->Duration <= 0) {  // it needs no tap, but does not fly across a celebration
+      if (ToDoList::Busy()) return;
       if ((waited_ += engine::frameTime().delta) >= kInstantSeconds) collect();
       return;
     }

@@ -365,7 +365,7 @@ void ProjectCompleteViewModel::Leave() {
     engine::destroyLater(&from, 5);
     std::make_shared<DooberWorker>(root(), DooberWorker::Winnings{{PlayerBlob::Inventory_Gold_ID, gift()}})
         ->Run([place = engine::Ref<engine::SceneObject>(&from)](const std::string&) { return place.get(); },
-              {.least = 1}, [held = std::exchange(frozen, nullptr)] { Celebrated().raise(); });
+              {.least = 1, .after = 1}, [held = std::exchange(frozen, nullptr)] { Celebrated().raise(); });
     flies_ = true;
   }
   if (type != Type::EPDiscovered) return;

@@ -365,7 +365,8 @@ engine::Routine QuestStory::admire() {
   co_yield engine::NextFrame{};  // the board draws it at the end of this one
   setHints();                    // nothing is wished for any more
   co_yield engine::NextFrame{};
-  if (const auto newest = builtJustNow(root_); newest && !HoldsCamera()) {
+  if (const auto newest = builtJustNow(root_);
+      newest && !HoldsCamera() && engine::frameTime().now > root_.GameboardCameraSystem->PresentsUntil) {
     showsBuilt_ = true;
     root_.GameboardCameraSystem->LookAtMe({newest->place.x, newest->place.z}, kWay);
   }

@@ -46,6 +46,8 @@ class GameboardCameraSystem {
   std::function<void(engine::PointerEvent&)> EdgeDrag;
   // The tutorial answers whether it holds the camera; without one nobody does.
   std::function<bool()> HeldByTutorial;
+  // Something new unfolds where the eye is, until then: whoever only looks back at a deed leaves it there.
+  double PresentsUntil = 0;
   bool IsCameraLockedForFTUE() const { return HeldByTutorial && HeldByTutorial(); }
 
   // ---- moves of the game ----
