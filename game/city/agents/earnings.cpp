@@ -83,6 +83,7 @@ void CityEarnings::KeepRest(TileCoordinates place, int32_t coins) {
   const bool hasRoof = board_.Has(place.index) && !board_.empty.contains(place.index) && !board_.IsRoad(place) &&
                        board_.ZoneAt(place.index) != ZoneType::HOLE;
   if (hasRoof || nearest != homes.end()) Leave(hasRoof ? place : TileCoordinates(*nearest), kCoins, rest);
+  collectTime_ = kCollectFrequency + 1;  // banked in the next frame: the prize itself counts as given by now
 }
 
 // The counter may stand still while something flies there, and the save has yet to hear of the latest earnings.
