@@ -419,7 +419,7 @@ TEST_F(Purchases, AreToldOfWithAReceiptAndWhileTheShopIsOpen) {
     store.OnPurchasePending(sold, std::nullopt, true);
     store.OnPurchasePendingApproval(sold, std::nullopt);
     EXPECT_EQ(told, expected);
-    sold.Purchase.emplace();
+    sold.Purchase = TransactionData::PurchaseData();
   }
 
   // Who hears that the player has left the store's screen closes the shop: the store is still speaking then.
