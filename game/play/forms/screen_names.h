@@ -20,10 +20,7 @@
 namespace game::forms {
 
 // ---- what a row tells, and what it says when it is tapped ----
-using InspectInfoViewModel = InspectRowViewModel;
 using InspectMinigameViewModel = InspectRowViewModel;
-using InspectRevenueViewModel = InspectRowViewModel;
-using InspectRevenueCellViewModel = InspectRowViewModel;
 using InspectInfoTooltipViewModel = InspectTooltipViewModel;
 using InspectHappinessTooltipViewModel = InspectTooltipViewModel;
 

@@ -28,6 +28,9 @@ struct MergeHandleViewModel {
 };
 
 struct MergeCompassViewModel {
+  const game::MergeCompassViewModel& compass;
+  bool ShouldShowCompassNum() const { return compass.ShouldShowCompass(); }  // no label is without its number
+
   struct Bucket {
     int32_t numTargets = 0;
     glm::vec3 averageTarget{0};
@@ -88,6 +91,26 @@ struct InspectCitizenViewModel {
   enum class State : int32_t { HAS_ACTIONS, NO_ACTIONS };
   const game::InspectCitizenViewModel& card;
   State GetState() const { return card.HasActions() ? State::HAS_ACTIONS : State::NO_ACTIONS; }
+};
+
+// Its rows about cars, and what each of them brings of one currency.
+struct InspectInfoViewModel {
+  const game::InspectBuildingViewModel& bubble;
+  int32_t number = 0;  // cars an hour
+  int32_t GetNumber() const { return number; }
+  bool IsRecalculating() const { return bubble.IsRecalculating(); }
+  std::string GetCarIcon() const { return bubble.GetCarIcon(); }
+  sdk::localization::TokenPtr GetCarName() const { return TK("Dialogs", bubble.GetCar() + "_name", number); }
+};
+using InspectRevenueViewModel = InspectInfoViewModel;
+struct InspectRevenueCellViewModel {
+  const game::InspectBuildingViewModel& bubble;
+  std::string icon;
+  int32_t amount = 0;
+  bool recalculating = bubble.IsRecalculating();  // when it was made
+  const std::string& GetIcon() const { return icon; }
+  int32_t GetAmount() const { return amount; }
+  bool GetRecalulating() const { return recalculating; }
 };
 
 // How its numbers come about.

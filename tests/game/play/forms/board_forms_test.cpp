@@ -387,6 +387,9 @@ TEST(ViewForms, TellOfWhatStandsThereAndWhatIsHeld) {
   EXPECT_EQ((forms::InspectRevenueTooltipCellViewModel{bubble.bubble, "gone"}.GetCurrencyIcon()), "");
   EXPECT_EQ((forms::InspectRevenueTooltipViewModel{bubble.bubble}.GetDescriptionKey()),
             "InspectRevenueTooltipTipDescription");
+  const forms::InspectRevenueViewModel cars{bubble.bubble, 2};
+  EXPECT_FALSE(cars.GetCarName()->IsSingular());
+  EXPECT_FALSE((forms::InspectRevenueCellViewModel{bubble.bubble, "", 3}.GetRecalulating())) << "long reckoned";
   const forms::InspectOutingsTooltipViewModel trips{bubble.bubble};
   EXPECT_EQ(trips.GetBaseCars() + trips.GetExtraCars(), Hourly(bubble.bubble.Rates().cars));
   EXPECT_EQ((forms::InspectArrivalsTooltipViewModel{bubble.bubble}.GetAmount()),
