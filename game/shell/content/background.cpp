@@ -22,20 +22,19 @@ base::Task<> DLCSystemCoordinator::backgroundManifestFetch() {
     }
     nextCheckTime_ = secondsNow() + std::max(kShortestInterval, config_->GetNewManifestCheckInterval());
     const auto loading = loadCdnOrNewManifest(true);
-    const int32_t loadCount = newManifestLoadCount_;
     const ManifestPtr manifest = co_await base::within(life_, loading);
     if (!manifest) continue;
     newConfig_ = configWith(manifest);
     const Manifest& current = *config_->Manifest;
     if (manifest->Hash == current.Hash || manifest->Hash == manifestHashReady_) continue;
     if (manifest->BuildTime < current.BuildTime) continue;  // the game has come with more than the host has
-    const auto fetching = fetchNewRelease(manifest, loadCount);
+    const auto fetching = fetchNewRelease(manifest);
     co_await base::within(life_, fetching);
   }
 }
 
 // Once all that the player needs of the release is here and whole, the next start goes by it.
-base::Task<> DLCSystemCoordinator::fetchNewRelease(ManifestPtr manifest, int32_t loadCount) {
+base::Task<> DLCSystemCoordinator::fetchNewRelease(ManifestPtr manifest) {
   const TavrinMatchDlcConfigPtr config = newConfig_;
   DlcGameState state = config->Factory->GetCurrentDlcGameState();
   state.BackgroundDownloadManifest = true;
@@ -53,8 +52,7 @@ base::Task<> DLCSystemCoordinator::fetchNewRelease(ManifestPtr manifest, int32_t
   for (const BatchPtr& batch : batches) {
     if (batch->EncounteredErrors()) co_return;  // the next round goes on where this one stopped
   }
-  if (newManifestLoadCount_ != loadCount) co_return;  // "newManifest.zip" may be another one by now
-  const auto copying = overwriteManifestWithNewManifest();
+  const auto copying = overwriteManifestWithNewManifest(manifest);
   if (!co_await base::within(life_, copying)) co_return;
   manifestHashReady_ = manifest->Hash;
   TrackCount({"DLC", "DLC_manifest", "new_manifest_overwrite", "background", manifest->Hash, "", {}, 0});

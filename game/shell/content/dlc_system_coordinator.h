@@ -103,7 +103,7 @@ class DLCSystemCoordinator {
   ManifestPtr loadStartupManifest();
   base::Task<ManifestPtr> loadCdnOrNewManifest(bool fallBack);
   base::Task<ManifestPtr> askHost();
-  base::Task<bool> overwriteManifestWithNewManifest();
+  base::Task<bool> overwriteManifestWithNewManifest(ManifestPtr manifest);
   base::Task<> deleteObsoleteFiles(ManifestPtr manifest, ManifestPtr newManifest);
   ManifestSufficiency checkManifestSufficiency(const DlcGameState& state) const;
   TavrinMatchDlcConfigPtr configWith(ManifestPtr manifest) const;
@@ -119,7 +119,7 @@ class DLCSystemCoordinator {
 
   // background.cpp
   base::Task<> backgroundManifestFetch();
-  base::Task<> fetchNewRelease(ManifestPtr manifest, int32_t loadCount);
+  base::Task<> fetchNewRelease(ManifestPtr manifest);
   base::Task<> backgroundFileFetch();
   base::Task<> checkpoint(DlcGameState state);
 
@@ -130,7 +130,6 @@ class DLCSystemCoordinator {
   sdk::content::BatchPrioritizationSystem downloads_;
   base::AsyncLock copying_, checkpoints_;
   std::optional<base::Task<ManifestPtr>> asked_;
-  int32_t newManifestLoadCount_ = 0;
   base::OptText manifestHashReady_, loadedManifestHash_;
   bool manifestSaved_ = true;  // "manifest.zip" names what is in use
   int64_t nextCheckTime_ = 0;

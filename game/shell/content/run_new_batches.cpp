@@ -57,7 +57,7 @@ base::Task<> DLCSystemCoordinator::runNewBatches(BatchContext context, bool usin
   throwForFailures(batches);
 
   if (usingNewManifest) {
-    const auto copying = overwriteManifestWithNewManifest();
+    const auto copying = overwriteManifestWithNewManifest(config_->Manifest);
     co_await base::within(life_, copying);
     TrackCount({"DLC",
                 "DLC_manifest",

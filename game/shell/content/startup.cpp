@@ -4,6 +4,7 @@
 #include "game/shell/content/dlc_system_coordinator.h"
 #include "sdk/content/bulk_file_deleter.h"
 #include "sdk/content/http_file_system.h"
+#include "sdk/content/manifest_json.h"
 #include "sdk/content/manifest_loader.h"
 #include "sdk/tasks/task.h"
 
@@ -118,7 +119,6 @@ base::Task<ManifestPtr> DLCSystemCoordinator::loadCdnOrNewManifest(bool fallBack
   }
   if (fallBack) loader->FallbackFileRefs.push_back(saved);
   loader->RequireManifestAppVersion = config_->AppVersion;
-  ++newManifestLoadCount_;
   const auto loading = base::Pool::runApart([loader] { return loader->Load(true); });
   try {
     co_return co_await base::within(life_, loading);
@@ -127,12 +127,15 @@ base::Task<ManifestPtr> DLCSystemCoordinator::loadCdnOrNewManifest(bool fallBack
   }
 }
 
-// The newest release becomes the one that the next start goes by.
-base::Task<bool> DLCSystemCoordinator::overwriteManifestWithNewManifest() {
+// The release whose files are here becomes the one that the next start goes by.
+base::Task<bool> DLCSystemCoordinator::overwriteManifestWithNewManifest(ManifestPtr manifest) {
   const auto turn = copying_.take();
   const base::Hold hold = co_await base::within(life_, turn);
-  const auto copying = base::Pool::run([files = config_->PersistentDataFileSystem] {
-    files->ReplaceFile(kManifest, FileRef(files, kNewManifest).ReadAll());
+  const auto copying = base::Pool::run([files = config_->PersistentDataFileSystem, hash = manifest->Hash] {
+    const std::string bytes = FileRef(files, kNewManifest).ReadAll();
+    if (ManifestUtil::LoadFromZip(std::make_shared<base::MemoryStream>(bytes))->Hash != hash)
+      throw base::Error("A newer one has come meanwhile.");
+    files->ReplaceFile(kManifest, bytes);
   });
   try {
     co_await base::within(life_, copying);

@@ -64,10 +64,10 @@ class EmailLoginViewModel final : public EntryViewModel {
     using enum sdk::LoginError;
     const auto& cause = failure->InnerError;  // trouble of the services comes under the same name
     const bool hasFailed = cause && cause->Error.as<sdk::IdentityServiceError>();
-    if (info->LoginError != SecuringCanceledLogin || hasFailed)
-      showError(info->LoginError == InvalidEmailAddress         ? "InvalidEmailAddress"
-                : info->LoginError == AuthMethodAlreadyAttached ? "EmailAddressAlreadyUsed"
-                                                                : "GenericError");
+    showError(info->LoginError == SecuringCanceledLogin && !hasFailed ? ""
+              : info->LoginError == InvalidEmailAddress               ? "InvalidEmailAddress"
+              : info->LoginError == AuthMethodAlreadyAttached         ? "EmailAddressAlreadyUsed"
+                                                                      : "GenericError");
     if (aborting_) leave();
   }
   bool aborting_ = false;

@@ -39,8 +39,12 @@ TEST_F(SigningIn, AnAddressThatTheServicesCannotCheckIsAnsweredInWords) {
   await("Address/View").get<engine::TextField>()->setText("ada@example.com");
   backend.fault("identity", "503", -1);
   engine::tell(await("SendCode").get<engine::Button>()->tapped);
-  await("Trouble");
+  const engine::SceneObject& trouble = await("Trouble");
   EXPECT_FALSE(connecting.ended());  // he can try again
+  backend.fault("identity", "503", 0);
+  engine::tell(await("SendCode").get<engine::Button>()->tapped);
+  engine::tell(await("Buttons/No").get<engine::Button>()->tapped);
+  game.run([&] { return !trouble.activeSelf(); });  // it was his own wish this time
 }
 
 TEST_F(SigningIn, ACodeIsTakenAsItWasCopied) {

@@ -384,12 +384,16 @@ TEST_F(ContentStarts, ChangeTheirContentWhilePlaying) {
   publish(served.path(), 2);
   playing->content->DebugForceManifestCheck();
   untilReady();
+  publish(served.path(), 3);
+  base::writeFile(device.file("newManifest.zip"), base::readFile(served.file("manifest.zip")));  // of a later check
   DLCUICoordinator dialog(*playing->content);
   const auto changing = playing->content->DoDlcCheckpoint();
   run([&] { return changing.ended(); });
   EXPECT_TRUE(changing.done());
   expectRelease(*playing, 2);
   EXPECT_FALSE(dialog.Downloading.Value());
+  host.refuse(true);
+  expectRelease(*start(), 2);
 }
 
 TEST(ContentConfig, TrustsWhomItWasToldToTrust) {
