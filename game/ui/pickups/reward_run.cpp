@@ -220,7 +220,8 @@ void DooberWorker::landed(const Stream& stream) {
   Kind& kind = kinds_[stream.id];
   ++kind.landed;
   ++landed_;
-  RaiseAudio("CoinLands");
+  // Of many that land some are left out; a single one, and the last, is always heard.
+  RaiseAudio(kind.landed == stream.expected ? "LastLands" : "CoinLands");
   const auto share =
       static_cast<int32_t>(static_cast<int64_t>(*winnings_.find(stream.id)) * kind.landed / stream.expected);
   const int32_t more = std::max(0, share - kind.awarded);
