@@ -65,7 +65,13 @@ engine::Routine MinigamePachinko::showResult(engine::Ref<MinigameTriggerCylinder
   co_yield phase(resultPauseSeconds, Show());
   almostDone_ = true;
 
+  float tick = 0;
   const Show rollUp = [&](float u) {
+    constexpr float kTick = 0.1f;
+    if (clock_ >= tick) {
+      RaiseAudio("CoinLands");
+      tick = clock_ + kTick;
+    }
     const float share = u * resultRollupSeconds / resultAnimationSeconds;
     for (auto& [item, amount] : winnings_) {
       const auto least = static_cast<float>(won.valueOr(item, 0));
