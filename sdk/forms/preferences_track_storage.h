@@ -18,6 +18,7 @@ class PreferencesTrackStorage : public PreferencesJobStorage<track::EventPtr> {
                           std::shared_ptr<BatcherSettings> batcherSettings)
       : PreferencesJobStorage(std::move(prefs), std::move(batcherSettings), storagePrefix + "PreferencesTrackStorage-",
                               std::make_shared<track::StoredForm>()) {}
+  auto& OnTrackEventsLoaded() { return OnJobLoaded; }
 };
 
 }  // namespace sdk::forms

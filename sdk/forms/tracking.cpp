@@ -12,7 +12,7 @@ Task<Result<track::EventError>> TrackServiceJson::LogEvent(track::EventPtr event
 }
 
 std::optional<TrackSettings> TrackPackage::CreateDefaultTrackSettings(
-    const base::OptText& storagePath, const std::optional<BatchedTrackSettings>& batchedTrackSettings,
+    const base::OptText& storagePath, const std::optional<forms::BatchedTrackSettings>& batchedTrackSettings,
     const ServiceClientPtr& client, const std::string& appVersion, bool initializeForServer,
     int32_t trackHeartbeatIntervalSecs) {
   if (!client) return std::nullopt;
@@ -21,7 +21,7 @@ std::optional<TrackSettings> TrackPackage::CreateDefaultTrackSettings(
   builder.AppVersion = appVersion;
   builder.InitializeForServer = initializeForServer;
   builder.TrackHeartbeatIntervalSecs = trackHeartbeatIntervalSecs;
-  if (batchedTrackSettings) builder.BatchedTrackSettings = BatchedTrackSettings::Builder(*batchedTrackSettings);
+  if (batchedTrackSettings) builder.BatchedTrackSettings = forms::BatchedTrackSettings::Builder(*batchedTrackSettings);
   return builder.Build();
 }
 

@@ -103,6 +103,7 @@ class TrackHooks : public track::Hooks {
   void RaiseTrackCallsGenerated(std::string_view type, int32_t count = 1) {
     raise("RaiseTrackCallsGenerated()", CallsGenerated, type, count);
   }
+  auto& TrackCallsGenerated() { return CallsGenerated; }
   void Dispose() { disposed_ = true; }
 
  private:
@@ -122,9 +123,11 @@ struct TrackPackage : track::Package {
   }
   TrackServiceJson RawService() { return TrackServiceJson(*this); }
   forms::BatchedTrackService BatchedService() { return forms::BatchedTrackService(*this); }
+  TrackAppLoadIdProviderBase& AppLoadIdProvider() { return LoadIds(); }
+  forms::BatchedTrackSettings BatchedTrackSettings() const { return *settings_; }
   // What waits stands with the app's other files, unless another folder is named.
   static std::optional<TrackSettings> CreateDefaultTrackSettings(
-      const base::OptText& storagePath, const std::optional<BatchedTrackSettings>& batchedTrackSettings,
+      const base::OptText& storagePath, const std::optional<forms::BatchedTrackSettings>& batchedTrackSettings,
       const ServiceClientPtr& client, const std::string& appVersion, bool initializeForServer,
       int32_t trackHeartbeatIntervalSecs);
   static bool IsHighPriorityTrackCall(const track::Event& call) { return track::isHighPriority(call.Name); }

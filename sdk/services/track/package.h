@@ -29,8 +29,10 @@ class Package {
 
   track::Hooks Hooks;
 
- private:
+ protected:
   const std::shared_ptr<const Settings> settings_;
+
+ private:
   AppLoadIds ids_;
   DirectCalls direct_;
   const std::shared_ptr<track::Service> service_;

@@ -77,7 +77,7 @@ TEST(OlderTracking, KnowsEqualEventsAndTellsNobodyAfterTheEnd) {
 
   TrackHooks hooks;
   int calls = 0;
-  const auto heard = hooks.CallsGenerated.on([&](std::string_view, int32_t count) { calls += count; });
+  const auto heard = hooks.TrackCallsGenerated().on([&](std::string_view, int32_t count) { calls += count; });
   hooks.RaiseTrackCallsGenerated("count", 2);
   hooks.Dispose();
   hooks.RaiseTrackCallsGenerated("count");
@@ -98,6 +98,8 @@ TEST(OlderTracking, HearsWhatTheServerSaysOfOneEvent) {
   backend.fault("tracking", "refuseRecord", 1, 0);
   EXPECT_EQ(tell().ErrorValue().ErrorCode, 7);
   EXPECT_EQ(package.RawService().AppLoadId(), package.BatchedService().AppLoadId());
+  EXPECT_EQ(package.RawService().CurrentAppLoadId(), package.AppLoadIdProvider().Current());
+  EXPECT_EQ(package.BatchedTrackSettings().HighPrioritySettings.MaxQueuedJobs, 10000);
   EXPECT_EQ(package.TrackHeartbeat()->SampleRate(), 1000);
   package.Dispose();
   EXPECT_FALSE(package.Service() || package.TrackHeartbeat());
