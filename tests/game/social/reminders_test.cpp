@@ -45,8 +45,11 @@ struct Leaving : testing::Test {
         for (int i = 0; i < 12; ++i) manager.RemoveLocalNotification(std::to_string(i), true);
         for (size_t i = 0; i < due.size(); ++i) {
           const std::string id = std::to_string(i);
-          manager.ActivateLocalNotification(
-              {.uniqueId = id, .triggerTimeSeconds = now() + due[i], .title = "Hello", .message = "Come back"});
+          manager.ActivateLocalNotification({.type = static_cast<NotificationType>(i),
+                                             .uniqueId = id,
+                                             .triggerTimeSeconds = now() + due[i],
+                                             .title = "Hello",
+                                             .message = "Come back"});
         }
       },
       [] { return int64_t{7}; }};
