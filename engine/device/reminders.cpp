@@ -19,6 +19,8 @@ namespace engine {
 using base::Kind;
 using base::Value;
 
+static constexpr int64_t kHour = 3600;
+
 std::vector<Reminders::Planned> Reminders::planned() const {
   const std::lock_guard guard(lock_);
   return planned_;
@@ -50,6 +52,10 @@ base::Any Reminders::call(std::string_view method, const NativeArguments& argume
   if (method == "_QueueLocalNotification" && text) {
     Planned one{0, base::parseJson(*text)};
     one.due = std::strtoll(one.text("firedateunixts").c_str(), nullptr, 10);
+    const std::string id = one.text("id");
+    std::erase_if(planned_, [&](const Planned& other) {
+      return !id.empty() && other.text("id") == id && std::abs(other.due - one.due) < kHour;
+    });
     planned_.push_back(std::move(one));
   } else if (method == "_CancelAllLocalNotifications") {
     planned_.clear();

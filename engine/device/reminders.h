@@ -9,7 +9,7 @@ namespace engine {
 
 class Reminders final : public NativeTarget {
  public:
-  // Two may carry the same id; each is kept.
+  // Two with the same id are never shown within an hour: the one that was planned last stays.
   struct Planned {
     int64_t due = 0;  // unix seconds
     base::Value content;

@@ -174,7 +174,7 @@ std::string HotAirBalloon::pay(int32_t gold) {
               .class_ = "click",
               .genus = std::to_string(root.GameboardModel->CityScore.Value()),
               .value = gold});
-  std::string words = WordsForEarned(root, "Coin");  // before it fills the purse itself
+  std::string words = WordsForGift(root, gold);  // before it fills the purse itself
   root.CitySim->Earnings.Grant(CityEarnings::CollectReason::BALLOON_TAP, "Coin", gold);
   root.CitySim->Earnings.CollectAccumulatedGold();
   return words;

@@ -3,6 +3,7 @@
 #include "engine/draw/camera.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
+#include "engine/ui/card.h"
 #include "engine/ui/label.h"
 #include "engine/ui/opacity_group.h"
 #include "engine/ui/rect.h"
@@ -48,7 +49,9 @@ glm::vec2 Flyoff::inside(const glm::vec2& place) const {
 glm::vec2 Flyoff::size() const {
   constexpr float kLetters = 0.7f;  // of its height
   glm::vec2 size(0);
-  if (const auto* rect = object().get<engine::Rect>()) size = rect->size() * glm::vec2(1, kLetters);
+  const auto* rect = object().get<engine::Rect>();
+  if (rect && object().get<engine::Card>()) return rect->size();  // a plate is as large as it looks
+  if (rect) size = rect->size() * glm::vec2(1, kLetters);
   auto* words = object().below<engine::Label>(engine::Search::All);
   if (!words) return size;
   const float liked = words->wish(0).liked;

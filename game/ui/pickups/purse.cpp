@@ -26,16 +26,21 @@ bool FitsIntoPurse(const ModelRoot& root, int32_t gift) {
   return room >= (gift > most ? most / 2 : gift);  // what is larger than the whole purse must not wait for ever
 }
 
-constexpr const char* kFull = "PurseFull_Title";
+const std::string kEarned = "CarTapFlyoff_";
 
 std::string WordsForEarned(const ModelRoot& root, const std::string& item) {
   const bool full = item == PlayerBlob::Inventory_Gold_ID && RoomInPurse(root) <= 0;
-  return full ? kFull : "CarTapFlyoff_" + item;
+  return full ? "PurseFull_Title" : kEarned + item;
+}
+
+std::string WordsForGift(const ModelRoot& root, int32_t coins) {
+  return coins > RoomInPurse(root) ? "PurseFull_OnARoof" : kEarned + PlayerBlob::Inventory_Gold_ID;
 }
 
 void TellEarned(engine::SceneObject& over, const std::string& words, int32_t amount) {
-  if (words != kFull || !Flyoff::Says(words))
-    SpawnFlyoff<FlyoffTextSimple>("ui/flyoff", over).Initialize(words, amount);
+  const bool gives = words.starts_with(kEarned);
+  if (gives || !Flyoff::Says(words))
+    SpawnFlyoff<FlyoffTextSimple>(gives ? "ui/flyoff" : "ui/refusal", over).Initialize(words, amount);
 }
 
 }  // namespace game

@@ -17,6 +17,8 @@ bool FitsIntoPurse(const ModelRoot& root, int32_t gift);
 
 // The words that rise where something has been earned: so much of it, or why no coin arrives.
 std::string WordsForEarned(const ModelRoot& root, const std::string& item);
+// For coins of which the rest waits on a roof: also when only some find no room.
+std::string WordsForGift(const ModelRoot& root, int32_t coins);
 // Lets them rise. While they still say why, nobody says it again.
 void TellEarned(engine::SceneObject& over, const std::string& words, int32_t amount);
 

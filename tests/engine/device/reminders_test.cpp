@@ -15,14 +15,15 @@ TEST(RemindersTest, StandInForTheNativeService) {
   const auto plan = [&](const char* text) {
     service.call("_QueueLocalNotification", {NativeObject(), std::string(text)});
   };
-  plan(R"({"firedateunixts": "300", "id": "7", "alertBody": "late"})");
-  plan(R"({"firedateunixts": "200", "id": "7", "alertBody": "early"})");
-  plan(R"({"firedateunixts": "900", "id": "8"})");
+  plan(R"({"firedateunixts": "4300", "id": "7", "alertBody": "late"})");
+  plan(R"({"firedateunixts": "200", "id": "7", "alertBody": "one game is open"})");
+  plan(R"({"firedateunixts": "680", "id": "7", "alertBody": "all games are open"})");
+  plan(R"({"firedateunixts": "9000", "id": "8"})");
   service.call("_ClearNotifications", {NativeObject()});
-  EXPECT_EQ(list->planned().size(), 3u) << "two with one id are two, and clearing concerns those that were shown";
-  const auto due = list->takeDue(300);
+  EXPECT_EQ(list->planned().size(), 3u) << "one of a kind an hour, and clearing concerns those that were shown";
+  const auto due = list->takeDue(4300);
   ASSERT_EQ(due.size(), 2u);
-  EXPECT_EQ(due[0].content["alertBody"].asText(), "early");
+  EXPECT_EQ(due[0].content["alertBody"].asText(), "all games are open");
   service.call("_CancelLocalNotifications", {NativeObject(), std::string("8,9")});
   EXPECT_TRUE(list->planned().empty());
   NativeBridge::current().remove("com.example.Notification");

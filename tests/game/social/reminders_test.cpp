@@ -40,16 +40,18 @@ struct Leaving : testing::Test {
   const base::Hold clockHold = base::useClock(clock);
   std::shared_ptr<engine::Reminders> phone = engine::standInForReminders(PhoneReminders::ClassName);
   std::vector<int64_t> due;
-  NotificationManager manager{
-      [this](NotificationManager& manager) {
-        for (int i = 0; i < 12; ++i) manager.RemoveLocalNotification(std::to_string(i), true);
-        for (size_t i = 0; i < due.size(); ++i) {
-          const std::string id = std::to_string(i);
-          manager.ActivateLocalNotification(
-              {.uniqueId = id, .triggerTimeSeconds = now() + due[i], .title = "Hello", .message = "Come back"});
-        }
-      },
-      [] { return int64_t{7}; }};
+  NotificationManager manager{[this](NotificationManager& manager) {
+                                for (int i = 0; i < 12; ++i) manager.RemoveLocalNotification(std::to_string(i), true);
+                                for (size_t i = 0; i < due.size(); ++i) {
+                                  const std::string id = std::to_string(i);
+                                  manager.ActivateLocalNotification({.type = static_cast<NotificationType>(i),
+                                                                     .uniqueId = id,
+                                                                     .triggerTimeSeconds = now() + due[i],
+                                                                     .title = "Hello",
+                                                                     .message = "Come back"});
+                                }
+                              },
+                              [] { return int64_t{7}; }};
 };
 
 TEST_F(Leaving, ThePhoneShowsThemOneAfterTheOther) {

@@ -173,14 +173,14 @@ TEST(Critters, ABalloonPaysForEachTapAndTheGliderALittleMore) {
   EXPECT_FALSE(city.view.ActiveBalloon()) << "it has flown away";
 }
 
-TEST(Critters, OverAFullPurseABalloonSaysWhyNoCoinArrives) {
+TEST(Critters, OverAFullPurseABalloonSaysWhereItsCoinsWait) {
   Animals city;
   city.root->GameboardModel->AddCurrency("Coin", 1'000'000'000);
   city.view.SpawnHotAirBalloon(city.kind("hotairballoon_medium"), {0, 0}, true);
   dynamic_cast<HotAirBalloon&>(*city.view.ActiveBalloon()).OnPointerClicked();
   const auto* words = engine::World::current().first<FlyoffTextSimple>();
   ASSERT_TRUE(words);
-  EXPECT_EQ(words->GetLocKey(), "PurseFull_Title");
+  EXPECT_EQ(words->GetLocKey(), "PurseFull_OnARoof");
 }
 
 TEST(Critters, ABalloonOnACardHasTheColoursByWhichOneKnowsIt) {
