@@ -14,6 +14,7 @@
 #include <thread>
 #include <utility>
 
+#include "base/data/random.h"
 #include "tests/kit/wait.h"
 
 namespace {
@@ -96,6 +97,12 @@ class Watch : public testing::EmptyTestEventListener {
   std::thread watching_{[this] { watch(); }};
 };
 
+// Each test has the same luck each time: what fails once in a hundred runs fails for somebody who changed something
+// else.
+class Luck : public testing::EmptyTestEventListener {
+  void OnTestStart(const testing::TestInfo&) override { base::chance() = base::Random(7); }
+};
+
 }  // namespace
 
 int main(int argc, char** argv) {
@@ -111,5 +118,6 @@ int main(int argc, char** argv) {
   }
   if (!chosen.empty()) GTEST_FLAG_SET(filter, chosen);
   testing::UnitTest::GetInstance()->listeners().Append(new Watch);
+  testing::UnitTest::GetInstance()->listeners().Append(new Luck);
   return RUN_ALL_TESTS();
 }

@@ -2,7 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include "base/data/random.h"
 #include "game/data/save/player_blob.h"
 #include "game/play/inspect/turning.h"
 #include "tests/kit/town/living_town.h"
@@ -25,8 +24,7 @@ std::map<std::string, float> promisedBy(kit::LivingTown& town) {
 
 // The bank pays the same while the player is away, and in the streets he earns it, but for chance.
 TEST(Inspect, PromisesWhatAnHourBrings) {
-  base::chance() = base::Random(7);  // the same hour each time
-  kit::LivingTown town(40, 2);       // what heroes bring home comes on top
+  kit::LivingTown town(40, 2);  // what heroes bring home comes on top
   town.rates.Recalculate();
   town.LiveUntilRatesAreKnown();
   const std::map<std::string, float> promised = promisedBy(town);
