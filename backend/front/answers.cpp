@@ -1,7 +1,7 @@
 #include "backend/front/answers.h"
 
+#include "backend/front/steps.h"
 #include "base/data/json.h"
-#include "base/tasks/clock.h"
 
 namespace backend {
 
@@ -40,15 +40,14 @@ const base::ValueList& few(const Value& list, size_t most) {
 }
 
 Reply oneByOne(size_t count, std::function<void(size_t)> one, std::function<Reply()> answer) {
-  static constexpr base::TimeSpan kStep{5 * base::TimeSpan::kMillisecond};
-  return {.more = [count, at = size_t{0}, one = std::move(one),
-                   answer = std::move(answer)](bool listens) mutable -> std::optional<Reply> {
+  Steps steps = inSteps([count, at = size_t{0}, one = std::move(one)]() mutable {
+    if (at == count) return false;
+    one(at++);
+    return true;
+  });
+  return {.more = [steps = std::move(steps), answer = std::move(answer)](bool listens) -> std::optional<Reply> {
     if (!listens) return Reply{503, "", "text/plain"};
-    for (const base::TimeSpan begin = base::steadyNow(); at < count; ++at) {
-      if (base::steadyNow() - begin > kStep) return std::nullopt;
-      one(at);
-    }
-    return answer();
+    return steps() ? std::optional(answer()) : std::nullopt;
   }};
 }
 

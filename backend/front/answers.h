@@ -32,7 +32,7 @@ const base::ValueList& few(const base::Value& list, size_t most = 1000);  // a 4
 const base::ValueList& few(const base::Value&& list, size_t most = 1000) = delete;
 
 // The same for entries that each take a while: `one` gets their numbers, some milliseconds at a time, and others are
-// served in between.
+// served in between. It ends when the caller hangs up.
 Reply oneByOne(size_t count, std::function<void(size_t)> one, std::function<Reply()> answer);
 
 // What the game reacts to beyond the single call.

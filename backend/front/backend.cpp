@@ -127,8 +127,19 @@ Reply Backend::guarded(const std::string& name, const std::function<Reply()>& an
   }
 }
 
-void Backend::forgetPlayer(const std::string& player) {
-  for (const auto& service : services_) service->forgetPlayer(player);
+Steps Backend::forgetPlayer(const std::string& player) {
+  std::vector<Steps> first;
+  for (const auto& service : services_) {
+    if (Steps steps = service->forgetting(player)) first.push_back(std::move(steps));
+  }
+  return [this, player, left = std::move(first)]() mutable {
+    if (!left.empty()) {
+      if (left.back()()) left.pop_back();
+      return false;
+    }
+    for (const auto& service : services_) service->forgetPlayer(player);
+    return true;
+  };
 }
 
 void Backend::keep(const std::string& service, const base::Value& record) {

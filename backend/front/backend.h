@@ -74,7 +74,8 @@ class Backend {
     }
     return nullptr;
   }
-  void forgetPlayer(const std::string& player);                                            // by every service
+  // By every service. Should we end in the middle, he still has the account with which he can wish it again.
+  Steps forgetPlayer(const std::string& player);
   void talk(std::shared_ptr<const TcpHandlers> handlers) { talk_ = std::move(handlers); }  // see HttpServer::talk
   // What a service was told and only tests look at, the newest last.
   void keep(const std::string& service, const base::Value& record);

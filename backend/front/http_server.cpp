@@ -95,9 +95,9 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
   size_t openBodies = 0;  // bytes of requests that were not answered yet
   FairShare shares;
   std::map<std::string, size_t> asking;  // by who asks: requests that wait for their answers
-  // And those of them whose turn has not come, the oldest first. While somebody has a line, one call of `serveNext` is
-  // on its way to it.
-  std::map<std::string, std::deque<std::weak_ptr<Session>>> lines;
+  // And what is to be done for them, in turn: a long answer goes back to the end of the line after each of its steps.
+  // While somebody has a line, one call of `serveNext` is on its way to it.
+  std::map<std::string, std::deque<base::Job>> lines;
 
   void listen() {
     const tcp::endpoint place(asio::ip::address_v4::loopback(), static_cast<unsigned short>(port));
@@ -113,7 +113,7 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
   void close();
   bool makeRoom(int descriptor);
   void makeRoomFor(Session& growing);
-  void queue(const std::shared_ptr<Session>& session);
+  void queue(const std::string& who, base::Job work);
   void serveNext(const std::string& who);
   Reply answerTo(Request request, size_t unpacked);
   static std::optional<Reply> guarded(const std::function<std::optional<Reply>()>& make);
@@ -271,7 +271,9 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
     if (admitted_.sender) admitted_.who = working([this] { return sender(); });
     ask(true);
     if (server_->asking[who()] > (who().empty() ? kMostAskedByStrangers : kMostAsked)) return refuse();
-    server_->queue(shared_from_this());
+    server_->queue(who(), [weak = weak_from_this()] {
+      if (const auto self = weak.lock(); self && self->isOpen()) self->serve();
+    });
   }
 
   std::string sender() const {
@@ -295,13 +297,10 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
 
   void deliver(Reply reply, bool keep, bool head) {
     if (reply.more) {
-      const double wait = server_->shares.wait(who(), base::steadyNow()).totalSeconds();
-      base::Job next = [self = shared_from_this(), more = std::move(reply.more), keep, head]() mutable {
-        if (!self->server_->answer) return;
+      return server_->queue(who(), [self = shared_from_this(), more = std::move(reply.more), keep, head]() mutable {
         auto made = self->working([&] { return guarded([&] { return more(self->listens()); }); });
         self->deliver(made ? std::move(*made) : Reply{.more = std::move(more)}, keep, head);
-      };
-      return wait > 0 ? server_->loop.after(wait, std::move(next)) : server_->loop.post(std::move(next));
+      });
     }
     if (reply.delivery.never) return;  // silence, until the server closes
     const double delay = reply.delivery.delaySeconds;
@@ -415,26 +414,23 @@ void HttpServer::State::makeRoomFor(Session& growing) {
   largest.get() == &growing ? growing.refuse() : largest->end();
 }
 
-void HttpServer::State::queue(const std::shared_ptr<Session>& session) {
-  const auto [line, isNew] = lines.try_emplace(session->who());
-  line->second.push_back(session);
-  if (isNew) serveNext(session->who());
+void HttpServer::State::queue(const std::string& who, base::Job work) {
+  const auto [line, isNew] = lines.try_emplace(who);
+  line->second.push_back(std::move(work));
+  if (isNew) serveNext(who);
 }
 
 void HttpServer::State::serveNext(const std::string& who) {
-  auto& line = lines[who];
-  std::shared_ptr<Session> next;
-  for (; !line.empty(); line.pop_front()) {
-    next = line.front().lock();
-    if (next && next->isOpen()) break;
-  }
-  if (line.empty()) return void(lines.erase(who));
+  const auto line = lines.find(who);
+  if (line == lines.end()) return;  // the server has ended
+  if (line->second.empty()) return void(lines.erase(line));
   const double wait = shares.wait(who, base::steadyNow()).totalSeconds();
   base::Job again = [self = shared_from_this(), who] { self->serveNext(who); };
   if (wait > 0) return loop.after(wait, std::move(again));
-  line.pop_front();
+  base::Job next = std::move(line->second.front());
+  line->second.pop_front();
   loop.post(std::move(again));  // others may come in between
-  next->serve();
+  next();
 }
 
 Reply HttpServer::State::answerTo(Request request, size_t unpacked) {
@@ -482,6 +478,7 @@ HttpServer::HttpServer(Loop& loop, int port, Answer answer, Admit admit, HttpLim
 HttpServer::~HttpServer() {
   loop_.call([this] {
     state_->close();
+    state_->lines.clear();
     state_->answer = nullptr;
     state_->talk = nullptr;
   });

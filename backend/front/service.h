@@ -24,6 +24,7 @@
 #include <vector>
 
 #include "backend/front/answers.h"
+#include "backend/front/steps.h"
 
 namespace backend {
 
@@ -60,8 +61,9 @@ class Service {
   // For calls whose body tells who asks, in place of a token: see BodyLimits::sender.
   virtual std::function<std::string(const Request& whole)> senderOf(const Request& /*head*/) const { return {}; }
 
-  // A player wants nothing to be kept of him.
+  // A player wants nothing to be kept of him. Whatever may take long of that is done beforehand, in steps.
   virtual void forgetPlayer(const std::string& /*player*/) {}
+  virtual Steps forgetting(const std::string& /*player*/) { return {}; }
 
   // Faults that only this service knows, by name: "codeInvalid", "damaged blob". False: unknown.
   virtual bool setFault(const std::string&, const base::Value& /*detail*/) { return false; }

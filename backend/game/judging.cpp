@@ -64,6 +64,7 @@ const game::IProtoDatabase& Judging::definitions() {
 
 std::optional<game::BatchResult> Judging::step() {
   if (answerOfThen_) return answerOfThen_;
+  if (settled_) return publish();
   if (server_.forgotten_.contains(player())) return answerOfThen(server_.players_.save(player()), batch_);
   if (args_.Cas &&
       args_.Cas->Value > save_.Cas) {  // judged here, its work would count in a city that is not the player's
@@ -82,7 +83,15 @@ std::optional<game::BatchResult> Judging::step() {
       break;
   }
   if (trial_->Unanswered) return game::BatchResult{BatchResultType::Exception, trial_->Unanswered};
-  return settle();
+  settled_ = settle();
+  return publish();
+}
+
+// What others see of it.
+std::optional<game::BatchResult> Judging::publish() {
+  if (!services_.Storage().Publish()) return std::nullopt;
+  trial_->WriteOtherBlobs();
+  return settled_;
 }
 
 void Judging::again() {
@@ -113,8 +122,6 @@ game::BatchResult Judging::settle() {
   }
   remember(save_, {batch_.Guid.text(), args_.DeviceId, static_cast<int32_t>(verdict), save_.Cas + 1});
   server_.store(player(), save_, blob);
-  services_.Storage().Publish();
-  trial_->WriteOtherBlobs();
   if (seeded) welcome(server_.players_, player(), blob);
   return {verdict, {}, trial_->Results, sdk::Cas{save_.Cas}};
 }

@@ -20,12 +20,13 @@ class Judging {
   const game::IProtoDatabase& definitions();
   void again();
   game::BatchResult settle();
+  std::optional<game::BatchResult> publish();
 
   GameServer& server_;
   const game::BatchEndpointArgs args_;
   const game::TransactionBatch& batch_;
   StoredSave save_;
-  std::optional<game::BatchResult> answerOfThen_;
+  std::optional<game::BatchResult> answerOfThen_, settled_;
   GameServices services_;
   const TrialSetup setup_;
   Refusals refusals_;

@@ -1,5 +1,7 @@
 #include "backend/game/services.h"
 
+#include "backend/front/steps.h"
+
 namespace backend {
 
 base::Task<sdk::AppendResult> PatientStorage::AppendToBlob(sdk::BlobId blobId, std::string text,
@@ -8,11 +10,14 @@ base::Task<sdk::AppendResult> PatientStorage::AppendToBlob(sdk::BlobId blobId, s
   return base::finished(sdk::AppendResult::Success(0));
 }
 
-void PatientStorage::Publish() {
-  for (const Pending& append : appends_) {
-    sdk::ResultHelper::DropErrors(Append(append.id, append.text, append.ttl));
-  }
-  appends_.clear();
+bool PatientStorage::Publish() {
+  return inSteps([this] {
+    if (appends_.empty()) return false;
+    const Pending next = std::move(appends_.front());
+    appends_.pop_front();
+    sdk::ResultHelper::DropErrors(Append(next.id, next.text, next.ttl));
+    return true;
+  })();
 }
 
 base::Task<std::optional<bool>> GameServices::ContainsProfanity(std::string text, std::string) {

@@ -1,6 +1,7 @@
 // What actions get from the maker's services when they run in the backend itself.
 #pragma once
 
+#include <deque>
 #include <functional>
 
 #include "backend/players/storage.h"
@@ -12,7 +13,7 @@ namespace backend {
 class PatientStorage final : public Storage {
  public:
   using Storage::Storage;
-  void Publish();
+  bool Publish();  // some milliseconds at a time; true after the last
   void Forget() { appends_.clear(); }
   base::Task<sdk::AppendResult> AppendToBlob(sdk::BlobId blobId, std::string text, std::optional<int64_t> ttl) override;
 
@@ -22,7 +23,7 @@ class PatientStorage final : public Storage {
     std::string text;
     int64_t ttl;
   };
-  std::vector<Pending> appends_;
+  std::deque<Pending> appends_;
 };
 
 class GameServices final : public game::IServiceLocator {

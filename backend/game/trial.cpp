@@ -5,8 +5,10 @@
 #include "game/data/expressions/simple_functions.h"
 #include "game/data/records/agents.h"
 #include "game/transactions/actions/cheat_citizens.h"
+#include "game/transactions/actions/consume_city_visits.h"
 #include "game/transactions/actions/new_city.h"
 #include "game/transactions/actions/new_player.h"
+#include "game/transactions/actions/visit_city.h"
 #include "game/transactions/processor/times_ahead.h"
 
 namespace backend {
@@ -17,6 +19,7 @@ using enum game::TransactionResultType;
 
 namespace {
 constexpr size_t kActionsPerStep = 50;
+constexpr size_t kMostVisits = 100;  // in a batch; each reads a list, and may write one of another player
 constexpr base::TimeSpan kStep{5 * base::TimeSpan::kMillisecond};  // a large save makes each action long
 
 game::TransactionContext::Parts partsOf(const TrialSetup& setup, const game::Observable<sdk::Pid>& player,
@@ -48,10 +51,15 @@ Trial::Trial(const TrialSetup& setup)
   game::TransactionExpressionFunctionRegistry::RegisterFunctions(*expressions_.FunctionTable);
 }
 
-void Trial::load(const game::TransactionBatch& batch) {
+bool Trial::load(const game::TransactionBatch& batch, Refusals& refusals, base::TimeSpan end) {
   operation_.BlobContext().RequestPrimaryPlayerBlob();
-  for (const auto& action : batch.Transactions) {
-    if (action) action->RequestData(operation_).value();
+  for (const auto& all = batch.Transactions; asked_ < all.size(); ++asked_) {
+    if (base::steadyNow() > end) return false;
+    if (!all[asked_]) continue;
+    if (const auto refusal = refused(*all[asked_]))
+      refusals.set(asked_, refusal);
+    else
+      all[asked_]->RequestData(operation_).value();
   }
   operation_.FetchRequestedData().value();
   game::PlayerBlob& blob = Blob();
@@ -66,6 +74,7 @@ void Trial::load(const game::TransactionBatch& batch) {
       found();
   }
   game::ForgetTimesAhead(blob);
+  return true;
 }
 
 // What a new player has, for a device that believes it has sent it long ago.
@@ -107,7 +116,7 @@ Trial::Progress Trial::Run(const game::TransactionBatch& batch, Refusals& refusa
   const base::TimeSpan end = base::steadyNow() + kStep;
   const size_t first = Results.size();
   if (!sum_) {
-    load(batch);
+    if (!load(batch, refusals, end)) return Progress::Paused;
     sum_ = Blob().ComputeChecksum();
   }
   for (size_t i = Results.size(); i < batch.Transactions.size(); ++i) {
@@ -140,9 +149,17 @@ Trial::Progress Trial::Run(const game::TransactionBatch& batch, Refusals& refusa
   return Progress::Done;
 }
 
-TransactionResultPtr Trial::run(game::Transaction& action) {
+// Whatever the save holds. Nothing is read for it.
+TransactionResultPtr Trial::refused(const game::Transaction& action) {
   if (!setup_.allowCheats && dynamic_cast<const game::CheatAction*>(&action)) return refusal(CheatsNotAllowed);
   if (isTooLarge(action)) return refusal(UnrecoverableError, "It is too large.");
+  const auto* visit = dynamic_cast<const game::VisitCity*>(&action);
+  const bool readsList = visit ? !visit->Actions.empty() : !!dynamic_cast<const game::ConsumeCityVisits*>(&action);
+  if (readsList && ++visits_ > kMostVisits) return refusal(UnrecoverableError, "These are too many visits at once.");
+  return nullptr;
+}
+
+TransactionResultPtr Trial::run(game::Transaction& action) {
   if (isFull(Blob())) return refusal(UnrecoverableError, "The save is full.");
   // A second device may send it in good faith; it would wipe the city.
   if (action.BeginsNewSave() && Blob().Initialized) return refusal(BlobAlreadyInitialized);

@@ -39,13 +39,15 @@ class Trial {
   base::OptText Unanswered;  // a service was down: nothing may be settled
 
  private:
-  void load(const game::TransactionBatch& batch);
+  bool load(const game::TransactionBatch& batch, Refusals& refusals, base::TimeSpan end);  // false: not yet
+  game::TransactionResultPtr refused(const game::Transaction& action);
   void found();
   game::TransactionResultPtr run(game::Transaction& action);
   void compare(const game::Transaction& action, int32_t theirs, int32_t ours, const char* when);
 
   const TrialSetup& setup_;
-  std::optional<int32_t> sum_;  // of the save as it is now, once it is there
+  size_t asked_ = 0, visits_ = 0;  // of the batch: what it needs beside the save
+  std::optional<int32_t> sum_;     // of the save as it is now, once it is there
   const game::Observable<sdk::Pid> player_;
   const game::Observable<int64_t> deviceId_;
   game::ProtoExpressionBaseEvalContext expressions_;

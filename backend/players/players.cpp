@@ -44,11 +44,15 @@ bool Players::hadSave(sdk::Pid player) const { return base::fileExists(base::joi
 
 void Players::forget(sdk::Pid player) { saveOf(player).remove(); }
 
-void Players::forgetPlayer(const std::string& player) {
+Steps Players::forgetting(const std::string& player) {
   const std::string folder = folderOf(sdk::Pid(player));
-  for (const std::string& name : base::listFiles(folder)) {
+  return inSteps([folder, names = base::listFiles(folder)]() mutable {
+    if (names.empty()) return false;
+    const std::string name = std::move(names.back());
+    names.pop_back();
     if (!name.starts_with(kSave) && name != kHadSave) base::removeFile(base::joinPath(folder, name));
-  }
+    return true;
+  });
 }
 
 // Names come from outside and must not choose a place on the disk.

@@ -19,10 +19,10 @@ class Players : public Service {
 
   // A new player has a save without texts.
   StoredSave save(sdk::Pid player) const;
-  void keep(sdk::Pid player, const StoredSave& save);     // on the disk when it returns
-  bool hadSave(sdk::Pid player) const;                    // also when it is gone by now
-  void forget(sdk::Pid player);                           // his save; the next one begins anew
-  void forgetPlayer(const std::string& player) override;  // all but his save, from which his devices learn of it
+  void keep(sdk::Pid player, const StoredSave& save);    // on the disk when it returns
+  bool hadSave(sdk::Pid player) const;                   // also when it is gone by now
+  void forget(sdk::Pid player);                          // his save; the next one begins anew
+  Steps forgetting(const std::string& player) override;  // all but his save, from which his devices learn of it
 
   // Other texts that are damaged beyond help are put aside and count as missing: nobody's progress hangs on them. One
   // that cannot be read now is an IoError, or the next write would begin it anew.

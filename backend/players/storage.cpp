@@ -9,11 +9,28 @@ using sdk::StorageError;
 
 namespace {
 constexpr size_t kLargest = 16u << 20;
+// Of what many add to. It is written anew each time, and everybody may add to the visits of others.
+constexpr size_t kLongestList = 200'000, kMostOfVisitor = 20'000;
 
 bool isSave(const sdk::BlobId& id, BlobType type) {
   return type == BlobType::Regular && (id.BlobName == "user" || id.BlobName == "summary");
 }
 int64_t expiry(int64_t ttl) { return ttl > 0 ? base::utcNow().unixSeconds() + ttl : 0; }
+
+// "~1|7|3|42|4,-2,like" was left by 42.
+std::string_view visitorIn(std::string_view visit) {
+  for (int i = 0; i < 3; ++i) visit.remove_prefix(std::min(visit.find('|'), visit.size() - 1) + 1);
+  return visit.substr(0, visit.find('|'));
+}
+size_t leftBy(std::string_view visitor, std::string_view visits) {
+  size_t count = 0;
+  while (!visits.empty()) {
+    const std::string_view visit = visits.substr(0, visits.find('~', 1));
+    if (visitorIn(visit) == visitor) count += visit.size();
+    visits.remove_prefix(visit.size());
+  }
+  return count;
+}
 }  // namespace
 
 sdk::BlobDataResult Storage::Read(const sdk::BlobId& id, BlobType type) const {
@@ -42,7 +59,9 @@ sdk::CasResult Storage::Write(const sdk::BlobId& id, BlobType type, std::string 
 sdk::AppendResult Storage::Append(const sdk::BlobId& id, const std::string& text, int64_t ttl) {
   const auto old = players_.blob(id.UserId, BlobType::Append, id.BlobName);
   StoredBlob blob = old.value_or(StoredBlob{id.BlobName});
-  if (blob.Text.size() + text.size() > kLargest)
+  const bool isVisit = id.BlobName.starts_with("visit");
+  if (blob.Text.size() + text.size() > kLongestList ||
+      (isVisit && leftBy(visitorIn(text), blob.Text) + text.size() > kMostOfVisitor))
     return sdk::AppendResult::Error(StorageError::InternalError, "Too long.");
   blob.Text += text;
   ++blob.Cas;

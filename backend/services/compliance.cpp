@@ -42,11 +42,14 @@ class Compliance : public Service {
     on("POST", "portal/delete", [this, &backend](const Call& call) {
       const auto pin = pins_.find(std::string(call.request.queried("pin")));
       if (pin == pins_.end()) return page(kTitle, kExpired);
-      backend.forgetPlayer(pin->second);
+      Steps forget = backend.forgetPlayer(pin->second);
       pins_.erase(pin);
-      return page(
-          kTitle,
-          "<p>Your account and your city are deleted. The game clears your devices as soon as it hears of it.</p>");
+      return Reply{.more = [forget = std::move(forget)](bool) -> std::optional<Reply> {  // also if he closes the page
+        if (!forget()) return std::nullopt;
+        return page(
+            kTitle,
+            "<p>Your account and your city are deleted. The game clears your devices as soon as it hears of it.</p>");
+      }};
     });
   }
   void forgetPlayer(const std::string& player) override { gone_.insert(player); }

@@ -15,12 +15,10 @@ namespace {
 
 using base::Value;
 
-constexpr size_t kLongestText = 2000, kLongestMeta = 4000, kLongestId = 200, kMostFounded = 50, kMostShown = 50,
-                 kMostNamed = 1000, kMostSettings = 10000;
-constexpr base::TimeSpan kWritingAtOnce{10 * base::TimeSpan::kMillisecond};
+constexpr size_t kLongestText = 2000, kLongestMeta = 4000, kLongestId = 200, kLongestPlayer = 40, kLongestLanguage = 20,
+                 kMostFounded = 50, kMostShown = 50, kMostNamed = 1000, kMostSettings = 10000;
 constexpr int kMostAtATime = 30;  // messages of one player in a moment
 constexpr base::TimeSpan kMoment{5 * base::TimeSpan::kSecond};
-constexpr double kTidySeconds = 5;
 
 [[noreturn]] void refuse(const std::string& category, const std::string& message) {
   throw Refusal(plainError(400, "conversation.error." + category, message));
@@ -29,7 +27,10 @@ int64_t now() { return static_cast<int64_t>(base::utcNow().unixSeconds()); }
 
 std::vector<std::string> playersIn(const Value& list) {
   std::vector<std::string> players;
-  for (const Value& player : few(list)) players.emplace_back(player.asText());
+  for (const Value& player : few(list)) {
+    if (player.asText().size() > kLongestPlayer) refuse("badInput", "Nobody is called so.");
+    players.emplace_back(player.asText());
+  }
   return players;
 }
 
@@ -77,7 +78,7 @@ class Conversation : public Service, public Speaker {
     serve("setUserTranslationStatus", &Conversation::setSettings);
     for (const char* reserved : {"remove", "removeMessage", "blockUsers", "unblockUsers"})
       serve(reserved, &Conversation::reserved);
-    tidy();
+    rooms_.writeLater(backend.loop());
   }
 
   void speak(const std::string& player, const std::string& room, const std::string& text, const Value& meta) override {
@@ -95,12 +96,12 @@ class Conversation : public Service, public Speaker {
     return found ? found->whenSaid(text) : 0;
   }
 
-  void forgetPlayer(const std::string& player) override {
-    for (auto& [id, room] : rooms_.all()) {
-      if (room.forget(player)) rooms_.keep(room);
-    }
-    settings_.erase(player);
+  Steps forgetting(const std::string& player) override {
+    return forEach(rooms_.all(), [this, player](auto& room) {
+      if (room.second.forget(player)) rooms_.keep(room.second);
+    });
   }
+  void forgetPlayer(const std::string& player) override { settings_.erase(player); }
 
  private:
   // ---- rooms ----
@@ -160,20 +161,6 @@ class Conversation : public Service, public Speaker {
     realtime_.push(players, "conversation", event);
   }
 
-  // Some files at a time: others want to be served meanwhile.
-  void tidy(double seconds = kTidySeconds) {
-    backend_.loop().after(seconds, [this, seconds, alive = std::weak_ptr(alive_)] {
-      if (alive.expired()) return;
-      bool areKept = true;
-      try {
-        areKept = rooms_.keepChanges(kWritingAtOnce);
-      } catch (const base::Error& error) {
-        std::fprintf(stderr, "backend: %s\n", error.what());
-      }
-      tidy(areKept ? kTidySeconds : 0.1);
-    });
-  }
-
   // ---- operations ----
   Value create(const std::string& player, const Value& body) {
     if (body["id"].isText() && find(body["id"])) refuse("objectExists", "The Conversation exists.");
@@ -229,8 +216,9 @@ class Conversation : public Service, public Speaker {
     if (base::writeJson(body["meta"]).size() > kLongestMeta) refuse("badInput", "The metadata is too long.");
     const auto* name = body["meta"].find<base::Kind::Text>("_prefName");
     if (name && !profaneIn(name->asText()).empty()) refuse("badInput", "Nobody is called so.");
-    const Value& language = body["profanityFilterLocales"];
-    if (language.isText()) text = replaceProfane(text, starsFor);
+    const Value& filter = body["profanityFilterLocales"];
+    const Value language = filter.isText() ? Value(filter.asText().substr(0, kLongestLanguage)) : Value();
+    if (filter.isText()) text = replaceProfane(text, starsFor);
     const int64_t id = say(room, player, text, body["meta"], language);
     Said.raise(player, room.id());
     return messageReply(room, id);
@@ -242,7 +230,9 @@ class Conversation : public Service, public Speaker {
     rooms_.keep(room);
     const Value& said = *room.message(id);
     std::vector<std::string> listeners = room.subscribers();
-    std::erase_if(listeners, [&](const std::string& other) { return ignores(other, player); });
+    std::erase_if(listeners, [&](const std::string& other) {
+      return !realtime_.mayHear(other) || ignores(other, player);  // nobody's file is opened who is not there
+    });
     tell(listeners, "message", room, player,
          Value::map({{"messageID", id}, {"text", text}, {"meta", said["meta"]}, {"language", language}}));
     return id;
@@ -296,7 +286,9 @@ class Conversation : public Service, public Speaker {
   }
   Value ignoreUsers(const std::string& player, const Value& body) {
     const Value& own = settings(player);
-    for (const std::string& other : playersIn(body["offensiveQIDs"])) own["ignored"].asMap().set(other, now());
+    const auto others = playersIn(body["offensiveQIDs"]);
+    if (own["ignored"].size() + others.size() > kMostNamed) refuse("badInput", "These are too many players.");
+    for (const std::string& other : others) own["ignored"].asMap().set(other, now());
     keepSettings(player);
     return Value::map();
   }
@@ -475,7 +467,6 @@ class Conversation : public Service, public Speaker {
   std::map<std::string, Value> settings_;
   std::map<std::string, int> sent_;  // messages of this moment, by player
   base::TimeSpan sentSince_;
-  const std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);
 };
 
 }  // namespace

@@ -11,7 +11,7 @@ namespace {
 
 using base::Value;
 
-constexpr size_t kLongestText = 500, kLongestValues = 8000, kMostTeams = 50;
+constexpr size_t kLongestText = 500, kLongestValues = 8000, kMostTeams = 50, kMostNamed = 1000;
 
 Reply good(const Value& data = {}, const char* code = "") {
   return plain(Value::map({{"status", "success"}, {"code", code}, {"message", ""}, {"data", data}}));
@@ -85,6 +85,7 @@ class Guilds final : public Service, Teams {
     serve("PATCH", "guild/{guild}/meta", &Guilds::patchMeta);
   }
 
+  Steps forgetting(const std::string& player) override { return forgetRequests(player); }
   void forgetPlayer(const std::string& player) override { forgetMember(player); }
 
  private:
@@ -103,6 +104,10 @@ class Guilds final : public Service, Teams {
     Value& held = team(call);
     if (!hasRole(held, call.player(), {"OWNER", "LEADER"})) refuse("PERMISSION_DENIED");
     return held;
+  }
+  static void note(const Value& team, const char* where, const std::string& player) {
+    if (part(team, where).size() >= kMostNamed) refuse("INVALID_PARAMETERS", "These are too many players.");
+    part(team, where).asMap().set(player, now());
   }
   static std::string own(const Call& call) {
     if (call["player"] != call.player()) refuse("PERMISSION_DENIED");
@@ -170,6 +175,7 @@ class Guilds final : public Service, Teams {
         Value::map({{"inviteStatus", "OPEN"}, {"level", 1}, {"active", true}, {"additionalMaxMembers", 0}});
     apply(attributes, body, "");
     if (!attributes["name"].isText() || attributes["name"].asText().empty()) refuse("INVALID_PARAMETERS");
+    if (base::writeJson(body["meta"]).size() > kLongestValues) refuse("INVALID_PARAMETERS", "That is too much.");
     Value& made = begin(attributes, body["meta"]);
     enter(made, founder, {"MEMBER", "OWNER", "CREATOR"});
     return good(shown(made));
@@ -228,7 +234,7 @@ class Guilds final : public Service, Teams {
     if (held["members"].find(player)) refuse("PLAYER_ALREADY_IN_GUILD");
     if (held["banned"].find(player)) refuse("PLAYER_WAS_BANNED");
     if (held["invites"].find(player)) refuse("PLAYER_ALREADY_INVITED");
-    part(held, "invites").asMap().set(player, now());
+    note(held, "invites", player);
     keep(held);
     tell({player}, "inviteJoinGuild", held, player);
     return good();
@@ -390,7 +396,7 @@ class Guilds final : public Service, Teams {
     Value& held = led(call);
     const std::string player(call["player"]);
     if (hasRole(held, player, {"OWNER"}) || player == call.player()) refuse("PERMISSION_DENIED");
-    part(held, "banned").asMap().set(player, now());
+    note(held, "banned", player);
     part(held, "invites").asMap().remove(player);
     part(held, "requests").asMap().remove(player);
     if (held["members"].find(player)) leave(held, player, "ejectFromGuild");

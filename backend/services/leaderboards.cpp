@@ -30,10 +30,10 @@ class Leaderboards : public Service {
     on("GET", path("leaderboard/{board}/id/{player}"), [this](const Call& call) { return page(call, true); });
   }
 
-  void forgetPlayer(const std::string& player) override {
-    for (auto& [name, scores] : boards_) {
-      if (scores.asMap().remove(player)) keep(name);
-    }
+  Steps forgetting(const std::string& player) override {
+    return forEach(boards_, [this, player](auto& board) {
+      if (board.second.asMap().remove(player)) keep(board.first);
+    });
   }
 
  private:
@@ -63,14 +63,17 @@ class Leaderboards : public Service {
     const Value& body = call.json();
     const Value& given = body[adds ? "incr" : "score"];
     if (given.isNull()) refuse(adds ? 307 : 308, "score", "none");
-    Value score = boards_[name][call.player()];
-    if (score.isNull()) score = Value::map({{"score", 0}, {"extra", ""}, {"tier", body["default_tier"]}});
+    Value score = boards_[name][call.player()].clone();
+    const bool isNew = score.isNull();
+    if (isNew) score = Value::map({{"score", 0}, {"extra", ""}, {"tier", ""}});
     score.asMap().set("score", (adds ? score["score"].asInt() : 0) + given.asInt());
-    for (const char* part : {"extra", "tier"}) {
-      if (!body[part].isText()) continue;
-      if (body[part].asText().size() > kLongestExtra) refuse(320, "score", "The extra text is too long.");
-      score.asMap().set(part, body[part]);
-    }
+    const auto take = [&](const char* part, const Value& text) {
+      if (!text.isText()) return;
+      if (text.asText().size() > kLongestExtra) refuse(320, "score", "The extra text is too long.");
+      score.asMap().set(part, text);
+    };
+    if (isNew) take("tier", body["default_tier"]);
+    for (const char* part : {"extra", "tier"}) take(part, body[part]);
     boards_[name].asMap().set(call.player(), score);
     keep(name);
     return answer(name, Value::map({{call.player(), score}}));

@@ -8,6 +8,7 @@
 #include "backend/players/accounts.h"
 #include "backend/players/json_file.h"
 #include "backend/players/players.h"
+#include "backend/players/unwritten.h"
 #include "base/data/compress.h"
 
 namespace backend {
@@ -80,6 +81,17 @@ class Network : public Service {
     serve("DELETE", "{request}", &Network::remove);
     on("GET", "network/{user}/face",
        [](const Call& call) { return Reply{.body = pictureOf(std::string(call["user"])), .type = "image/png"}; });
+    unwritten_.writeLater(backend.loop());
+  }
+
+  // Players do not wait for their friends and letters among strangers, once they are known.
+  std::function<std::string(const Request& whole)> senderOf(const Request& head) const override {
+    if (!head.path.starts_with("network/")) return {};
+    return [this](const Request& whole) {
+      const auto known = ids_.find(decodeUrl(whole.header("Network-Token")));
+      const StoredLogin* login = known == ids_.end() ? nullptr : accounts_.login("FB", known->second);
+      return login ? std::to_string(login->Player) : std::string();
+    };
   }
 
  private:
@@ -115,6 +127,7 @@ class Network : public Service {
     const std::string id(user["id"].asText());
     JsonFile(folder_, kKind, id).write(user);
     guests_.erase(id);
+    unwritten_.remove(id);
   }
   bool takesLetters(const Value& user) const {
     const bool isKept = !guests_.contains(std::string(user["id"].asText())) ||
@@ -181,21 +194,24 @@ class Network : public Service {
                                      {"data", body["data"]},
                                      {"from", Value::map({{"id", self["id"]}, {"name", self["name"]}})}});
     const Value reached = Value::list();
+    for (const std::string& id : to) {
+      const Value own = letter.clone();
+      own.asMap().set("id", newSecret() + "_" + id);
+      users_[id]["requests"].asList().push_back(own);
+      guests_.erase(id);
+      unwritten_.add(id);
+      reached.asList().push_back(id);
+    }
+    // All have it now. The sender hears of it when it is on the disk; should he hang up, it gets there a little later.
     const size_t count = to.size();
     return oneByOne(
-        count, [this, to = std::move(to), letter, reached](size_t i) { deliver(letter, to[i], reached); },
+        count,
+        [this, to = std::move(to)](size_t i) {
+          if (unwritten_.contains(to[i])) keep(users_[to[i]]);
+        },
         [reached] {
           return plain(Value::map({{"to", reached}}));
         });
-  }
-  void deliver(const Value& letter, const std::string& to, const Value& reached) {
-    const auto user = users_.find(to);
-    if (user == users_.end()) return;  // an invented one who had to go meanwhile
-    const Value own = letter.clone();
-    own.asMap().set("id", newSecret() + "_" + to);
-    user->second["requests"].asList().push_back(own);
-    keep(user->second);
-    reached.asList().push_back(to);
   }
   Reply remove(const Call& call, Value& self) {
     const size_t removed = std::erase_if(self["requests"].asList(),
@@ -210,6 +226,7 @@ class Network : public Service {
   std::map<std::string, Value> users_;
   std::set<std::string> guests_;  // who has neither a city nor a letter here: anybody may invent them, so none is kept
   std::map<std::string, std::string> ids_;  // by what the apps of this run show
+  Unwritten unwritten_{[this](const std::string& id) { keep(users_.at(id)); }};
 };
 
 }  // namespace

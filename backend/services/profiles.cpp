@@ -33,7 +33,7 @@ class Profiles : public Service {
           count, [this, found, ids = std::move(ids)](size_t i) { add(found, of(ids[i])); },
           [found] { return envelope(found); });
     });
-    on("POST", app + "players/search", [this](const Call& call) { return envelope(search(call.json()["params"])); });
+    on("POST", app + "players/search", [this](const Call& call) { return search(call.json()["params"]); });
   }
 
  private:
@@ -66,17 +66,18 @@ class Profiles : public Service {
     if (!written.IsSuccessful()) throw base::Error("The profile could not be kept.");
     return profile;
   }
-  Value search(const Value& asked) const {
-    Value found = Value::list();
-    int64_t skip = asked["offset"].asInt();
-    const size_t limit = std::clamp<int64_t>(asked["limit"].asInt(), 0, kMostFound);
-    for (const sdk::Pid player : players_.all()) {
-      const Value profile = of(player);
-      if (profile["profile_name"] != asked["profile_name"] || profile.isNull() || skip-- > 0) continue;
-      if (found.size() == limit) break;
-      add(found, profile);
-    }
-    return found;
+  Reply search(const Value& asked) const {
+    const Value found = Value::list(), name = asked["profile_name"];
+    const auto limit = static_cast<size_t>(std::clamp<int64_t>(asked["limit"].asInt(), 0, kMostFound));
+    std::vector<sdk::Pid> players = players_.all();
+    const size_t count = players.size();
+    const auto look = [this, found, name, limit, players = std::move(players),
+                       skip = asked["offset"].asInt()](size_t i) mutable {
+      if (found.size() == limit) return;
+      const Value profile = of(players[i]);
+      if (!profile.isNull() && profile["profile_name"] == name && skip-- <= 0) add(found, profile);
+    };
+    return oneByOne(count, look, [found] { return envelope(found); });
   }
 
   Players& players_;

@@ -16,6 +16,8 @@ class Realtime : public Service {
   ~Realtime() override;
 
   bool isOnline(const std::string& player) const { return linesOf_.contains(player); }
+  // He is, or was lately.
+  bool mayHear(const std::string& player) const { return recent_.contains(player); }
   bool isAnybodyOnline() const { return !linesOf_.empty(); }
   // What a broken line may have swallowed is sent once more when the same device comes back.
   void push(const std::vector<std::string>& players, const std::string& type, const base::Value& message);

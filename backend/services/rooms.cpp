@@ -12,7 +12,7 @@ namespace backend {
 using base::Value;
 
 static constexpr const char* kKind = "conversations";
-static constexpr size_t kKeptMessages = 200, kMostWaiting = 100;
+static constexpr size_t kKeptMessages = 200, kKeptBytes = 100'000, kMostWaiting = 100;
 
 static int64_t now() { return static_cast<int64_t>(base::utcNow().unixSeconds()); }
 
@@ -43,20 +43,29 @@ Value& Room::part(const char* name) {
 
 int64_t Room::say(const std::string& player, const Value& text, const Value& meta, const Value& language) {
   const int64_t id = state_["lastMessage"].asInt() + 1;
-  auto& messages = part("messages").asMap();
-  messages.set(std::to_string(id), Value::map({{"qid", player},
-                                               {"creationTime", now()},
-                                               {"text", text},
-                                               {"meta", meta.isMap() ? meta : Value::map()},
-                                               {"language", language}}));
-  if (messages.size() > kKeptMessages) {
-    int64_t oldest = id;  // not the first: the map gives a free place to whoever comes next
-    for (const auto& [key, message] : messages) oldest = std::min(oldest, numberIn(key).value_or(id));
-    messages.remove(std::to_string(oldest));
-  }
+  part("messages")
+      .asMap()
+      .set(std::to_string(id), Value::map({{"qid", player},
+                                           {"creationTime", now()},
+                                           {"text", text},
+                                           {"meta", meta.isMap() ? meta : Value::map()},
+                                           {"language", language}}));
+  dropOld();
   state_.asMap().set("lastMessage", id);
   state_.asMap().set("modifiedTime", now());
   return id;
+}
+
+// All that is kept is written anew with each message, and read by whoever comes in.
+void Room::dropOld() {
+  auto& messages = part("messages").asMap();
+  std::map<int64_t, size_t, std::greater<>> sizes;  // the newest first
+  for (const auto& [id, message] : messages) sizes[numberIn(id).value_or(0)] = base::writeJson(message).size();
+  size_t count = 0, bytes = 0;
+  for (const auto& [id, size] : sizes) {
+    bytes += size;
+    if (++count > kKeptMessages || bytes > kKeptBytes) messages.remove(std::to_string(id));
+  }
 }
 
 int64_t Room::whenSaid(std::string_view text) const {
@@ -130,21 +139,12 @@ Value Room::shownTo(const std::string& player, const Value& filters, const Value
 
 // ---- all of them ----
 
-Rooms::Rooms(std::string folder, size_t most) : folder_(std::move(folder)), most_(most) {
+Rooms::Rooms(std::string folder, size_t most)
+    : folder_(std::move(folder)), most_(most), unwritten_([this](const std::string& id) { keep(*find(id)); }) {
   for (Value& state : JsonFile::all(folder_, kKind)) {
     Room room(std::move(state));
     count(room);
     rooms_.emplace(room.id(), std::move(room));
-  }
-}
-
-Rooms::~Rooms() {
-  for (const std::string& id : std::exchange(changed_, {})) {
-    try {
-      keep(*find(id));
-    } catch (const base::Error& error) {
-      std::fprintf(stderr, "backend: %s\n", error.what());
-    }
   }
 }
 
@@ -182,27 +182,18 @@ void Rooms::giveOneUp() {
   const std::string id = *std::ranges::min_element(most->second, {}, worth);
   JsonFile(folder_, kKind, id).remove();
   most->second.erase(id);
-  changed_.erase(id);
+  unwritten_.remove(id);
   rooms_.erase(id);
 }
 
 void Rooms::keep(const Room& room) {
   JsonFile(folder_, kKind, room.id()).write(room.state());
-  changed_.erase(room.id());
+  unwritten_.remove(room.id());
 }
 
 void Rooms::changed(const Room& room) {
-  changed_.insert(room.id());
-  if (changed_.size() > kMostWaiting) keep(room);
-}
-
-bool Rooms::keepChanges(base::TimeSpan longest) {
-  const base::TimeSpan begin = base::steadyNow();
-  while (!changed_.empty()) {
-    if (base::steadyNow() - begin > longest) return false;
-    keep(*find(*changed_.begin()));
-  }
-  return true;
+  unwritten_.add(room.id());
+  if (unwritten_.size() > kMostWaiting) keep(room);
 }
 
 }  // namespace backend

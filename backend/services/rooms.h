@@ -5,8 +5,8 @@
 #include <map>
 #include <set>
 
+#include "backend/players/unwritten.h"
 #include "base/data/value.h"
-#include "base/text/date.h"
 
 namespace backend {
 
@@ -39,6 +39,7 @@ class Room {
   const base::Value& state() const { return state_; }
 
  private:
+  void dropOld();
   base::Value state_;
 };
 
@@ -47,7 +48,6 @@ class Room {
 class Rooms {
  public:
   explicit Rooms(std::string folder, size_t most = 20000);
-  ~Rooms();
 
   Room* find(std::string_view id);
   const Room* find(std::string_view id) const { return const_cast<Rooms*>(this)->find(id); }
@@ -58,7 +58,7 @@ class Rooms {
   void keep(const Room& room);  // on the disk when it returns
   // Worth keeping, but not worth waiting for, unless so much waits already that the services could not end soon.
   void changed(const Room& room);
-  bool keepChanges(base::TimeSpan longest);  // false: some still wait
+  void writeLater(Loop& loop) { unwritten_.writeLater(loop); }
 
  private:
   void count(const Room& room);
@@ -68,7 +68,7 @@ class Rooms {
   const size_t most_;
   std::map<std::string, Room, std::less<>> rooms_;
   std::map<std::string, std::set<std::string>> founded_;  // by who began them
-  std::set<std::string> changed_;
+  Unwritten unwritten_;
 };
 
 }  // namespace backend

@@ -38,13 +38,17 @@ base::Value& Teams::begin(const Value& attributes, const Value& meta) {
   return teams_[id];
 }
 
-void Teams::forgetMember(const std::string& player) {
-  if (const auto in = teamOf_.find(player); in != teamOf_.end()) leave(teams_[in->second], player, "leaveGuild");
-  for (auto& [id, team] : teams_) {
+Steps Teams::forgetRequests(const std::string& player) {
+  return forEach(teams_, [this, player](auto& entry) {
+    const Value& team = entry.second;
     const bool asked = part(team, "requests").asMap().remove(player),
                invited = part(team, "invites").asMap().remove(player);
     if (asked || invited) keep(team);
-  }
+  });
+}
+
+void Teams::forgetMember(const std::string& player) {
+  if (const auto in = teamOf_.find(player); in != teamOf_.end()) leave(teams_[in->second], player, "leaveGuild");
   players_.erase(player);
   JsonFile(folder_, "teamplayers", player).remove();
 }

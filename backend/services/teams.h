@@ -4,6 +4,7 @@
 
 #include <map>
 
+#include "backend/front/steps.h"
 #include "backend/services/realtime.h"
 #include "base/data/value.h"
 
@@ -24,7 +25,8 @@ class Teams {
   void enter(Value& team, const std::string& player, std::initializer_list<const char*> roles);
   void leave(Value& team, const std::string& player, const char* how);  // with the last member the team goes, too
   void forget(const std::string& id);
-  void forgetMember(const std::string& player);  // all that is known of him
+  Steps forgetRequests(const std::string& player);  // of his and of the teams, where he did not enter
+  void forgetMember(const std::string& player);     // all else that is known of him
 
   void tell(const std::vector<std::string>& players, const char* type, const Value& team, const std::string& actor,
             const Value& more = Value::map());

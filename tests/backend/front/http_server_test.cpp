@@ -2,50 +2,21 @@
 #include "backend/front/http_server.h"
 
 #include <gtest/gtest.h>
-#include <netinet/in.h>
-#include <sys/socket.h>
-#include <unistd.h>
 
 #include <atomic>
 #include <thread>
 
 #include "backend/front/fair_share.h"
+#include "backend/front/steps.h"
 #include "base/tasks/clock.h"
 #include "tests/kit/ask.h"
+#include "tests/kit/stranger.h"
 #include "tests/kit/wait.h"
 
 namespace backend {
 namespace {
 
-class Stranger {
- public:
-  explicit Stranger(int port, std::string_view words = {}) : socket_(::socket(AF_INET, SOCK_STREAM, 0)) {
-    sockaddr_in place{};
-    place.sin_family = AF_INET;
-    place.sin_port = htons(static_cast<uint16_t>(port));
-    place.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
-    connected_ = ::connect(socket_, reinterpret_cast<sockaddr*>(&place), sizeof place) == 0;
-    if (!words.empty()) say(words);
-  }
-  Stranger(const Stranger&) = delete;
-  ~Stranger() { ::close(socket_); }
-  void say(std::string_view words) { connected_ = ::send(socket_, words.data(), words.size(), MSG_NOSIGNAL) > 0; }
-  std::string hearSome() {
-    char part[512];
-    const ssize_t count = ::recv(socket_, part, sizeof part, 0);
-    return {part, static_cast<size_t>(std::max<ssize_t>(count, 0))};
-  }
-  // Waits for the server, which closes the connection in the end.
-  std::string hear() {
-    std::string all;
-    for (std::string part; !(part = hearSome()).empty();) all += part;
-    return all;
-  }
-
- private:
-  int socket_;
-  bool connected_ = false;
-};
+using kit::Stranger;
 
 std::string ask(const HttpServer& server) {
   base::HttpCall call;
@@ -169,6 +140,64 @@ TEST(HttpServer, ServesOthersWhileALongAnswerIsMade) {
   Stranger patient(server.port(), "GET /long HTTP/1.0\r\nHost: localhost\r\n\r\n");
   EXPECT_EQ(ask(server), "short");
   EXPECT_TRUE(patient.hear().ends_with("long"));
+}
+
+// Their steps take turns with what others ask for the first time.
+TEST(HttpServer, MakesNobodyWaitForTheEndOfLongAnswers) {
+  const auto clock = std::make_shared<base::ManualClock>();
+  const base::Hold usesClock = base::useClock(clock);
+  Loop loop;
+  constexpr int kLong = 20;
+  int steps = 0, before = 0;
+  std::atomic<int> begun = 0;
+  HttpServer server(
+      loop, 0,
+      [&](const Request& request) {
+        if (request.path == "mina") return Reply{200, ""};
+        if (request.path == "question") return Reply{200, std::to_string(steps - before)};
+        ++begun;
+        return Reply{.more = [&](bool) {
+          ++steps;
+          clock->advance(0.005);
+          return std::optional<Reply>();
+        }};
+      },
+      [&](const Request& head) {
+        if (head.path == "question") before = steps;
+        return BodyLimits{.who = head.path == "mina" ? "mina" : ""};
+      });
+  const std::string end = " HTTP/1.0\r\nHost: localhost\r\n\r\n";
+  const auto playOn = [&] {  // alone, the strangers may have all of the time
+    clock->advance(0.001);
+    Stranger(server.port(), "GET /mina" + end).hear();
+  };
+  clock->advance(1.0);
+  playOn();
+  std::vector<std::unique_ptr<Stranger>> strangers;
+  for (int i = 0; i < kLong; ++i) strangers.push_back(std::make_unique<Stranger>(server.port(), "GET /long" + end));
+  kit::waitUntil([&] { return begun == kLong; }, playOn);
+  base::HttpRequest newcomer({.url = server.url() + "/question"});
+  newcomer.send();
+  kit::waitUntil([&] { return newcomer.isDone(); }, playOn);
+  EXPECT_LE(std::stoi(newcomer.bytes()), kLong);
+}
+
+// What is to be done may change meanwhile.
+TEST(Steps, LeaveTimeForOthers) {
+  const auto clock = std::make_shared<base::ManualClock>();
+  const base::Hold usesClock = base::useClock(clock);
+  std::map<int, std::string> things{{1, "a"}, {2, "b"}, {3, "c"}, {5, "e"}, {6, "f"}};
+  std::string done;
+  const Steps steps = forEach(things, [&](auto& thing) {
+    clock->advance(0.003);
+    done += thing.second;
+    if (thing.first == 3) things.erase(3), things.erase(5);
+  });
+  while (!steps()) {
+    done += ' ';
+    things[4] = "d";
+  }
+  EXPECT_EQ(done, "ab cd f");
 }
 
 TEST(HttpServer, MayEndInTheMiddleOfALongAnswer) {

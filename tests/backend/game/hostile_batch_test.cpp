@@ -4,6 +4,7 @@
 
 #include "game/data/wire/generated_serializer.h"
 #include "game/transactions/actions/set_blob_flag.h"
+#include "game/transactions/actions/visit_city.h"
 #include "sdk/tasks/logging/config.h"
 #include "tests/kit/line/random_player.h"
 #include "tests/kit/line/world.h"
@@ -78,6 +79,27 @@ TEST(HostileBatches, CannotFillASave) {
   EXPECT_TRUE(result.TransactionResults.front()->IsSuccess());
   EXPECT_FALSE(result.TransactionResults.back()->IsSuccess());
   EXPECT_LT(flags(), before + 200);
+}
+
+// Each would read and write a file of somebody else.
+TEST(HostileBatches, VisitNoThousands) {
+  kit::World world;
+  world.Begin(world.Phone);
+  world.Phone.Processor().SynchronizeAsync().value();
+  game::BatchEndpointArgs args;
+  args.DeviceId = 666;
+  args.Batch = std::make_shared<game::TransactionBatch>();
+  args.Batch->Guid = base::Guid::random();
+  for (int i = 0; i < 1000; ++i) {
+    args.Batch->Transactions.push_back(std::make_shared<game::VisitCity>(
+        40000000000 + i, "0", 1, std::vector<game::VisitCityAction>{{1, 1, "like"}}, 0, world.Now()));
+  }
+  const game::BatchResult result = world.Server.Batch(world.Player, args);
+  ASSERT_EQ(result.TransactionResults.size(), 1000u) << result.Exception.value_or("");
+  EXPECT_TRUE(result.TransactionResults.front()->IsSuccess());
+  EXPECT_FALSE(result.TransactionResults.back()->IsSuccess());
+  EXPECT_LT(world.Players.all().size(), 200u);
+  EXPECT_GT(world.Players.all().size(), 50u);
 }
 
 }  // namespace

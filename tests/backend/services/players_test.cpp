@@ -6,6 +6,7 @@
 #include "base/io/files.h"
 #include "base/tasks/clock.h"
 #include "tests/kit/ask.h"
+#include "tests/kit/stranger.h"
 
 namespace backend {
 namespace {
@@ -51,6 +52,14 @@ class PlayersServices : public testing::Test {
                     Value::map({{"install_credentials", install},
                                 {"token", token(created)},
                                 {"security_challenge_login", mail(address, codeFor(address))["login"]}}));
+  }
+
+  // Somebody whose line breaks before he can hear the answer.
+  void sendAndHangUp(const std::string& path, const std::string& headers, const std::string& body) {
+    backend->loop().call([&] {
+      kit::Stranger(backend->port(), "POST /" + path + " HTTP/1.1\r\nHost: localhost\r\n" + headers +
+                                         "Content-Length: " + std::to_string(body.size()) + "\r\n\r\n" + body);
+    });
   }
 
   // The token for the right answer to a captcha's page.
@@ -271,8 +280,8 @@ TEST_F(PlayersServices, LetNobodyFillTheChat) {
   EXPECT_EQ(join(one, 50), 200) << "which somebody else has begun";
 }
 
-TEST_F(PlayersServices, TellWhoseLetterFindsNoRoom) {
-  const auto ask = [&](const char* user, const char* path, const Value& body) {
+TEST_F(PlayersServices, BringLettersToAllOrTellThatTheyFindNoRoom) {
+  const auto ask = [&](const std::string& user, const char* path, const Value& body) {
     base::HttpCall call;
     call.method = body.isNull() ? "GET" : "POST";
     call.url = backend->url() + "network/" + path;
@@ -280,11 +289,58 @@ TEST_F(PlayersServices, TellWhoseLetterFindsNoRoom) {
     if (!body.isNull()) call.body = base::writeJson(body);
     return base::parseJson(kit::ask(std::move(call)).text);
   };
-  const Value ben = ask("Ben/password", "me", {});
-  const Value letter =
-      Value::map({{"message", "Come!"}, {"data", ""}, {"filter", ""}, {"to", Value::list({ben["id"]})}});
-  for (int i = 0; i < 100; ++i) ASSERT_EQ(ask("Ada/password", "apprequests", letter)["to"].size(), 1u);
+  const auto letterTo = [](const Value& all) {
+    return Value::map({{"message", "Come!"}, {"data", ""}, {"filter", ""}, {"to", all}});
+  };
+  identity("POST", "account/create", Value::map());  // names are known again only where somebody plays
+  const Value friends = Value::list();
+  for (int i = 0; i < 30; ++i) friends.asList().push_back(ask(std::to_string(i) + "/password", "me", {})["id"]);
+  sendAndHangUp("network/apprequests", "Network-Token: Ada/password\r\n", base::writeJson(letterTo(friends)));
+  const auto letters = [&] {
+    size_t count = 0;
+    for (int i = 0; i < 30; ++i) count += ask(std::to_string(i) + "/password", "me/apprequests", {})["data"].size();
+    return count;
+  };
+  kit::waitUntil([&] { return letters() > 0; });
+  EXPECT_EQ(letters(), 30u) << "though her line has broken";
+  restart();
+  EXPECT_EQ(letters(), 30u);
+
+  const Value letter = letterTo(Value::list({friends.asList()[0]}));
+  for (int i = 1; i < 100; ++i) ASSERT_EQ(ask("Ada/password", "apprequests", letter)["to"].size(), 1u);
   EXPECT_FALSE(ask("Ada/password", "apprequests", letter)["error"].isNull());
+}
+
+TEST_F(PlayersServices, ForgetWhatSomebodyHasLeftEverywhere) {
+  const Value ada = identity("POST", "account/create", Value::map()),
+              ben = identity("POST", "account/create", Value::map());
+  const auto room = [](int i) { return Value::map({{"id", "room" + std::to_string(i)}, {"text", "Hello!"}}); };
+  const auto board = [](int i) { return "leaderboards/v2/app/1/leaderboard/" + std::to_string(i); };
+  for (int i = 0; i < 10; ++i) {
+    for (const Value& player : {ada, ben}) send("POST", "conversation/join", room(i), token(player));
+    send("POST", "conversation/message", room(i), token(ada));
+    send("PUT", board(i) + "/id/" + player(ada), Value::map({{"score", 7}}), token(ada));
+  }
+  const auto left = [&] {
+    size_t count = 0;
+    for (int i = 0; i < 10; ++i) {
+      const Value seen = send("POST", "conversation/join", room(i), token(ben));
+      count += seen["messages"].size() + seen["subscribers"].size() - 1;
+      count += send("GET", board(i), {}, token(ben))["data"][std::to_string(i)].size();
+    }
+    return count;
+  };
+  EXPECT_EQ(left(), 30u);
+  const Value pin = send("POST", "compliance/v1/apps/1/players/" + player(ada) + "/pin", Value::map(), token(ada));
+  sendAndHangUp("portal/delete?pin=" + std::string(pin["data"]["pin"].asText()), "", "");
+  kit::waitUntil([&] { return left() == 0; });
+  restart();
+  const Value carl = identity("POST", "account/create", Value::map());
+  for (int i = 0; i < 10; ++i) {
+    const Value seen = send("POST", "conversation/join", room(i), token(carl));
+    EXPECT_EQ(seen["messages"].size(), 0u);
+    EXPECT_TRUE(seen["subscribers"][player(ada)].isNull());
+  }
 }
 
 // What is kept inside of a room is deeper there than in the call that brought it.
@@ -387,6 +443,24 @@ TEST_F(PlayersServices, KeepTextsByPlayerAndName) {
   const Value both = send("POST", "storage/v1/app/1/blobs/users/get", pairs, token(again));
   EXPECT_EQ(entryOf(both, "x", one)["data"]["blob"].asText(), "first");
   EXPECT_EQ(entryOf(both, "x", two)["status_code"].asText(), "0.0");
+}
+
+// His game reads them all, and each visit writes the whole list anew.
+TEST_F(PlayersServices, LetNobodyFillTheVisitsOfOthers) {
+  const Value host = identity("POST", "account/create", Value::map()),
+              one = identity("POST", "account/create", Value::map()),
+              two = identity("POST", "account/create", Value::map());
+  const std::string list = "visitTest2_0_1", path = "storage/v1/app/1/appendBlob/" + list + "/user/" + player(host);
+  const auto isTaken = [&](const Value& visitor) {
+    const std::string visit = "~1|7|1|0" + base::replaceAll(std::string(300, '-'), "-", "|4,-2,like");
+    const Value payload = Value::map({{"payload", Value::map({{"value", visit}, {"ttl", 1000}})}});
+    return send("PUT", path, payload, token(visitor))["data"][list][player(host)]["status_code"].asText() == "1.0";
+  };
+  int visits = 0;
+  while (visits < 100 && isTaken(one)) ++visits;
+  EXPECT_GT(visits, 4);
+  EXPECT_LT(visits, 10);
+  EXPECT_TRUE(isTaken(two));
 }
 
 }  // namespace

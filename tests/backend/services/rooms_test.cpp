@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "backend/game/neighbours.h"
+#include "base/data/json.h"
 #include "base/io/files.h"
 #include "base/tasks/clock.h"
 
@@ -21,6 +22,10 @@ TEST(Room, KeepsTheNewestMessagesInTheirOrder) {
   EXPECT_EQ(said, "448 449 450 ");
   EXPECT_EQ(room.whenSaid("449"), 449);
   EXPECT_EQ(room.whenSaid("3"), 0) << "long forgotten";
+
+  for (int i = 0; i < 200; ++i) room.say("2", std::string(2000, 'x'), {}, {});
+  EXPECT_LT(base::writeJson(room.state()).size(), 150'000u) << "everybody's next message writes it all";
+  EXPECT_TRUE(room.message(650));
 }
 
 // Also across a restart: who has begun a room is read from it.

@@ -39,6 +39,12 @@ struct Compliance : kit::ServedGame {
     return wait(packages.Sdk().Authentication()->Flow()->Attach(sdk::AuthenticationMethod::Facebook)).IsSuccessful();
   }
   std::string player() const { return ModelRoot::Instance().LocalPlayerInfo->Pid.Value().ToString(); }
+  void forgetPlayer() {
+    backend.loop().call([&] {
+      for (const backend::Steps forget = backend.forgetPlayer(player()); !forget();) {
+      }
+    });
+  }
 };
 
 TEST_F(Compliance, NothingIsToldOfAPlayerBeforeHeAgrees) {
@@ -107,14 +113,14 @@ TEST_F(Compliance, ACityThatIsDeletedInTheBrowserEndsWhileItIsLookedAt) {
   wait(root.TransactionProcessor->SynchronizeAsync());
   const kit::Browser browser;
   wait(root.ComplianceHelper->OpenPortalUrl());
-  backend.loop().call([&] { backend.forgetPlayer(player()); });
+  forgetPlayer();
   game.run([&] { return top() == "GDPRDialog"; });
 }
 
 TEST_F(Compliance, WhoeverAsksForHisDataAfterHisDeletionHearsOfIt) {
   const ModelRoot& root = logIn();
   wait(root.TransactionProcessor->SynchronizeAsync());
-  backend.loop().call([&] { backend.forgetPlayer(player()); });
+  forgetPlayer();
   backend.fault("game", "503", -1);  // which would tell him, too, when his save is asked for next
   const auto opening = root.ComplianceHelper->OpenPortalUrl();
   game.run([&] { return top() == "GDPRDialog"; });

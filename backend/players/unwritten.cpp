@@ -1,0 +1,46 @@
+#include "backend/players/unwritten.h"
+
+#include <cstdio>
+
+#include "base/error/error.h"
+#include "base/tasks/clock.h"
+
+namespace backend {
+
+static constexpr base::TimeSpan kAtOnce{10 * base::TimeSpan::kMillisecond};
+
+Unwritten::~Unwritten() {
+  for (const std::string& id : std::set(ids_)) {
+    try {
+      write_(id);
+    } catch (const base::Error& error) {
+      std::fprintf(stderr, "backend: %s\n", error.what());
+    }
+  }
+}
+
+bool Unwritten::writeSome() {
+  const base::TimeSpan begin = base::steadyNow();
+  while (!ids_.empty()) {
+    if (base::steadyNow() - begin > kAtOnce) return false;
+    const auto next = ids_.upper_bound(last_);  // so one that cannot be written does not hold up the others
+    last_ = next == ids_.end() ? *ids_.begin() : *next;
+    write_(last_);
+  }
+  return true;
+}
+
+void Unwritten::writeLater(Loop& loop, double seconds) {
+  loop.after(seconds, [this, &loop, alive = std::weak_ptr(alive_)] {
+    if (alive.expired()) return;
+    bool areWritten = true;
+    try {
+      areWritten = writeSome();
+    } catch (const base::Error& error) {
+      std::fprintf(stderr, "backend: %s\n", error.what());
+    }
+    writeLater(loop, areWritten ? kSeconds : 0.1);
+  });
+}
+
+}  // namespace backend

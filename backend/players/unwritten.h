@@ -1,0 +1,37 @@
+// What has changed and is worth keeping, but not worth waiting for: it is written a little later, some files at a time,
+// as others want to be served meanwhile.
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <set>
+#include <string>
+
+#include "backend/front/loop.h"
+
+namespace backend {
+
+class Unwritten {
+ public:
+  using Write = std::function<void(const std::string& id)>;  // also takes it out of here
+  explicit Unwritten(Write write) : write_(std::move(write)) {}
+  ~Unwritten();  // writes what is left
+  Unwritten(const Unwritten&) = delete;
+
+  void add(const std::string& id) { ids_.insert(id); }
+  void remove(const std::string& id) { ids_.erase(id); }  // it is written, or has gone
+  bool contains(const std::string& id) const { return ids_.contains(id); }
+  size_t size() const { return ids_.size(); }
+  void writeLater(Loop& loop, double seconds = kSeconds);  // and go on so
+
+ private:
+  static constexpr double kSeconds = 5;
+  bool writeSome();  // false: some still wait
+
+  const Write write_;
+  std::set<std::string> ids_;
+  std::string last_;
+  const std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);
+};
+
+}  // namespace backend

@@ -1,0 +1,44 @@
+// Somebody on this machine who speaks to a server as he likes, and hangs up when he goes.
+#pragma once
+
+#include <netinet/in.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <string>
+#include <string_view>
+
+namespace kit {
+
+class Stranger {
+ public:
+  explicit Stranger(int port, std::string_view words = {}) : socket_(::socket(AF_INET, SOCK_STREAM, 0)) {
+    sockaddr_in place{};
+    place.sin_family = AF_INET;
+    place.sin_port = htons(static_cast<uint16_t>(port));
+    place.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+    connected_ = ::connect(socket_, reinterpret_cast<sockaddr*>(&place), sizeof place) == 0;
+    if (!words.empty()) say(words);
+  }
+  Stranger(const Stranger&) = delete;
+  ~Stranger() { ::close(socket_); }
+  void say(std::string_view words) { connected_ = ::send(socket_, words.data(), words.size(), MSG_NOSIGNAL) > 0; }
+  std::string hearSome() {
+    char part[512];
+    const ssize_t count = ::recv(socket_, part, sizeof part, 0);
+    return {part, static_cast<size_t>(std::max<ssize_t>(count, 0))};
+  }
+  // Waits for the server, which closes the connection in the end.
+  std::string hear() {
+    std::string all;
+    for (std::string part; !(part = hearSome()).empty();) all += part;
+    return all;
+  }
+
+ private:
+  int socket_;
+  bool connected_ = false;
+};
+
+}  // namespace kit
