@@ -41,7 +41,7 @@ int live(app::Options options, const std::string& content, const app::Player::Lo
 // What tells of a line that the script has cut.
 bool tellsOfTheLine(std::string_view text) {
   return text.starts_with("E Pull: exception: Init failed") || text.starts_with("E Push Failed") ||
-         text.starts_with("EndConnect thrown an exception");
+         text.starts_with("E Failed to fetch append blobs") || text.starts_with("EndConnect thrown an exception");
 }
 
 bool isError(std::string_view line, bool lineCut) {

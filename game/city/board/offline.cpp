@@ -71,9 +71,13 @@ base::Task<> GameboardModel::consumeVisitActions(std::string cityId) {
   const base::OffsetDate moment = now();
   if (VisitText::Week(moment) != VisitText::Week(timestamp)) co_return;  // another list counts now
   const auto action = std::make_shared<ConsumeCityVisits>(cityId, city_->Salt, static_cast<int32_t>(length), moment);
-  const auto committing = processor.CommitAsync(action);
-  const TransactionResultPtr result = co_await base::within(life_, committing);
-  if (!result->IsSuccess()) Log::Warn("Visits could not be taken over: {0}", result->ToString());
+  try {
+    const auto committing = processor.CommitAsync(action);
+    const TransactionResultPtr result = co_await base::within(life_, committing);
+    if (!result->IsSuccess()) Log::Warn("Visits could not be taken over: {0}", result->ToString());
+  } catch (const base::Error& error) {  // the line has just broken; they are there next time
+    Log::Warn("Visits could not be read: {0}", error.message());
+  }
 }
 
 }  // namespace game
