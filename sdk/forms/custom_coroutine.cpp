@@ -63,7 +63,7 @@ CoroutineSettings& CustomCoroutine::settings() const {
 }
 
 void CustomCoroutine::Start() {
-  if (std::exchange(started_, true)) return;
+  if (std::exchange(started_, true) || executed_) return;
   settings().Live.insert(shared_from_this());
   startTimer();
   resume();
@@ -189,7 +189,7 @@ void CustomCoroutine::finish(std::exception_ptr error) {
 
 CustomCoroutine& CustomCoroutine::OnFinished(Finish callback) {
   if (executed_) {
-    invoke([callback = std::move(callback), error = error_] { callback(error); });
+    invoke([self = shared_from_this(), callback = std::move(callback)] { callback(self->error_); });
   } else {
     finish_.push_back(std::move(callback));
   }

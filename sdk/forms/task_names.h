@@ -15,11 +15,6 @@ auto ContinueWithGeneric(const Task<T>& task, F continuationFunction) {
   return Callback(task, std::move(continuationFunction));
 }
 
-template <class T>
-void LogExceptionsVoid(const Task<T>& task) {
-  LogExceptions(task);
-}
-
 // `co_await SynchronizationContextRemover()`: what follows, and all its waits, belong to no thread any more.
 struct SynchronizationContextRemover {
   SynchronizationContextRemover GetAwaiter() const { return *this; }
@@ -50,7 +45,25 @@ class TaskLock {
 // The classes that once held all these functions.
 namespace forms {
 namespace QTaskExtensions = sdk;
-namespace TaskExceptionExtension = sdk;
+struct TaskExceptionExtension {
+  // Ends when the log has every error; cancelled when there is none.
+  template <class T>
+  static Task<> LogExceptions(const Task<T>& task) {
+    return Callback(task, [](const Task<T>& ended) {
+      if (ended.end() != base::End::Faulted) throw base::Cancelled("There is nothing to log.");
+      const TaskSource<> logged;
+      base::Pool::post([ended, logged] {
+        for (const auto& error : ended.errors()) Log<Task<>>::Error(fullText(error));
+        logged.tryDone();
+      });
+      return logged.task();
+    });
+  }
+  template <class T>
+  static void LogExceptionsVoid(const Task<T>& task) {
+    LogExceptions(task);
+  }
+};
 }  // namespace forms
 
 }  // namespace sdk

@@ -11,9 +11,11 @@ Task<Task<T>> Timeout(Task<T> task, base::TimeSpan duration,
                       std::shared_ptr<ThreadDispatcherBase> threadDispatcher = nullptr) {
   if (duration.ticks <= 0) duration.ticks = 1;  // no time is a limit here
   const Task<bool> waiting = EndsWithin(task, duration, std::move(threadDispatcher));
-  const bool inTime = co_await waiting.inlined();
-  if (!inTime) throw base::Cancelled("The time is up.");
-  co_return task;
+  return [](Task<T> task, Task<bool> waiting) -> Task<Task<T>> {
+    const bool inTime = co_await waiting.inlined();
+    if (!inTime) throw base::Cancelled("The time is up.");
+    co_return task;
+  }(std::move(task), waiting);
 }
 
 // The value when the task ends well in time.

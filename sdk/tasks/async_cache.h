@@ -49,8 +49,8 @@ class AsyncCacheBase {
     const Values fetched = co_await fetching.inlined();
     const auto core = alive.lock();
     if (!core) co_return found;
-    Update(fetched);
     const std::lock_guard guard(core->lock);
+    update(fetched);
     for (const TKey& key : missing) {
       if (const auto value = core->find(key, false)) found.set(key, *value);
     }
@@ -75,16 +75,7 @@ class AsyncCacheBase {
     return locked([&] { return update(key, updated); });
   }
   Keys Update(const Values& updates) {
-    return locked([&] {
-      Keys stored;
-      if (updates.size() > core_->max) core_->clear();
-      while (!updates.empty() && !core_->order.empty() && core_->cache.size() + updates.size() > core_->max)
-        core_->evictOldest();
-      for (const auto& [key, value] : updates) {
-        if (update(key, value, false)) stored.add(key);
-      }
-      return stored;
-    });
+    return locked([&] { return update(updates); });
   }
 
   void Evict(const TKey& key) {
@@ -148,6 +139,16 @@ class AsyncCacheBase {
     core_->order.push_front(key);
     core_->cache.set(key, Entry{core_->order.begin(), updated});
     return true;
+  }
+  Keys update(const Values& updates) {
+    Keys stored;
+    if (updates.size() > core_->max) core_->clear();
+    while (!updates.empty() && !core_->order.empty() && core_->cache.size() + updates.size() > core_->max)
+      core_->evictOldest();
+    for (const auto& [key, value] : updates) {
+      if (update(key, value, false)) stored.add(key);
+    }
+    return stored;
   }
 
   const std::shared_ptr<Core> core_;  // answers may come after the cache's end

@@ -129,18 +129,21 @@ template <class T, class F>
 Task<T> CallbackWithTimeout(Task<T> task, F action, base::TimeSpan timeout,
                             std::shared_ptr<ThreadDispatcherBase> threadDispatcher, base::CancelToken forceTimeout) {
   const Task<bool> waiting = EndsWithin(task, timeout, std::move(threadDispatcher), std::move(forceTimeout));
-  const bool inTime = co_await waiting.inlined();
-  action(task, !inTime);
-  if (!inTime) throw base::Cancelled("The time is up.");
-  if constexpr (std::is_void_v<T> || std::is_default_constructible_v<T>) {
-    if (timeout.ticks <= 0 && !task.done()) co_return T();
-  }
-  co_return task.value();
+  return [](Task<T> task, F action, bool limited, Task<bool> waiting) -> Task<T> {
+    const bool inTime = co_await waiting.inlined();
+    action(task, !inTime);
+    if (!inTime) throw base::Cancelled("The time is up.");
+    if constexpr (std::is_void_v<T> || std::is_default_constructible_v<T>) {
+      if (!limited && !task.done()) co_return T();
+    }
+    co_return task.value();
+  }(std::move(task), std::move(action), timeout.ticks > 0, waiting);
 }
 
 template <class T>
 Task<std::optional<T>> WithTimeout(Task<T> task, base::TimeSpan timeout, std::optional<base::CancelSource> producer) {
   if (timeout.ticks < 0) throw base::OutOfRange("wrong timeout: " + timeout.text());
+  if (!task) throw base::NoObject("There is no task to wait for.");
   if (timeout.ticks > 0) {
     const Task<bool> waiting = EndsWithin(task, timeout);
     co_await waiting;

@@ -11,6 +11,19 @@ const Value& member(const Value& object, std::string_view name) {
   throw base::NotFound("The answer has no \"" + std::string(name) + "\".");
 }
 
+PlayerIdService::Mappings playersIn(const Value& answer, const std::string& app) {
+  PlayerIdService::Mappings mappings;
+  for (const Value& item : member(answer, "list").asList()) {
+    if (!item.isMap()) continue;
+    for (const auto& [qid, player] : member(member(item, "playerIds"), app).asMap()) {
+      if (!player.isMap()) continue;
+      mappings.set(Qid(std::string_view(qid)), PidInfo{static_cast<Snid>(member(player, "snId").asInt()),
+                                                       Pid(member(player, "playerId").asText())});
+    }
+  }
+  return mappings;
+}
+
 }  // namespace
 
 Task<Result<PlayerIdService::Mappings, TransportError>> PlayerIdService::GetPidsForPrimaryQids(std::vector<Qid> qids) {
@@ -20,28 +33,27 @@ Task<Result<PlayerIdService::Mappings, TransportError>> PlayerIdService::GetPids
 
 Task<Result<PlayerIdService::Mappings, TransportError>> PlayerIdService::GetPidsForPrimaryQids(
     ServiceSessionPtr overrideSession, std::vector<Qid> qids) {
+  using R = Result<Mappings, TransportError>;
   Log<PlayerIdService>::Trace("PlayerIdService.GetPidsForPrimaryQids called.");
   const auto settings = client_ ? client_->Settings() : nullptr;
   const std::string app = settings ? settings->QorvaneAppId.value_or("") : "";
-  return ServiceOperation<TransportError>(client_, WebMethod::Post, "playerId/get")
-      .needs(!qids.empty(), "Must have at least one qid to get player IDs for.")
-      .needs(overrideSession, "A session must be specified if this overload is to be used.")
-      .must(!qids.empty() && overrideSession, "Precondition failed")
-      .as(overrideSession)
-      .with("appIds", std::vector{app})
-      .with("networkIds", qids)
-      .read([app](const Value& answer) {
-        Mappings mappings;
-        for (const Value& item : member(answer, "list").asList()) {
-          if (!item.isMap()) continue;
-          for (const auto& [qid, player] : member(member(item, "playerIds"), app).asMap()) {
-            if (!player.isMap()) continue;
-            mappings.set(Qid(std::string_view(qid)), PidInfo{static_cast<Snid>(member(player, "snId").asInt()),
-                                                             Pid(member(player, "playerId").asText())});
-          }
-        }
-        return mappings;
-      });
+  const auto request = ServiceOperation<TransportError>(client_, WebMethod::Post, "playerId/get")
+                           .needs(!qids.empty(), "Must have at least one qid to get player IDs for.")
+                           .needs(overrideSession, "A session must be specified if this overload is to be used.")
+                           .as(overrideSession)
+                           .with("appIds", std::vector{app})
+                           .with("networkIds", qids);
+  if (!request.allowed()) co_return R::Error(TransportError::PreconditionFailed, "Precondition failed");
+  const auto asking = request.sendJson();
+  const JsonResult answer = co_await asking.inlined();
+  if (!answer.IsSuccessful())
+    co_return R::Error(answer.ErrorInfo()->Error.ErrorType, answer.ErrorInfo()->Message, answer.ErrorInfo());
+  try {
+    co_return R::Success(playersIn(answer.ResponseValue, app));
+  } catch (const base::Error&) {
+    co_return R::Error(TransportError::CouldNotDeserializeResponse, "Unexpected response.", nullptr,
+                       std::current_exception());
+  }
 }
 
 Task<Result<QidsService::Mappings, MapQidsError>> QidsService::MapSnuidsToQids(Snid fromNetwork,

@@ -51,9 +51,3 @@ struct sdk::ServiceErrors<sdk::MapQidsError> {
   static constexpr ServiceError<MapQidsError> table[] = {
       {"plugin.argumentException|Invalid input for mapping", MapQidsError::InvalidSnuids}};
 };
-template <>
-struct sdk::ServiceErrors<sdk::TransportError> {
-  static constexpr TransportError unknown = TransportError::Unknown, internal = TransportError::InternalError,
-                                  refused = TransportError::PreconditionFailed;
-  static constexpr std::span<const ServiceError<TransportError>> table{};
-};

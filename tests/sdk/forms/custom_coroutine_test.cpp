@@ -130,6 +130,21 @@ TEST_F(Routines, RunWithoutAService) {
   EXPECT_EQ(trace_, Trace{"went on"});
 }
 
+TEST_F(Routines, EndedOnesLiveUntilTheirLateHandlersHaveRun) {
+  const auto queue = std::make_shared<ManualThreadDispatcher>(false);
+  Coroutines later(queue);
+  auto routine = later.Make(child(trace_, 1, false));
+  routine->Stop(std::make_exception_ptr(base::BadOperation("broken")));
+  queue->ProcessQueue();
+  later.Begin(routine);  // too late
+  routine->TryCatch<base::BadOperation>([&](const base::BadOperation& e) { trace_.push_back(e.message()); });
+  const std::weak_ptr<CustomCoroutine> held = std::exchange(routine, nullptr);
+  EXPECT_FALSE(held.expired());
+  queue->ProcessQueue();
+  EXPECT_EQ(trace_, Trace{"broken"});
+  EXPECT_TRUE(held.expired());
+}
+
 TEST_F(Routines, BodiesTakeHandlersBeforeTheyBegin) {
   int steps = 0;
   const std::shared_ptr<RoutineBody> body = child(trace_, 1, true);

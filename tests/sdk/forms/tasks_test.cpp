@@ -40,6 +40,12 @@ TEST(OldNamesOfTasks, ChainAndBatch) {
   source.tryFault(std::make_exception_ptr(base::Error("lost")));
   EXPECT_EQ(base::messageOf(doubled.errors()[0]), "lost");
   EXPECT_FALSE(ended.value());
+  LogRecorder log;
+  const auto logged = forms::TaskExceptionExtension::LogExceptions(doubled);
+  base::Pool::settle();
+  EXPECT_TRUE(logged.done());
+  EXPECT_EQ(log.take().size(), 1u);
+  EXPECT_EQ(forms::TaskExceptionExtension::LogExceptions(ended).end(), base::End::Cancelled);
 
   const auto heart = std::make_shared<ManualHeartBeat>();
   std::vector<int> sent;

@@ -15,6 +15,7 @@ TEST(Timeouts, GiveTheTaskItselfWhenItEndsInTime) {
   EXPECT_EQ(timeout.end(), base::End::Cancelled);
   const auto failed = base::faulted<int>(base::BadOperation("broken"));
   EXPECT_EQ(Timeout(failed, TimeSpan::seconds(1)).value().end(), base::End::Faulted);
+  EXPECT_THROW(Timeout(Task<>(), TimeSpan::seconds(1)), base::NoObject);
   TaskUtil::Cleanup();
 }
 

@@ -1,5 +1,7 @@
 #include "sdk/tasks/async_cache.h"
 
+#include <thread>
+
 using namespace sdk;
 
 namespace {
@@ -66,4 +68,14 @@ TEST(AsyncCache, FetchesOnlyWhatIsMissing) {
   gone.reset();
   late.tryDone(Text("x"));
   EXPECT_EQ(answer.value().value(), "x");
+}
+
+TEST(AsyncCache, AnswersWithAllThatWasFetchedWhateverOthersForget) {
+  struct Quick : Names {
+    Task<Values> Fetch(const Keys&) override { return base::finished(Values{{1, "one"}}); }
+  } names;
+  std::jthread other([&](const std::stop_token& stop) {
+    while (!stop.stop_requested()) names.EvictAll();
+  });
+  for (int i = 0; i < 20000; ++i) ASSERT_EQ(names.Get(Names::Keys{1}).value().size(), 1u);
 }

@@ -109,6 +109,7 @@ TEST_F(TaskUtils, BoundedWaitNeverTouchesTheTask) {
   EXPECT_EQ(stopped.end(), End::Cancelled);
   clock_->advance(5);
   EXPECT_EQ(heard, (std::vector<std::string>{"in time 1", "late 0", "in time 3", "late 0"}));
+  EXPECT_THROW(CallbackWithTimeout(Task<int>(), hear, TimeSpan::seconds(1)), base::NoObject);
 }
 
 TEST_F(TaskUtils, WithTimeoutGivesTheValueOrNothing) {
@@ -130,4 +131,5 @@ TEST_F(TaskUtils, WithTimeoutGivesTheValueOrNothing) {
   EXPECT_EQ(WithTimeout(quick.task(), TimeSpan()).value(), 3);
   EXPECT_EQ(WithTimeout(slow.task(), TimeSpan()).value(), std::nullopt);
   EXPECT_EQ(base::messageOf(WithTimeout(slow.task(), TimeSpan::seconds(-1)).errors()[0]), "wrong timeout: -00:00:01");
+  EXPECT_EQ(WithTimeout(Task<int>(), TimeSpan()).end(), End::Faulted);
 }

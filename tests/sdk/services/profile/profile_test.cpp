@@ -5,6 +5,7 @@
 #include "sdk/services/player_id/player_id_client.h"
 #include "sdk/services/profile/profile_client.h"
 #include "tests/kit/connection/connection.h"
+#include "tests/kit/web_server.h"
 
 namespace sdk {
 namespace {
@@ -56,6 +57,24 @@ TEST(PlayerIds, LeadFromAccountsToPlayers) {
   ASSERT_TRUE(known.IsSuccessful());
   EXPECT_EQ(known.SuccessValue().size(), 1u);
   EXPECT_EQ(known.SuccessValue().at(Snuid(friendId)).Qid, Qid(int64_t{20000000005}));
+}
+
+TEST(PlayerIds, SayWhyNobodyWasFound) {
+  kit::WebServer server;
+  kit::Connection line(server.url());
+  line.login("mine", Pid(int64_t{20000000001}));
+  PlayerIdService ids(line.client);
+  const struct {
+    backend::Reply reply;
+    TransportError error;
+  } cases[] = {{{500, ""}, TransportError::InternalError},
+               {{200, "no JSON"}, TransportError::CouldNotDeserializeResponse},
+               {{200, R"({"list":[null,{"playerIds":{}}]})"}, TransportError::CouldNotDeserializeResponse}};
+  for (const auto& one : cases) {
+    server.on("playerId/get", one.reply);
+    const auto found = line.wait(ids.GetPidsForPrimaryQids({Qid(int64_t{20000000001})}));
+    EXPECT_EQ(found.ErrorValue(), one.error) << one.reply.body;
+  }
 }
 
 }  // namespace
