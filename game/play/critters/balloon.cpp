@@ -175,6 +175,7 @@ std::string HotAirBalloon::pay(int32_t gold) {
               .genus = std::to_string(root.GameboardModel->CityScore.Value()),
               .value = gold});
   std::string words = WordsForGift(root, gold);  // before it fills the purse itself
+  if (RoomInPurse(root) > 0) RaiseAudio({.id = "LastLands", .delay = 0.3f});
   root.CitySim->Earnings.Grant(CityEarnings::CollectReason::BALLOON_TAP, "Coin", gold);
   root.CitySim->Earnings.CollectAccumulatedGold();
   return words;

@@ -39,6 +39,10 @@ class CoinWalletViewModel final : public ViewModelBase {
   void UpdatePlanningCosts();
   void onStarted() override;
   void onUpdate() override;
+  void onDisabled() override {  // it would go on telling where the counters come back to, long after
+    showPaid(kPaidShown);
+    ViewModelBase::onDisabled();
+  }
 
  private:
   float share(int32_t spent) const;

@@ -28,10 +28,12 @@ class ProjectPointsViewModel : public ViewModelBase {
   bool MeetsEPRequirements() const;
   std::string GetSpare() const;  // he holds more than the page asks for, and it takes them all: told before
   void ShowTooltip();            // how one earns them
+  void Stand(bool stands);       // as it was read: what was bought leaves so
 
  protected:
   void follow(const ProtoProjectSchedule* schedule);
   const ProtoProjectSchedule* schedule_ = nullptr;
+  bool stands_ = false;
 
  private:
   base::Subscription changed_;

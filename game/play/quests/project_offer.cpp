@@ -51,7 +51,7 @@ engine::Color32 PointColor(const ProtoProjectSchedule* schedule) {
 void ProjectPointsViewModel::follow(const ProtoProjectSchedule* schedule) {
   schedule_ = schedule;
   changed_ = projects().OnProjectStatusChanged.on(engine::safely([this](const std::string& id) {
-    if (schedule_ && id == schedule_->id) NotifyAllPropertiesChanged();
+    if (!stands_ && schedule_ && id == schedule_->id) NotifyAllPropertiesChanged();
   }));
 }
 
@@ -83,6 +83,10 @@ std::string ProjectPointsViewModel::GetSpare() const {
   const auto* state = stateOf(schedule_);
   if (!state || state->State != ProjectScheduleState::COMPLETE || state->Current <= state->Max) return "";
   return T("Dialogs", "PageTakesAll", {{"num", base::Any(base::format(playersCulture(), "{0:N0}", state->Current))}});
+}
+void ProjectPointsViewModel::Stand(bool stands) {
+  stands_ = stands;
+  if (!stands) NotifyAllPropertiesChanged();
 }
 void ProjectPointsViewModel::ShowTooltip() {
   if (schedule_) ShowProjectPointsTooltip(*schedule_);
@@ -152,6 +156,7 @@ void EnhancementContentViewModel::Initialize(EnhancementDialogViewModel* dialog,
   if (project) {
     following_ +=
         root().GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Changed.on(engine::safely([this] {
+          if (stands_) return;
           for (const char* name : {"MeetsGoldRequirements", "MeetsAllRequirements"}) NotifyPropertyChanged(name);
         }));
     following_ += ProjectPointsTooltipVisible().on(
@@ -213,6 +218,11 @@ base::Task<> EnhancementContentViewModel::completeProject() {
   const engine::Ref<EnhancementContentViewModel> self(this);
   const engine::Ref<EnhancementDialogViewModel> dialog = dialog_;
   const ProtoProject& project = *project_;
+  const auto stand = [books = engine::Ref<SceneObject>(dialog ? &dialog->object() : &object())](bool stands) {
+    if (books)
+      books->each<ProjectPointsViewModel>([stands](ProjectPointsViewModel& page) { page.Stand(stands); },
+                                          engine::Search::All);
+  };
   struct Once {
     engine::Ref<EnhancementContentViewModel> offer;
     ~Once() {
@@ -220,13 +230,14 @@ base::Task<> EnhancementContentViewModel::completeProject() {
     }
   } const once{self};
   completing_ = true;
+  stand(true);
   root().GameboardModel->Banking.raise();
   base::Hold paused = root().GameboardModel->PauseGoldAccumulation();
   const auto committing = root().TransactionProcessor->CommitAsync(
       std::make_shared<CompleteProject>(schedule_->id, project.id, base::OffsetDate::utc(base::utcNow())));
   const TransactionResultPtr result = co_await committing;
   paused.release();
-  if (!result || !result->IsSuccess() || !ModelRoot::Current()) co_return;
+  if (!result || !result->IsSuccess() || !ModelRoot::Current()) co_return stand(false);
   TrackCount(
       {.counter = "hud_click",
        .kingdom = "project",
@@ -235,7 +246,7 @@ base::Task<> EnhancementContentViewModel::completeProject() {
        .family = project.id,
        .genus = std::to_string(DailyTaskHelper::CalculateCityScore(*root().ProtoDB, root().LocalPlayerInfo->Blob)),
        .value = project.GoldCost});
-  if (dialog) dialog->Close();
+  dialog ? dialog->Close() : stand(false);
   ShowProjectComplete(project);
 }
 
