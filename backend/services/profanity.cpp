@@ -47,11 +47,14 @@ class Profanity : public Service {
   template <class F>
   static Reply each(const Call& call, F answer) {
     call.player();
-    Value answers = Value::list();
-    const auto& texts = call.json()["data"].asList();
-    if (texts.size() > kMostTexts) throw base::BadArgument("There are too many texts.");
-    for (const Value& text : texts) answers.asList().push_back(answer(text["text"].asText()));
-    return plain(Value::map({{"data", answers}}));
+    const Value texts = call.json()["data"], answers = Value::list();
+    const size_t count = few(texts, kMostTexts).size();
+    return oneByOne(
+        count,
+        [texts, answers, answer](size_t i) { answers.asList().push_back(answer(texts.asList()[i]["text"].asText())); },
+        [answers] {
+          return plain(Value::map({{"data", answers}}));
+        });
   }
 };
 
