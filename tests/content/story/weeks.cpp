@@ -75,8 +75,7 @@ void PlayWeeks(const Visits& comes, int lastDay) {
       idleMinutes += stood(day, true);
     }
     idle = day.quests.empty() ? idle + 1 : 0;
-    const int patience = one.Quest() && one.Quest()->nextQuestId.empty() ? 5 : 4;  // the last one asks for a whole town
-    EXPECT_TRUE(!one.Quest() || idle < patience) << one.Quest()->id << " keeps him for days";
+    EXPECT_TRUE(!one.Quest() || idle < 4) << one.Quest()->id << " keeps him for days";
     if (number == 10 && !std::getenv("CITY_VISITS")) {
       EXPECT_NEAR(one.CoinsAnHour(), 240000, 80000) << "coins an hour in the second week";
     }
