@@ -82,13 +82,6 @@ class ProjectCompleteViewModel final : public ScreenModel {
   std::string RewardIcon() const;
   std::string RewardModel() const;  // in place of the icon
   bool UseRewardIcon() const { return RewardModel().empty(); }
-  // Such houses stand in a town of that size.
-  std::string LeftHouse() const { return "BuildingHomeBasic_" + std::to_string(std::clamp(size(), 1, 5)); }
-  std::string MiddleHouse() const {
-    return size() < 4 ? "BuildingHomeBasic_" + std::to_string(std::max(size(), 1) + 1)
-                      : "BuildingOffice_" + std::to_string(std::min(size() - 1, 4));
-  }
-  std::string RightHouse() const { return "BuildingShop_" + std::to_string(std::clamp(size() - 1, 0, 4)); }
   std::string ButtonText() const;
   std::string AdvisorImage() const;
   std::string AdvisorModel() const { return AdvisorDoll(AdvisorImage(), true); }
@@ -105,10 +98,9 @@ class ProjectCompleteViewModel final : public ScreenModel {
     const ProtoBuilding* found = building();
     return found && found->HasLevels() ? std::optional(found->Level(*root().ProtoDB)) : std::nullopt;
   }
-  static int32_t size() { return std::max(0, root().LocalPlayerInfo->Blob.PopulationMilestoneIndex.Value()); }
   const ProtoPopulationMilestoneData* milestone() const {
     const auto* record = root().ProtoDB->GetDataByTypeAndId<ProtoPopulationMilestones>("city1_population");
-    const auto at = static_cast<size_t>(size());
+    const auto at = static_cast<size_t>(std::max(0, root().LocalPlayerInfo->Blob.PopulationMilestoneIndex.Value()));
     return type == Type::CityPopulationMilestone && record && at < record->Milestones.size() ? &record->Milestones[at]
                                                                                              : nullptr;
   }
@@ -520,8 +512,8 @@ class Announcer final : public engine::Component {
 
 BINDABLE(ProjectCompleteViewModel, ScreenModel, _buildingAnchor, _capRaiseAnchor, cells, AnnouncementType, Package,
          Title1, Title2, CompletionKey, CompletionText, Name, Words, PopulationMilestoneAmount, GetDisoveredLevel,
-         GetDiscoveredItem, RewardIcon, RewardModel, UseRewardIcon, LeftHouse, MiddleHouse, RightHouse, ButtonText,
-         AdvisorImage, AdvisorModel, OnButtonPressed, CloseDialog);
+         GetDiscoveredItem, RewardIcon, RewardModel, UseRewardIcon, ButtonText, AdvisorImage, AdvisorModel,
+         OnButtonPressed, CloseDialog);
 AUTHORED(Announcer);
 
 namespace game {
