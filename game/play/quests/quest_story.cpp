@@ -48,7 +48,7 @@ namespace {
 
 constexpr const char* kTeachesTools = "Quest005";
 constexpr const char* kMiddleOfTown = "NewCityStartingCameraFocus";
-constexpr PrefKey<std::string> kUntold{"untoldQuests"}, kHeard{"heardQuest"};
+constexpr PrefKey<std::string> kUntold{"untoldQuests"};
 
 QuestStory*& instance() {
   static QuestStory* instance = nullptr;
@@ -186,10 +186,12 @@ void QuestStory::recallUntold() {
   kUntold.Set("");  // tried once: no scene may come back with each start
   if (reached_.empty()) return;
   completePending_ = true;
+  const char* coin = PlayerBlob::Inventory_Gold_ID;
   int32_t coins = 0;
   for (const ProtoQuest* quest : reached_) coins = base::sum(coins, coinsOf(*quest));
+  coins = std::min(coins, root_.GameboardModel->GetInventoryObservable(coin).Value());
   holdPurse();
-  root_.GameboardModel->ShowMore(PlayerBlob::Inventory_Gold_ID, -coins);  // they are seen to arrive
+  root_.GameboardModel->ShowMore(coin, -coins);  // they are seen to arrive
   ending_ = host_.start(outros());
 }
 
@@ -253,8 +255,6 @@ engine::Routine QuestStory::intro() {
     for (size_t i = 0; quest && i < quest->Intro.size(); ++i) {
       const ProtoQuestSequence& step = quest->Intro[i];
       Log::Info("quest: {0}, intro: {1}, type: {2}", quest->id, i, base::nameOf(step.type));
-      const bool speaks = step.type == ProtoQuestSequenceType::ADVISOR_SCENE;
-      if (speaks && !quest->first && kHeard.Value() == quest->id) continue;  // before this start
       setHints();
       co_yield untilHeard(step);
       const QuestPause pause = tryStep(step, {*this, root_, *quest, step.param, true});
@@ -267,7 +267,6 @@ engine::Routine QuestStory::intro() {
         listens_ = false;
       }
       if (pause.then) pause.then();
-      if (speaks) kHeard.Set(quest->id);
       for (const ProtoTrackStatCount& stat : step.stats) count(stat);
       count(*quest, "intro", std::to_string(i));
       if (step.type == ProtoQuestSequenceType::BREAK_IF_DONE && completePending_) break;
