@@ -117,7 +117,7 @@ void GameboardViewEmpty::unlock(const std::string& subdivisionId) {
     const glm::vec2 away(tile.x - sign.x, tile.y - sign.y);
     turns_[tile.index] = {kNotYet, far > 0 ? away / far : glm::vec2(0, 1), {}};
   }
-  start(onceAdmired(object(), [this, order, sign] {
+  const auto begin = [this, order, sign] {
     float wait = look().TileUnlockTileFlipInitialDelay;
     for (const auto& [far, tile] : order) {
       if (const auto found = turns_.find(tile.index); found != turns_.end()) found->second.time = -wait;
@@ -126,7 +126,10 @@ void GameboardViewEmpty::unlock(const std::string& subdivisionId) {
     RaiseAudio({.id = "SubdivisionUnlock", .delay = 0.07f});
     RaiseAudio("Fireworks01");
     foldSign(sign);
-  }));
+  };
+  // A quest gives it for what was built just now; a finger on its sign is answered at once.
+  if (area->LandType != SubdivisionType::LockedFTUE) return begin();
+  start(onceAdmired(object(), begin));
 }
 
 SceneObject* GameboardViewEmpty::SignAt(TileCoordinates tile) const {

@@ -83,8 +83,9 @@ static engine::Routine presentLand(ModelRoot& root, const ProtoSubdivision& area
   constexpr float kSeconds = 0.6f, kNear = 0.56f, kUnfolds = 2.4f;
   const glm::vec3 sign(static_cast<float>(area.SignCoordinate->X) + 0.5f, 0,
                        static_cast<float>(area.SignCoordinate->Z) + 0.5f);
-  const Flyoff::Sight sight(true);  // nobody speaks on the way there
-  for (int frame = 0; frame < 2 || !IsNewestAdmired(root); ++frame) co_yield engine::NextFrame{};
+  const Flyoff::Sight sight(true);                                   // nobody speaks on the way there
+  const bool isGift = area.LandType == SubdivisionType::LockedFTUE;  // for what was built just now
+  for (int frame = 0; isGift && (frame < 2 || !IsNewestAdmired(root)); ++frame) co_yield engine::NextFrame{};
   GameboardCameraSystem& camera = *root.GameboardCameraSystem;
   camera.PresentsUntil = engine::frameTime().now + kSeconds + kUnfolds;
   camera.LookAtMe({sign.x, sign.z}, kSeconds);
