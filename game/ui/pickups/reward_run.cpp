@@ -121,11 +121,12 @@ std::vector<DooberWorker::Stream> DooberWorker::streams(const Anchor& anchor, bo
     const DooberParams* authored = container->GetDooberParamsByName(overrideId_.empty() ? id : overrideId_);
     if (!authored) continue;
     const int32_t amount = *winnings_.find(id);
-    // The largest prize takes two seconds, smaller ones less. Of one that has no time for a stream a handful leaves, or
-    // all would fly in one lump.
-    const float seconds = 2 * static_cast<float>(amount) / static_cast<float>(maxAmount.Value());
-    const float time = seconds - authored->Duration();
-    const int32_t icons = std::min(time > 0 ? kMostIcons : kHandful, (amount + kPerIcon - 1) / kPerIcon);
+    // The largest prize takes two seconds, smaller ones less, and so many icons as leave within that time: all at once
+    // they would fly in one lump.
+    const float most = 2 - authored->Duration();
+    const float time = 2 * static_cast<float>(amount) / static_cast<float>(maxAmount.Value()) - authored->Duration();
+    const int32_t fit = most > 0 ? static_cast<int32_t>(kMostIcons * time / most) : 0;
+    const int32_t icons = std::min(std::max(fit, kHandful), (amount + kPerIcon - 1) / kPerIcon);
     Stream stream{id, *authored, GetNumDoobersPerSpawnForDooberAmount(icons)};
     for (const int32_t batch : stream.batches) stream.expected += batch;
     if (!atOnce)
