@@ -68,7 +68,7 @@ class FirstLook final : public GameController {
 
  private:
   static void show(void (*change)(const std::string&)) {
-    for (const char* piece : {"TopBar", "TeamButton", "StoreButton", "BuildButton"}) change(piece);
+    for (const char* piece : {"TopBar", "TeamButton", "StoreButton", "BuildButton", "Books"}) change(piece);
   }
 };
 

@@ -12,6 +12,7 @@
 #include "game/data/records/city.h"
 #include "game/shell/sound.h"
 #include "game/view/faces_eye.h"
+#include "game/view/gameboard_view_city.h"
 #include "game/view/material_mapper.h"
 #include "game/view/mesh_painter.h"
 #include "game/view/tween/tween.h"
@@ -44,6 +45,16 @@ template <class F>
 void eachGround(const SceneObject& land, F&& visit) {
   const auto* ground = land.get<Ground>();
   if (ground && ground->GroundRenderer) visit(*ground->GroundRenderer);
+}
+
+// A new building may have opened the land. It is drawn at the end of this frame, and stands there whole for a moment.
+engine::Routine onceAdmired(SceneObject& land, std::function<void()> act) {
+  constexpr double kAdmired = 0.9;  // seconds
+  for (int frame = 0; frame < 2; ++frame) co_yield engine::NextFrame{};
+  const auto* city = land.parent() ? land.parent()->below<GameboardViewCity>(engine::Search::All) : nullptr;
+  while (city && city->newest() && city->newest()->whole + kAdmired > engine::frameTime().now)
+    co_yield engine::NextFrame{};
+  act();
 }
 }  // namespace
 
@@ -101,15 +112,24 @@ void GameboardViewEmpty::unlock(const std::string& subdivisionId) {
     order.emplace_back(std::hypot(static_cast<float>(tile.x - sign.x), static_cast<float>(tile.y - sign.y)), tile);
   }
   std::ranges::stable_sort(order, {}, &std::pair<float, TileCoordinates>::first);
-  float wait = look().TileUnlockTileFlipInitialDelay;
+  constexpr float kNotYet = -1e6f;
   for (const auto& [far, tile] : order) {
     const glm::vec2 away(tile.x - sign.x, tile.y - sign.y);
-    turns_[tile.index] = {-wait, far > 0 ? away / far : glm::vec2(0, 1), {}};
-    wait += look().TileUnlockDelayBetweenTiles;
+    turns_[tile.index] = {kNotYet, far > 0 ? away / far : glm::vec2(0, 1), {}};
   }
-  RaiseAudio({.id = "SubdivisionUnlock", .delay = 0.07f});
-  RaiseAudio("Fireworks01");
-  foldSign(sign);
+  const auto begin = [this, order, sign] {
+    float wait = look().TileUnlockTileFlipInitialDelay;
+    for (const auto& [far, tile] : order) {
+      if (const auto found = turns_.find(tile.index); found != turns_.end()) found->second.time = -wait;
+      wait += look().TileUnlockDelayBetweenTiles;
+    }
+    RaiseAudio({.id = "SubdivisionUnlock", .delay = 0.07f});
+    RaiseAudio("Fireworks01");
+    foldSign(sign);
+  };
+  // A quest gives it for what was built just now; a finger on its sign is answered at once.
+  if (area->LandType != SubdivisionType::LockedFTUE) return begin();
+  start(onceAdmired(object(), begin));
 }
 
 SceneObject* GameboardViewEmpty::SignAt(TileCoordinates tile) const {

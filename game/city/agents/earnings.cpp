@@ -106,7 +106,8 @@ void CityEarnings::Grant(CollectReason reason, const std::string& item, int32_t 
 void CityEarnings::show(CollectReason reason, const std::string& item, int32_t amount) {
   Payload& held = acc_[reason];
   held.set(item, base::sum(held.valueOr(item, 0), amount));
-  board_.AddCurrency(item, amount);
+  // What the city earns while it was asked for the earnings of a night comes with them.
+  if (!board_.OfflineEarningsWait()) board_.AddCurrency(item, amount);
 }
 
 void CityEarnings::Update(float seconds) {
@@ -135,7 +136,7 @@ bool CityEarnings::HasRoomFor(TileCoordinates tile) const {
 
 void CityEarnings::CheckAutoCollect() {
   lookTime_ = 0;
-  if (board_.visiting() || suspended_.held() || board_.OfflineEarningsWait()) return;
+  if (board_.visiting() || suspended_.held() || board_.OfflineEarningsWait() || (MayFetch && !MayFetch())) return;
   std::vector<std::string_view> needless;
   for (const Currency& one : kCurrencies) {
     if (board_.IsAutoCollectEnabled(one.id)) needless.push_back(one.id);

@@ -43,6 +43,7 @@ class CityEarnings {
   base::Event<TileCoordinates> Collecting;
   bool HasRoomFor(TileCoordinates tile) const;  // for anything that waits there
   void CheckAutoCollect();                      // by itself now and then, and when there is a new gift
+  std::function<bool()> MayFetch;               // by itself: not while the roofs are covered
   void CollectAccumulatedGold(base::Date time = base::utcNow());
   void Update(float seconds);
   void Reset();  // another city: what was not banked is none of its business

@@ -23,6 +23,7 @@
 #include "game/shell/sound.h"
 #include "game/shell/statistics.h"
 #include "game/shell/words.h"
+#include "game/ui/context/city_covered.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/pickups/flyoff.h"
 #include "game/ui/pickups/reward_run.h"
@@ -195,6 +196,7 @@ base::Subscriptions tellCityNews(ModelRoot& root, ShownBoard& board, CityLife& l
   const auto hint = std::make_shared<CarHint>(*root.City->CarTapReminder, life);
   following +=
       root.City->CarTapReminder->Changed.on(engine::safely([hint, &board] { board.root.start(CarHint::show(hint)); }));
+  root.CitySim->Earnings.MayFetch = [] { return !CityCovered().held(); };
   // Nothing bursts into what somebody tells the player.
   board.city.MayUnwrap = [&root] {
     if (root.BuildModeModel->IsBuildPanel.Value()) return true;  // who plans sees his city grow meanwhile

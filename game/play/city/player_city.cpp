@@ -1,5 +1,8 @@
 #include "game/play/city/player_city.h"
 
+#include <glm/geometric.hpp>
+
+#include "engine/draw/camera.h"
 #include "engine/scene/assets.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
@@ -61,12 +64,28 @@ static void keepEyeOverCity(const ModelRoot& root, GameboardCameraSettings& eye)
   eye.Max = high;
 }
 
+// Behind the last tile, as one looks: there its name covers nothing that unfolds.
+static glm::vec3 behind(const ProtoSubdivision& area, const glm::vec3& sign) {
+  const auto& eye = UIContext::Instance().CityCamera;
+  if (!eye) return sign;
+  const glm::vec3 way = sign - eye->transform().position();
+  const glm::vec3 ahead = glm::normalize(glm::vec3(way.x, 0, way.z));
+  float farthest = 0;
+  for (const ProtoTileCoordinate& tile : area.Tiles) {
+    const glm::vec3 middle(static_cast<float>(tile.X) + 0.5f, 0, static_cast<float>(tile.Z) + 0.5f);
+    farthest = std::max(farthest, glm::dot(middle - sign, ahead));
+  }
+  return sign + farthest * ahead;
+}
+
 // Near enough to see how the land unfolds, and what it is called.
 static engine::Routine presentLand(ModelRoot& root, const ProtoSubdivision& area) {
   constexpr float kSeconds = 0.6f, kNear = 0.56f, kUnfolds = 2.4f;
   const glm::vec3 sign(static_cast<float>(area.SignCoordinate->X) + 0.5f, 0,
                        static_cast<float>(area.SignCoordinate->Z) + 0.5f);
-  const Flyoff::Sight sight(true);  // nobody speaks on the way there
+  const Flyoff::Sight sight(true);                                   // nobody speaks on the way there
+  const bool isGift = area.LandType == SubdivisionType::LockedFTUE;  // for what was built just now
+  for (int frame = 0; isGift && (frame < 2 || !IsNewestAdmired(root)); ++frame) co_yield engine::NextFrame{};
   GameboardCameraSystem& camera = *root.GameboardCameraSystem;
   camera.PresentsUntil = engine::frameTime().now + kSeconds + kUnfolds;
   camera.LookAtMe({sign.x, sign.z}, kSeconds);
@@ -75,7 +94,7 @@ static engine::Routine presentLand(ModelRoot& root, const ProtoSubdivision& area
   co_yield engine::Seconds{kSeconds};
   if (closer > 0) camera.TakeOverExtraZoom(kSeconds);
   engine::SceneObject& anchor = engine::makeObject("LandName", &root.ShownBoard->root);
-  anchor.transform().setPosition(sign + glm::vec3(0, 0.5f, 0));
+  anchor.transform().setPosition(behind(area, sign) + glm::vec3(0, 0.5f, 0));
   engine::destroyLater(&anchor, 4);
   SpawnFlyoff<FlyoffTextSimple>("ui/flyoff_land", anchor).Initialize(area.SubdivisionId + "_name", 0);
 }

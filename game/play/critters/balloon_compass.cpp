@@ -19,7 +19,9 @@ void BalloonCompassViewModel::onLateUpdate() {
   const UIContext& context = UIContext::Instance();
   if (!target_ || target_->HasPopped() || !context.CityCamera || !context.UICamera) return show(false);
   const glm::vec3 seen = context.CityCamera->worldToViewport(target_->transform().position());
-  const bool inSight = seen.z > 0 && seen.x >= 0 && seen.x <= 1 && seen.y >= 0 && seen.y <= 1;
+  constexpr float kHalf = 0.05f;  // of it is still seen at the edge
+  const auto within = [](float share) { return share >= -kHalf && share <= 1 + kHalf; };
+  const bool inSight = seen.z > 0 && within(seen.x) && within(seen.y);
   const bool points = !inSight && !ToDoList::Instance().Controller();  // nobody looks at anything else
   show(points);
   if (points) PlaceAtEdge(object(), *context.UICamera, glm::vec2(seen), distanceFromEdgeOfScreen, arrowPivot);

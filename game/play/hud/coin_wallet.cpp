@@ -203,6 +203,12 @@ bool CoinWalletViewModel::GetBankSpeedHighlightingParticles() const {
 void CoinWalletViewModel::rateChanged() {
   if (root_->GameboardModel->visiting()) return announceRate();  // the neighbour's earnings are none of ours
   const int32_t now = GetBankSpeed();
+  // It is told after the celebration whose gifts are on their way, not while that begins.
+  riseWaits_ = ratesShown() && now > visibleSpeed_ && root_->GameboardModel->InventoryHelper.IsHeld(kCoins);
+  if (riseWaits_) {
+    tick(true, false);
+    return announceRate();
+  }
   speedDelta_ = static_cast<float>(std::max(now - visibleSpeed_, 0));
   if (speedDelta_ > 0) {
     RaiseAudio(highlightBankSpeedSoundId);
@@ -221,6 +227,7 @@ void CoinWalletViewModel::announceRate() {
 
 void CoinWalletViewModel::onUpdate() {
   const auto passed = static_cast<float>(engine::frameTime().delta);
+  if (riseWaits_ && !root_->GameboardModel->InventoryHelper.IsHeld(kCoins)) rateChanged();
   const bool sparkles = effectTime_ >= 0 && effectTime_ < coinEffectDurationSeconds;
   const bool shines = highlightTime_ < std::max(highlightDurationSeconds, highlightParticlesStopSeconds);
   if (sparkles) {
@@ -238,7 +245,7 @@ void CoinWalletViewModel::onUpdate() {
     paidTime_ += passed;
     NotifyPropertyChanged("GetPaidTime");
   }
-  if (!sparkles && !shines && !paid) tick(false, false);
+  if (!sparkles && !shines && !paid && !riseWaits_) tick(false, false);
 }
 
 }  // namespace game

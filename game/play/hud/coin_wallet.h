@@ -62,6 +62,7 @@ class CoinWalletViewModel final : public ViewModelBase {
   base::Subscriptions following_;
   FillingMeterModel purse_;
   int32_t visibleSpeed_ = 0;
+  bool riseWaits_ = false;
   float speedDelta_ = 0, highlightTime_ = 1e9f;
   float effectTime_ = -1, coinEffectMaxPerSecond_ = 0;
   static constexpr float kPaidShown = 2;  // seconds

@@ -52,7 +52,7 @@ class CollectViewModel final : public ScreenModel {
   void InitializeFor(const ModelRoot& root, Mode mode, DooberWorker::Winnings winnings, std::function<void()> book) {
     mode_ = mode;
     book_ = std::move(book);
-    keepWhatFits(winnings, RoomInPurse(root));
+    keepWhatFits(winnings, RoomForGift(root));
     worker_ = std::make_shared<DooberWorker>(root, std::move(winnings));
     constexpr float kNextPrize = 0.12f, kCounts = 0.5f;  // seconds
     const auto original = engine::load<SceneObject>(scorePrefab);
@@ -93,8 +93,9 @@ class CollectViewModel final : public ScreenModel {
   static engine::Routine fly(engine::Ref<CollectViewModel> self, engine::Ref<engine::Rect> row,
                              engine::Ref<engine::Rect> middle, std::shared_ptr<DooberWorker> worker, Anchors anchors,
                              std::function<void()> book) {
-    constexpr float kSlide = 0.5f, kLeast = 2;  // seconds: the best moment of the day is no blink
+    constexpr float kSlide = 0.5f, kLeast = 2, kNextKind = 0.25f;  // seconds: the best moment of the day is no blink
     while (self && engine::frameTime().now < self->unpacked_) co_yield engine::NextFrame{};
+    if (auto* hud = UIRootViewModel::Instance()) hud->ShowCityPanel();  // points fly to the books there
     if (self) self->SetProperty(self->state_, State::COLLECTING, "GetState");
     if (self) self->NotifyPropertyChanged("GetAnswerAlpha");
     if (row && middle) {
@@ -115,7 +116,7 @@ class CollectViewModel final : public ScreenModel {
           const auto found = anchors.find(id);
           return found == anchors.end() ? nullptr : found->second.get();
         },
-        {.least = kLeast}, std::move(book));
+        {.least = kLeast, .between = kNextKind}, std::move(book));
   }
   // The lines of the dialog stay where they are.
   static void letGo(engine::Rect& row) {

@@ -209,7 +209,7 @@ void UIRootViewModel::cityChanged() {
   }
   root_->GameboardModel->IsSocialEnabled() ? HUDTween::Show("SocialButtons") : HUDTween::Hide("SocialButtons");
   RefreshZoneProperties();
-  ShowCityPanel();
+  if (!root_->GameboardModel->visiting()) ShowCityPanel();
   updateChecker();
 }
 

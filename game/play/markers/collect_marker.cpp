@@ -122,9 +122,10 @@ void BuildingCollectDataController::letThemFly() {
     between = shown->secondsBetweenFlyoffs;
     shown->Collect(isFirst);
   }
-  // The counters stand still until the icons have landed; the save has everything at once.
+  // The counters stand still until the icons have landed; the save has everything at once. They leave before the sum is
+  // read, which they would cover.
   std::make_shared<DooberWorker>(root, std::move(flying))
-      ->Run([from](const std::string&) { return from.get(); }, {.between = between}, {});
+      ->Run([from](const std::string&) { return from.get(); }, {.between = between, .atOnce = true}, {});
   earnsAgain_ =
       Rewards().CollectionModified.on(engine::safely([handle = engine::Ref<SceneObject>(&object())](const auto&) {
         if (!handle) return;

@@ -13,6 +13,7 @@
 #include "game/play/minigame/day.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
+#include "game/shell/sound.h"
 #include "game/shell/statistics.h"
 
 namespace game {
@@ -182,6 +183,13 @@ void MinigamePachinko::giveBack() {
   done_ = true;
   MultiplyWinnings(0);
   consumeBall(-1);
+  start(sayAgain());
+}
+
+// After a breath: one has to see first where the ball has gone.
+engine::Routine MinigamePachinko::sayAgain() {
+  co_yield engine::Seconds{0.5};
+  RaiseAudio("sndUIAlert");
   NotifyPropertyChanged("GetState");
 }
 
@@ -210,7 +218,10 @@ void MinigamePachinko::End(const MinigamePhysics::CollisionShape& shape) {
   });
   int64_t sum = 0;
   for (const auto& [item, amount] : winnings_) sum += amount.Value();
-  if (sum < 1 || !pocket_) return giveBack();
+  if (sum < 1 || !pocket_) {
+    if (pocket_) RaiseAudio(smallerPfxSoundId);
+    return giveBack();
+  }
   const int32_t factor = pocket_->GetMultiplier();
   Amounts won, stored{{kUses + pocket_->id, 1}};
   for (const auto& [item, amount] : winnings_) {

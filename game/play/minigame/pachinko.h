@@ -63,6 +63,7 @@ class MinigamePachinko final : public Minigame {
   void refreshTotals();
   void consumeBall(int32_t count);
   void giveBack();
+  engine::Routine sayAgain();
   void watchForRest(float seconds);
   void count(const char* what, base::OptText family, int64_t value) const;
   engine::Routine showResult(engine::Ref<MinigameTriggerCylinder> pocket, Amounts won, int32_t factor);

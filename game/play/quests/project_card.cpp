@@ -1,6 +1,5 @@
 // One card for each project book, at the lower edge: how far its points are, and whether something is ready.
 #include "engine/scene/safely.h"
-#include "engine/ui/rect.h"
 #include "game/city/projects/project_monitoring_system.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/buff_helper.h"
@@ -117,59 +116,22 @@ class ProjectBooksShade final : public ViewModelBase {
   base::Subscription following_;
 };
 
-// Darkens the panel to both sides of one of its parts: the card of the open book.
+// Darkens all parts of the panel but one: the card of the open book. Each has its shade in its own outline.
 class ProjectPanelScrim final : public engine::Component {
  public:
-  engine::Ref<engine::Rect> _left, _right;
-  std::vector<engine::Ref<engine::Rect>> _targets;  // in the order of the books
+  std::vector<engine::Ref<engine::SceneObject>> _targets;  // in the order of the books
 
   void onStarted() override {
-    show(false);
     following_ = EnhancementDialogViewModel::OnEnhancementFocused().on(engine::safely([this](const std::string& id) {
       const auto* book = ModelRoot::Instance().ProtoDB->GetDataByTypeAndId<ProtoProjectSchedule>(id);
-      show(book);
-      if (book) SetTarget(book->UISortIndex);
+      for (size_t i = 0; i < _targets.size(); ++i) {
+        engine::SceneObject* shade = _targets[i] ? _targets[i]->find("Shade") : nullptr;
+        if (shade) shade->setActive(book && static_cast<size_t>(book->UISortIndex) != i);
+      }
     }));
   }
 
-  void SetTarget(int32_t index) {
-    if (index >= 0 && static_cast<size_t>(index) < _targets.size())
-      SetTarget(_targets[static_cast<size_t>(index)].get());
-  }
-  void SetTarget(const engine::Rect* target) {
-    if (target && target == target_) return;
-    target_ = target;
-    auto* own = object().get<engine::Rect>();
-    const engine::Rect* panel = own ? own->above() : nullptr;
-    if (!panel) return;
-    const engine::Box all = panel->box();
-    const auto side = [](const engine::Ref<engine::Rect>& piece, const glm::vec2& size) {
-      if (piece) piece->setSizeDelta(size);
-    };
-    const float height = all.high.y - all.low.y;
-    if (!target) {
-      own->setSizeDelta({0, 0});
-      for (const auto& piece : {_left, _right}) side(piece, {(all.high.x - all.low.x) / 2, height});
-      return;
-    }
-    const auto corners = target->corners();
-    const glm::vec3 low = panel->transform().toLocal(corners[0]), high = panel->transform().toLocal(corners[2]);
-    const glm::vec2 size(high - low);
-    own->setSizeDelta(size);
-    own->setAnchored(glm::vec2(low) + size * own->pivot());
-    float before = std::max(low.x - all.low.x, 0.0f), after = std::max(all.high.x - high.x, 0.0f);
-    if (engine::interfaceMirrored()) std::swap(before, after);  // the pieces have changed sides, too
-    side(_left, {before, height});
-    side(_right, {after, height});
-  }
-
  private:
-  void show(bool on) const {
-    for (const auto& piece : {_left, _right}) {
-      if (piece) piece->object().setActive(on);
-    }
-  }
-  const engine::Rect* target_ = nullptr;
   base::Subscription following_;
 };
 
@@ -179,7 +141,7 @@ BINDABLE(HUDProjectCardViewModel, ViewModelBase, _projectScheduleId, CurrentStat
          IsFocused, ProgressText, SliderProgress, ShouldShowNotif, HasAnyProgress, IsReady, GetFace, GetPrice, IsOpen,
          PointIcon, GetPointColor, OnProjectCardPressed);
 BINDABLE(ProjectBooksShade, ViewModelBase, GetRatio);
-AUTHORED(ProjectPanelScrim, _left, _right, _targets);
+AUTHORED(ProjectPanelScrim, _targets);
 
 namespace game {
 

@@ -259,8 +259,8 @@ Pause lookHome(At at) {
   return {};
 }
 
-// The car of whoever lives at that place. The player may have moved his house long ago: nobody waits for ever. Without
-// a place, the eye lets go again.
+// The car of whoever lives at that place, once it can be seen. The player may have moved his house long ago: nobody
+// waits for ever. Without a place, the eye lets go again.
 Pause followCar(At at) {
   constexpr double kPatience = 8;
   GameboardCameraSystem& camera = *at.root.GameboardCameraSystem;
@@ -270,8 +270,12 @@ Pause followCar(At at) {
     return zoom<false>(at);
   }
   const auto view = [&story = at.story, sim = at.root.CitySim, tile = home->index]() -> engine::SceneObject* {
-    const CitySim::AgentPtr agent = sim->FindAgentByHomeCoord(tile);
-    return agent && story.ViewOfAgent ? story.ViewOfAgent(*agent) : nullptr;
+    const auto& all = sim->Agents();
+    const auto car = std::ranges::find_if(all, [&](const CitySim::AgentPtr& agent) {
+      const bool livesThere = sim->OriginOf(agent->HomeCoord()) == sim->OriginOf(tile);
+      return livesThere && agent->Kind() == AgentKind::Car && !agent->IsHidden(true);
+    });
+    return car != all.end() && story.ViewOfAgent ? story.ViewOfAgent(**car) : nullptr;
   };
   const double latest = engine::frameTime().now + kPatience;
   const auto seen = [view, latest, &camera, &story = at.story] {

@@ -75,6 +75,12 @@ void count(const ProtoTrackStatCount& stat) {
                           .Attribute = stat.Attribute.empty() ? std::nullopt : base::OptText(stat.Attribute)});
 }
 
+int32_t coinsOf(const ProtoQuest& quest) {
+  int32_t coins = 0;
+  for (const ProtoQuestReward& reward : quest.Rewards) coins = base::sum(coins, std::max(reward.coinAmount, 0));
+  return coins;
+}
+
 // A tutorial would swallow a scene that comes meanwhile.
 engine::Wait untilHeard(const ProtoQuestSequence& step) {
   const bool speaks =
@@ -180,6 +186,12 @@ void QuestStory::recallUntold() {
   kUntold.Set("");  // tried once: no scene may come back with each start
   if (reached_.empty()) return;
   completePending_ = true;
+  const char* coin = PlayerBlob::Inventory_Gold_ID;
+  int32_t coins = 0;
+  for (const ProtoQuest* quest : reached_) coins = base::sum(coins, coinsOf(*quest));
+  coins = std::min(coins, root_.GameboardModel->GetInventoryObservable(coin).Value());
+  holdPurse();
+  root_.GameboardModel->ShowMore(coin, -coins);  // they are seen to arrive
   ending_ = host_.start(outros());
 }
 
@@ -280,20 +292,23 @@ void QuestStory::goalReached(const ProtoQuest& quest) {
   untold_.push_back(quest.id);
   noteUntold(untold_);
   count(quest, "complete");
-  if (!frozen_)
-    frozen_ = std::make_shared<base::Hold>(root_.GameboardModel->FreezeInventory({PlayerBlob::Inventory_Gold_ID}));
+  holdPurse();
   completePending_ = true;
   if (!root_.TransactionProcessor->IsRepeating()) keepRest(quest);  // that, too, is repeated then
   if (!outroRuns_) ending_ = host_.start(outros());
 }
 
+void QuestStory::holdPurse() {
+  if (!frozen_)
+    frozen_ = std::make_shared<base::Hold>(root_.GameboardModel->FreezeInventory({PlayerBlob::Inventory_Gold_ID}));
+}
+
 // Coins that the purse cannot take wait in the middle of the town, over the roof where everybody passes.
 void QuestStory::keepRest(const ProtoQuest& quest) const {
-  int32_t coins = 0;
-  for (const ProtoQuestReward& reward : quest.Rewards) coins = base::sum(coins, std::max(reward.coinAmount, 0));
   const auto* middle = root_.ProtoDB->GetDataByTypeAndId<ProtoNamedCoordinate>(kMiddleOfTown);
   root_.CitySim->Earnings.KeepRest(
-      middle && middle->TileCoordinate ? middle->TileCoordinate->ToTileCoordinates() : TileCoordinates(), coins);
+      middle && middle->TileCoordinate ? middle->TileCoordinate->ToTileCoordinates() : TileCoordinates(),
+      coinsOf(quest));
 }
 
 // What was done before anybody asked for it has no end of its own: its gifts, and what its end does in the city, come
@@ -347,6 +362,8 @@ static std::optional<GameboardViewCity::Newest> builtJustNow(const ModelRoot& ro
   const auto newest = root.ShownBoard ? root.ShownBoard->city.newest() : std::nullopt;
   return newest && newest->whole + kAdmired > engine::frameTime().now ? newest : std::nullopt;
 }
+
+bool IsNewestAdmired(const ModelRoot& root) { return !builtJustNow(root); }
 
 engine::Routine UntilAdmired(const ModelRoot& root) {
   if (const auto newest = builtJustNow(root))
@@ -425,8 +442,7 @@ void QuestStory::flyRewards(const ProtoQuest& quest) {
   const std::shared_ptr<base::Hold> frozen = completePending_ ? frozen_ : std::exchange(frozen_, nullptr);
   const QuestViewModel* card = QuestViewModel::Instance();
   const auto anchor = card ? card->DooberAnchor : engine::Ref<engine::SceneObject>();
-  int32_t coins = 0;
-  for (const ProtoQuestReward& reward : quest.Rewards) coins += reward.coinAmount;
+  int32_t coins = coinsOf(quest);
   if (FilledThePurse(root_, quest)) {  // only what has found room flies, or the counter would seem to pay the rest back
     const char* coin = PlayerBlob::Inventory_Gold_ID;
     const int32_t arrived = root_.LocalPlayerInfo->Blob.Inventory.Items().valueOr(coin, 0) -
@@ -439,10 +455,7 @@ void QuestStory::flyRewards(const ProtoQuest& quest) {
     const auto from = [anchor](const std::string&) { return anchor.get(); };
     const auto flight = std::make_shared<bool>(true);
     flight_ = flight;
-    if (frozen)
-      run->Run(from, {.least = 2, .after = 0.6f}, [frozen, flight] {});  // the purse is seen to have them
-    else
-      run->OnlyFly(from);  // they came before this start, and the counters show them
+    run->Run(from, {.least = 2, .after = 0.6f}, [frozen, flight] {});  // the purse is seen to have them
   }
   for (const ProtoQuestReward& reward : quest.Rewards) {
     if (reward.sideEffect == ProtoQuestRewardEffect::TRIGGER_BALLOON)

@@ -21,6 +21,7 @@ struct ProtoBuilding;
 // What was built last stands there whole and in all its colours, and what rises over the city has been read: nobody
 // speaks before that.
 engine::Routine UntilAdmired(const ModelRoot& root);
+bool IsNewestAdmired(const ModelRoot& root);  // the first half of that
 
 class QuestStory {
  public:
@@ -52,6 +53,7 @@ class QuestStory {
 
  private:
   void goalReached(const ProtoQuest& quest);
+  void holdPurse();
   void keepRest(const ProtoQuest& quest) const;
   void restoreGates();
   void recallUntold();

@@ -18,12 +18,17 @@ int32_t RoomInPurse(const ModelRoot& root) {
          root.GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Value();
 }
 
-bool FitsIntoPurse(const ModelRoot& root, int32_t gift) {
+int32_t RoomForGift(const ModelRoot& root) {
+  if (!root.GameboardModel || !root.LocalPlayerInfo) return RoomInPurse(root);
   const PlayerBlob& save = root.LocalPlayerInfo->Blob;
-  const int32_t most = BuffHelper::GetMaxGold(*root.ProtoDB, save);
-  // The counter may stand still, while an earlier gift flies to it.
-  const int32_t room = std::min(RoomInPurse(root), most - save.GetInventoryAmount(PlayerBlob::Inventory_Gold_ID));
-  return room >= (gift > most ? most / 2 : gift);  // what is larger than the whole purse must not wait for ever
+  return std::min(RoomInPurse(root),
+                  BuffHelper::GetMaxGold(*root.ProtoDB, save) - save.GetInventoryAmount(PlayerBlob::Inventory_Gold_ID));
+}
+
+bool FitsIntoPurse(const ModelRoot& root, int32_t gift) {
+  const int32_t most = BuffHelper::GetMaxGold(*root.ProtoDB, root.LocalPlayerInfo->Blob);
+  return RoomForGift(root) >=
+         (gift > most ? most / 2 : gift);  // what is larger than the whole purse must not wait for ever
 }
 
 const std::string kEarned = "CarTapFlyoff_";

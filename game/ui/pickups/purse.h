@@ -13,6 +13,7 @@ namespace game {
 struct ModelRoot;
 
 int32_t RoomInPurse(const ModelRoot& root);  // for so many coins; without a city there is no end to it
+int32_t RoomForGift(const ModelRoot& root);  // the counter may stand still while an earlier one flies to it
 bool FitsIntoPurse(const ModelRoot& root, int32_t gift);
 
 // The words that rise where something has been earned: so much of it, or why no coin arrives.

@@ -32,7 +32,7 @@ const std::vector<const char*>& order() {
   }();
   return all;
 }
-constexpr int32_t kNoCap = 10000, kMostIcons = 50, kPerIcon = 5;
+constexpr int32_t kNoCap = 10000, kMostIcons = 50, kHandful = 8, kPerIcon = 5;
 
 int32_t GetDynamicQuestItemCap(const ModelRoot& root, const std::string& item) {
   const base::OptText& id = root.GameboardModel->DynamicQuestId.Value();
@@ -111,7 +111,7 @@ const Observable<float>* DooberWorker::Left(const std::string& id) const {
 }
 
 // The counters of the currencies, and once more the button of a quest that wants them.
-std::vector<DooberWorker::Stream> DooberWorker::streams(const Anchor& anchor) {
+std::vector<DooberWorker::Stream> DooberWorker::streams(const Anchor& anchor, bool atOnce) {
   std::vector<Stream> all;
   const UIContext& context = UIContext::Instance();
   const auto* container = context.DooberRoot ? context.DooberRoot->get<DooberParamContainer>() : nullptr;
@@ -121,13 +121,17 @@ std::vector<DooberWorker::Stream> DooberWorker::streams(const Anchor& anchor) {
     const DooberParams* authored = container->GetDooberParamsByName(overrideId_.empty() ? id : overrideId_);
     if (!authored) continue;
     const int32_t amount = *winnings_.find(id);
-    Stream stream{id, *authored,
-                  GetNumDoobersPerSpawnForDooberAmount(std::min(kMostIcons, (amount + kPerIcon - 1) / kPerIcon))};
+    // The largest prize takes two seconds, smaller ones less, and so many icons as leave within that time: all at once
+    // they would fly in one lump.
+    const float most = 2 - authored->Duration();
+    const float time = 2 * static_cast<float>(amount) / static_cast<float>(maxAmount.Value()) - authored->Duration();
+    const int32_t fit = most > 0 ? static_cast<int32_t>(kMostIcons * time / most) : 0;
+    const int32_t icons = std::min(std::max(fit, kHandful), (amount + kPerIcon - 1) / kPerIcon);
+    Stream stream{id, *authored, GetNumDoobersPerSpawnForDooberAmount(icons)};
     for (const int32_t batch : stream.batches) stream.expected += batch;
-    // The largest prize takes two seconds, smaller ones less.
-    const float seconds = 2 * static_cast<float>(amount) / static_cast<float>(maxAmount.Value());
-    stream.params.DelayBetweenSpawns =
-        std::max(0.0f, (seconds - authored->Duration()) / static_cast<float>(stream.batches.size()));
+    if (!atOnce)
+      stream.params.DelayBetweenSpawns =
+          std::max(authored->DelayBetweenSpawns, time / static_cast<float>(stream.batches.size()));
     if (SceneObject* from = anchor ? anchor(id) : nullptr) {
       stream.start = std::make_shared<const Start>(*from);
       stream.params.StartTarget = stream.start->place;
@@ -161,14 +165,14 @@ engine::Routine DooberWorker::yield(std::shared_ptr<DooberWorker> self) {
 }
 
 void DooberWorker::Run(const Anchor& anchor, const Pauses& pauses, std::function<void()> done) {
-  std::vector<Stream> all = streams(anchor);
+  std::vector<Stream> all = streams(anchor, pauses.atOnce);
   begin();
   UIContext::Instance().DooberRoot->root().start(run(shared_from_this(), std::move(all), pauses, std::move(done)));
 }
 
 void DooberWorker::OnlyFly(const Anchor& anchor) {
   counts_ = false;
-  const std::vector<Stream> all = streams(anchor);
+  const std::vector<Stream> all = streams(anchor, false);
   begin();
   for (const Stream& stream : all) UIContext::Instance().DooberRoot->root().start(spawn(shared_from_this(), stream));
 }
@@ -189,6 +193,8 @@ engine::Routine DooberWorker::run(std::shared_ptr<DooberWorker> self, std::vecto
   }
   while (self->landed_ < self->expected_) co_yield engine::NextFrame{};
   if (pauses.after > 0) co_yield engine::RealSeconds{pauses.after};
+  // What the city has earned meanwhile is shown already; the counters would fall back by it.
+  if (ModelRoot::Current() == &self->root_) self->root_.GameboardModel->Banking.raise();
   if (done) done();
 }
 

@@ -27,6 +27,7 @@ class DooberWorker : public std::enable_shared_from_this<DooberWorker> {
   struct Pauses {
     float before = 0, least = 0, after = 0;  // real seconds; the second counts from the first icon on
     float between = 0;                       // seconds from one kind to the next
+    bool atOnce = false;                     // no stream of two seconds: the icons leave one soon after the other
   };
   void Run(const Anchor& anchor, const Pauses& pauses, std::function<void()> done);
   // For what the counters show already: the icons fly, and no number changes.
@@ -55,7 +56,7 @@ class DooberWorker : public std::enable_shared_from_this<DooberWorker> {
   static engine::Routine spawn(std::shared_ptr<DooberWorker> self, Stream stream);
   static engine::Routine yield(std::shared_ptr<DooberWorker> self);
   void begin();
-  std::vector<Stream> streams(const Anchor& anchor);
+  std::vector<Stream> streams(const Anchor& anchor, bool atOnce);
   void landed(const Stream& stream);
 
   const ModelRoot& root_;

@@ -115,6 +115,11 @@ TEST(CitySim, AGiftMakesTapsNeedless) {
   }
   town.device.Processor().InitializeLastProcessedChecksum();
   town.Show();
+  bool covered = true;
+  town.sim.Earnings.MayFetch = [&] { return !covered; };
+  for (int i = 0; i < 20; ++i) town.sim.Update(0.1f);
+  EXPECT_EQ(player.GetInventoryAmount("Coin"), before) << "nobody would see them come";
+  covered = false;
   for (int i = 0; i < 20; ++i) town.sim.Update(0.1f);
   EXPECT_EQ(player.GetInventoryAmount("Coin"), before + 7);
   EXPECT_EQ(player.GetInventoryAmount("EPGreen"), 0) << "these still wait for a tap";

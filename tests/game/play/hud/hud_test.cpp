@@ -8,6 +8,7 @@
 #include "engine/ui/card.h"
 #include "engine/ui/label.h"
 #include "engine/ui/opacity_group.h"
+#include "game/city/agents/city_sim.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/city/land/land_subdivision_system.h"
 #include "game/city/planning/build_mode_model.h"
@@ -89,6 +90,34 @@ TEST_F(Hud, ARewardArrivesIconByIconAndEndsAtWhatTheSaveHolds) {
   earn(3, {});
   city.stage.frame();
   EXPECT_EQ(flights.children().size(), 1u);
+}
+
+TEST_F(Hud, WhatTheCityEarnsMeanwhileIsNotTakenBackWhenAGiftHasLanded) {
+  CityEarnings& earnings = city.root->CitySim->Earnings;
+  const auto followed = coins.ChangedValue.on([](const auto& change) { EXPECT_GE(change.NewValue, change.OldValue); });
+  const int32_t before = coins.Value();
+  int32_t earned = 0;
+  bool done = false;
+  earn(100, [&] { done = true; });
+  EXPECT_THROW(city.root->TransactionProcessor->InitializeLastProcessedChecksum(), base::Error);  // changed by hand
+  for (int frame = 0; frame < 300 && !done; ++frame) {
+    if (frame % 50 == 0) earnings.Grant(CityEarnings::CollectReason::NORMAL, "Coin", 14), earned += 14;
+    city.stage.frame();
+  }
+  ASSERT_TRUE(done);
+  city.stage.frame();
+  EXPECT_GE(coins.Value(), before + 100 + earned);
+}
+
+TEST_F(Hud, OfWhatIsLittleBesideTheRestNoLumpFlies) {
+  const DooberWorker::Winnings night{{"Coin", 9000}, {"EPYellow", 700}, {"EPGreen", 700}, {"EPPink", 700}};
+  std::make_shared<DooberWorker>(*city.root, night)->Run([&](const std::string&) { return city.find("HUD"); }, {}, {});
+  size_t most = 0;
+  for (int frame = 0; frame < 120; ++frame) {
+    city.stage.frame();
+    most = std::max(most, flights.children().size());
+  }
+  EXPECT_LT(most, 80u);
 }
 
 // The house earns again while they fly, and its bubble goes. What a canvas holds may be on any layer.
