@@ -68,11 +68,11 @@ engine::Routine MinigamePachinko::showResult(engine::Ref<MinigameTriggerCylinder
   float tick = 0;
   const Show rollUp = [&](float u) {
     constexpr float kTick = 0.1f;
-    if (clock_ >= tick) {
+    const float share = u * resultRollupSeconds / resultAnimationSeconds;
+    if (factor > 1 && share < 1 && clock_ >= tick) {
       RaiseAudio("CoinLands");
       tick = clock_ + kTick;
     }
-    const float share = u * resultRollupSeconds / resultAnimationSeconds;
     for (auto& [item, amount] : winnings_) {
       const auto least = static_cast<float>(won.valueOr(item, 0));
       amount.SetValue(static_cast<int32_t>(
