@@ -233,7 +233,9 @@ int32_t BuildToolCell::GetStored() const {
 void BuildToolCell::Take() {
   if (IsLocked()) {
     RaiseAudio("No");
-    return Tooltip::Show(object(), {0, 90, 0}, "", "", mode == BuildModeType::STORAGE ? "StorageEmpty" : "ZoneLocked");
+    return mode == BuildModeType::STORAGE
+               ? Tooltip::Show(object(), {0, 90, 0}, "", "", "StorageEmpty")
+               : Tooltip::Show(object(), {0, 118, 0}, "", "", "ZoneLocked");  // above the sheet
   }
   if (mode == BuildModeType::STORAGE) {
     if (auto* box = dynamic_cast<BuildModeViewModel*>(UIBinderBase::hostOf(object()))) box->OnStorageButton();
