@@ -81,6 +81,7 @@ struct DooberWorker::Start {
     follow();
   }
   ~Start() { engine::destroy(place); }
+  bool isInCity() const { return place && !place->parent(); }
   void follow() const {
     if (thing && place) place->transform().setPosition(thing->transform().position());
   }
@@ -212,9 +213,15 @@ engine::Routine DooberWorker::spawn(std::shared_ptr<DooberWorker> self, Stream s
         self->landed(*shared);
         continue;
       }
-      SceneObject& icon = engine::copy(*original, UIContext::Instance().DooberRoot.get(), engine::Attach::Fresh);
-      icon.setLayers(UIContext::Instance().DooberRoot->layer());
+      const UIContext& context = UIContext::Instance();
+      SceneObject& icon = engine::copy(*original, context.DooberRoot.get(), engine::Attach::Fresh);
+      icon.setLayers(context.DooberRoot->layer());
       ControlDoober(shared->params, icon, index, [self, shared] { self->landed(*shared); });
+      if (self->yields_ && context.FlyoffRoot && shared->start && shared->start->isInCity()) {
+        // Below the words that say how much it is; it slips in under its counter.
+        icon.setParent(context.FlyoffRoot.get(), engine::Keep::World);
+        icon.setSiblingIndex(0);
+      }
       if (self->yields_) self->flying_.emplace_back(&icon);
     }
     co_yield engine::Seconds{shared->params.DelayBetweenSpawns};
