@@ -201,6 +201,7 @@ bool CoinWalletViewModel::GetBankSpeedHighlightingParticles() const {
 }
 
 void CoinWalletViewModel::rateChanged() {
+  riseWaits_ = false;
   if (root_->GameboardModel->visiting()) return announceRate();  // the neighbour's earnings are none of ours
   const int32_t now = GetBankSpeed();
   // It is told after the celebration whose gifts are on their way, not while that begins.

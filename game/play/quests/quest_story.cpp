@@ -192,6 +192,7 @@ void QuestStory::recallUntold() {
   coins = std::min(coins, root_.GameboardModel->GetInventoryObservable(coin).Value());
   holdPurse();
   root_.GameboardModel->ShowMore(coin, -coins);  // they are seen to arrive
+  recalled_ = true;
   ending_ = host_.start(outros());
 }
 
@@ -443,7 +444,9 @@ void QuestStory::flyRewards(const ProtoQuest& quest) {
   const QuestViewModel* card = QuestViewModel::Instance();
   const auto anchor = card ? card->DooberAnchor : engine::Ref<engine::SceneObject>();
   int32_t coins = coinsOf(quest);
-  if (FilledThePurse(root_, quest)) {  // only what has found room flies, or the counter would seem to pay the rest back
+  const bool isLate = std::exchange(recalled_, false);  // he may have spent some of them before he left
+  // Only what has found room flies, or the counter would seem to pay the rest back.
+  if (isLate || FilledThePurse(root_, quest)) {
     const char* coin = PlayerBlob::Inventory_Gold_ID;
     const int32_t arrived = root_.LocalPlayerInfo->Blob.Inventory.Items().valueOr(coin, 0) -
                             root_.GameboardModel->GetInventoryObservable(coin).Value();
