@@ -32,6 +32,8 @@ void Flyoff::show(float share) {
   place.setLocalScale(glm::vec3(scaleCurve.empty() ? 1 : scaleCurve.at(share)));
   if (!rotateCurve.empty()) place.setEuler({0, 0, rotateCurve.at(share)});
   if (keepsInside) place.setPosition(glm::vec3(inside(glm::vec2(place.position())), place.position().z));
+  // The eye may move under it.
+  if (follower_) place.setPosition({FreeRoom::Nearest(glm::vec2(place.position()), half_), place.position().z});
   alpha_ = alphaCurve.empty() ? 1 : alphaCurve.at(share);
   for (const char* name : {"GetAlpha", "Alpha"}) NotifyPropertyChanged(name);
 }
@@ -81,8 +83,9 @@ bool Flyoff::Says(std::string_view locKey) {
 // Over a roof behind the counters its whole way begins further down, or beside them.
 void Flyoff::keepClear() {
   if (!follower_) return;  // it belongs to a dialog
+  half_ = size() * 0.5f;
   const glm::vec2 highest = restingPlace().centre() + glm::vec2(0, riseCurve.at(1) - riseCurve.at(0.5f));
-  from_ += glm::vec3(FreeRoom::Nearest(highest, size() * 0.5f) - highest, 0);
+  from_ += glm::vec3(FreeRoom::Nearest(highest, half_) - highest, 0);
 }
 
 void Flyoff::makeRoom() {

@@ -58,6 +58,7 @@ class Flyoff : public ViewModelBase {
   static bool isCovered();
   inline static int rising_ = 0, toBeRead_ = 0;
   inline static std::vector<engine::Ref<Flyoff>> placed_;
+  glm::vec2 half_{0};  // of its size
   glm::vec3 from_{0};  // where it begins to rise
   engine::Ref<ViewportFollower> follower_;
   std::string locKey_;
