@@ -3,6 +3,7 @@
 #include "base/tasks/clock.h"
 #include "engine/scene/assets.h"
 #include "engine/scene/frame_time.h"
+#include "engine/scene/safely.h"
 #include "engine/scene/world.h"
 #include "engine/ui/layout_groups.h"
 #include "engine/ui/rect.h"
@@ -47,6 +48,7 @@ class CollectViewModel final : public ScreenModel {
   int32_t GetLost() const { return lost_; }
   bool IsTooMuch() const { return lost_ > 0 && !nothingFits_; }
   float GetAnswerAlpha() const { return state_ == State::READY ? 1 : 0; }  // then the prizes have its place
+  float GetCardAlpha() const { return isEmpty() ? 0 : 1; }                 // nobody looks at an empty chest
 
   // `book` ends the dialog when it is done.
   void InitializeFor(const ModelRoot& root, Mode mode, DooberWorker::Winnings winnings, std::function<void()> book) {
@@ -60,6 +62,9 @@ class CollectViewModel final : public ScreenModel {
     for (const auto& [id, amount] : worker_->Amounts()) {
       const Observable<float>* left = worker_->Left(id);
       if (!left) continue;  // nothing that a counter shows
+      leaving_ += left->Changed.on(engine::safely([this] {
+        if (isEmpty()) NotifyPropertyChanged("GetCardAlpha");
+      }));
       SceneObject& row = engine::copy(*original, scoreAnchor.get(), engine::Attach::Fresh);
       row.setLayers(scoreAnchor->layer());
       auto* comes = row.get<Arrives>();
@@ -141,6 +146,10 @@ class CollectViewModel final : public ScreenModel {
     TrackCount(
         {.counter = "dialog", .kingdom = "session_start_autocollect", .phylum = what, .genus = std::to_string(score)});
   }
+  bool isEmpty() const {
+    return !anchors_.empty() &&
+           std::ranges::all_of(anchors_, [this](const auto& kind) { return worker_->Left(kind.first)->Value() <= 0; });
+  }
   State state_ = State::READY;
   bool asked_ = false;
   double unpacked_ = 0;  // the time when all prizes have come
@@ -150,6 +159,7 @@ class CollectViewModel final : public ScreenModel {
   std::function<void()> book_;
   std::shared_ptr<DooberWorker> worker_;
   Anchors anchors_;
+  base::Subscriptions leaving_;
 };
 
 namespace {
@@ -309,7 +319,7 @@ struct base::Names<game::CollectViewModel::State> {
   static constexpr EnumName list[] = {{"READY", S::READY}, {"COLLECTING", S::COLLECTING}};
 };
 BINDABLE(CollectViewModel, ScreenModel, scoreAnchor, centerAnchor, scorePrefab, GetState, GetMode, GetLost, IsTooMuch,
-         GetAnswerAlpha, OnCollect, OnClose);
+         GetAnswerAlpha, GetCardAlpha, OnCollect, OnClose);
 
 namespace game {
 
