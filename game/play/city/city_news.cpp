@@ -76,6 +76,21 @@ void tellScore(const ShownBoard& board, SceneObject& building, int32_t score) {
   lastPlace = place;
 }
 
+// What ends at the edge of the picture is brought into it whole. Whoever looks at something else stays there.
+void bringIntoPicture(const ModelRoot& root, const SceneObject& building) {
+  constexpr float kWhole = 0.34f, kSeen = 0.58f;  // of the screen's width, from its middle
+  GameboardCameraSystem& eye = *root.GameboardCameraSystem;
+  const engine::Camera* camera = UIContext::Instance().CityCamera.get();
+  if (!camera || eye.IsTaken() || eye.IsCameraLockedForFTUE() || root.BuildModeModel->IsBuildPanel.Value() ||
+      CityCovered().held() || engine::frameTime().now <= eye.PresentsUntil)
+    return;
+  const float beside = std::abs(camera->worldToViewport(building.transform().position()).x - 0.5f);
+  if (beside < kWhole || beside > kSeen) return;
+  const glm::vec3 middle = building.transform().localPosition();
+  const glm::vec2 from = eye.FocusPoint.Value(), way = glm::vec2(middle.x, middle.z) - from;
+  eye.LookAtMe(from + way * (1 - kWhole / beside), kLook);
+}
+
 void tellUnwrapped(ModelRoot& root, ShownBoard& board, const GameboardViewCity::Unwrapping& news) {
   const ProtoBuilding& building = news.building;
   const bool celebrates = news.isFirst && building.ConstructionData.Celebrate;
@@ -87,7 +102,7 @@ void tellUnwrapped(ModelRoot& root, ShownBoard& board, const GameboardViewCity::
     if (over) tellScore(board, *over, score);
   };
   if (building.CityScore > 0) root.BogTimeline->Insert(news.isFirst && !celebrates ? kNameFirst : 0, tell);
-  if (!news.byHand) return;
+  if (!news.byHand) return bringIntoPicture(root, news.object);
   const auto& blob = root.GameboardModel->Blob();
   TrackCount({.counter = "game_action",
               .kingdom = building.GetZoneTrackingName(),

@@ -15,6 +15,7 @@
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
 #include "game/shell/statistics.h"
+#include "game/ui/context/city_covered.h"
 #include "game/ui/pickups/purse.h"
 #include "game/view/animation/reactions.h"
 
@@ -99,6 +100,21 @@ void HotAirBalloon::Init(const ProtoCritter& protoData, CritterSystem* system) {
   PickColors();
   if (!protoData.SpawnSfx.empty()) RaiseAudio(protoData.SpawnSfx);
   canTap_ = true;
+  start(makeWay(engine::Ref<HotAirBalloon>(this)));
+}
+
+// Large and bright, it would hang behind whatever a dialog says.
+engine::Routine HotAirBalloon::makeWay(engine::Ref<HotAirBalloon> self) {
+  constexpr float kSeconds = 0.25f, kFolded = 0.001f;
+  for (float size = 1; self;) {
+    const float step = static_cast<float>(engine::frameTime().delta) / kSeconds;
+    const float next = std::clamp(CityCovered().held() ? size - step : size + step, kFolded, 1.0f);
+    for (const auto& part : {self->Balloon, self->Glider}) {
+      if (part && next != size) part->transform().setLocalScale(glm::vec3(next));
+    }
+    size = next;
+    co_yield engine::NextFrame{};
+  }
 }
 
 void HotAirBalloon::onStarted() {

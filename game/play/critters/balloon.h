@@ -28,6 +28,7 @@ class HotAirBalloon final : public Critter {
   static engine::Routine reactBalloon(engine::Ref<HotAirBalloon> self);
   static engine::Routine pop(engine::Ref<HotAirBalloon> self, std::string words, int32_t gold);
   static engine::Routine reactGlider(engine::Ref<HotAirBalloon> self);
+  static engine::Routine makeWay(engine::Ref<HotAirBalloon> self);
   std::string pay(int32_t gold);  // gives the words for it
   void show(const std::string& effect);
 

@@ -67,8 +67,9 @@ class GameboardCameraSystem {
   void Press();
   void Drag(const glm::vec2& newPosition);
   void EndDrag() { drivingFocus_ = false; }
-  void Damp();  // the finger rests
-  void Kill();  // a tap stops all motion
+  void Damp();                                                  // the finger rests
+  void Kill();                                                  // a tap stops all motion
+  bool IsTaken() const { return drivingFocus_ || following_; }  // it goes where he, or what he follows, wants it
 
   void LateTick(float seconds);  // after every frame
 
