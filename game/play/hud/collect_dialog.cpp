@@ -42,6 +42,7 @@ class CollectViewModel final : public ScreenModel {
   engine::Ref<SceneObject> scoreAnchor;   // the prizes stand below it
   engine::Ref<SceneObject> centerAnchor;  // from here they fly
   std::string scorePrefab = "ui/prize";
+  std::function<void()> emptied;  // the last prize has left the card
 
   State GetState() const { return state_; }
   Mode GetMode() const { return !nothingFits_ ? mode_ : mode_ == Mode::MINIGAME ? Mode::ON_A_ROOF : Mode::NO_ROOM; }
@@ -63,7 +64,9 @@ class CollectViewModel final : public ScreenModel {
       const Observable<float>* left = worker_->Left(id);
       if (!left) continue;  // nothing that a counter shows
       leaving_ += left->Changed.on(engine::safely([this] {
-        if (isEmpty()) NotifyPropertyChanged("GetCardAlpha");
+        if (!isEmpty()) return;
+        NotifyPropertyChanged("GetCardAlpha");
+        if (emptied) emptied();
       }));
       SceneObject& row = engine::copy(*original, scoreAnchor.get(), engine::Attach::Fresh);
       row.setLayers(scoreAnchor->layer());
@@ -173,6 +176,10 @@ class CollectDialogController : public Screen<CollectViewModel> {
       : Screen({"CollectDialog", priority},
                [this](CollectViewModel& model) {
                  model_ = engine::Ref<CollectViewModel>(&model);
+                 model.emptied = [self = weak_from_this()] {
+                   if (const auto alive = std::static_pointer_cast<CollectDialogController>(self.lock()))
+                     alive->Uncover();
+                 };
                  fill(model);
                }),
         root_(root),
