@@ -82,7 +82,7 @@ void bringIntoPicture(const ModelRoot& root, const SceneObject& building) {
   GameboardCameraSystem& eye = *root.GameboardCameraSystem;
   const engine::Camera* camera = UIContext::Instance().CityCamera.get();
   if (!camera || eye.IsTaken() || eye.IsCameraLockedForFTUE() || root.BuildModeModel->IsBuildPanel.Value() ||
-      CityCovered().held() || engine::frameTime().now <= eye.PresentsUntil)
+      root.GameboardInputSystem->Inspecting() || CityCovered().held() || engine::frameTime().now <= eye.PresentsUntil)
     return;
   const float beside = std::abs(camera->worldToViewport(building.transform().position()).x - 0.5f);
   if (beside < kWhole || beside > kSeen) return;

@@ -110,7 +110,7 @@ engine::Routine HotAirBalloon::makeWay(engine::Ref<HotAirBalloon> self) {
     const float step = static_cast<float>(engine::frameTime().delta) / kSeconds;
     const float next = std::clamp(CityCovered().held() ? size - step : size + step, kFolded, 1.0f);
     for (const auto& part : {self->Balloon, self->Glider}) {
-      if (part && next != size) part->transform().setLocalScale(glm::vec3(next));
+      if (part && (size < 1 || next < 1)) part->transform().setLocalScale(glm::vec3(next));
     }
     size = next;
     co_yield engine::NextFrame{};
@@ -253,7 +253,9 @@ engine::Routine HotAirBalloon::pop(engine::Ref<HotAirBalloon> self, std::string 
 
 engine::Routine HotAirBalloon::reactGlider(engine::Ref<HotAirBalloon> self) {
   co_yield ScaleAndFlashReact(self->Glider, self->tapReactGliderDuration, 1.5f);
-  if (self) self->canTap_ = true;
+  if (!self) co_return;
+  if (self->Glider) self->Glider->transform().setLocalScale(glm::vec3(1));  // it may have begun while folded
+  self->canTap_ = true;
 }
 
 void BalloonAction::OnInit(CritterState& state, engine::Transform& transform) const {

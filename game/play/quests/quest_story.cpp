@@ -228,6 +228,9 @@ engine::Routine QuestStory::waitIntro() {
     const engine::Wait free(
         [this] { return !introRuns_ && !outroRuns_ && reached_.empty() && cardState() != State::HIDDEN; });
     co_yield free;
+    constexpr double kFirstLook = 3;  // seconds; whoever comes home sees his town before somebody speaks
+    for (; firstLook_ < kFirstLook; firstLook_ += ToDoList::Busy() ? 0 : engine::frameTime().delta)
+      co_yield engine::NextFrame{};
   }
   const ProtoQuest* quest = Current();
   const bool stands = cardState() == State::OPEN || cardState() == State::SILENT;
@@ -319,9 +322,13 @@ const ProtoQuest& QuestStory::nextReached() {
   reached_.pop_front();
   if (reached_.empty()) return *asked;
   ProtoQuest& all = *joined_.emplace_back(std::make_unique<ProtoQuest>(*asked));
+  if (all.Rewards.empty()) all.Rewards.emplace_back();  // the coins of all are one sum
   for (; !reached_.empty(); reached_.pop_front()) {
     const ProtoQuest& more = *reached_.front();
-    all.Rewards.insert(all.Rewards.end(), more.Rewards.begin(), more.Rewards.end());
+    for (ProtoQuestReward reward : more.Rewards) {
+      all.Rewards.front().coinAmount = base::sum(all.Rewards.front().coinAmount, std::exchange(reward.coinAmount, 0));
+      all.Rewards.push_back(std::move(reward));
+    }
     std::ranges::copy_if(more.Outro, std::back_inserter(all.Outro), [](const ProtoQuestSequence& step) {
       using enum ProtoQuestSequenceType;
       return step.type != ADVISOR_SCENE && step.type != QUEST_COMPLETE && step.type != QUEST_OFFSCREEN;
@@ -444,7 +451,8 @@ void QuestStory::flyRewards(const ProtoQuest& quest) {
   const QuestViewModel* card = QuestViewModel::Instance();
   const auto anchor = card ? card->DooberAnchor : engine::Ref<engine::SceneObject>();
   int32_t coins = coinsOf(quest);
-  const bool isLate = std::exchange(recalled_, false);  // he may have spent some of them before he left
+  const bool isLate = recalled_;  // he may have spent some of them before he left
+  recalled_ = recalled_ && completePending_;
   // Only what has found room flies, or the counter would seem to pay the rest back.
   if (isLate || FilledThePurse(root_, quest)) {
     const char* coin = PlayerBlob::Inventory_Gold_ID;
