@@ -132,10 +132,14 @@ class OpenLand {
  private:
   // The house that has opened it comes first: it is unpacked, admired, and celebrated where it is a great one.
   static engine::Routine tell(ModelRoot& root, ProtoTileCoordinate sign) {
-    constexpr float kUnpacked = 0.5f, kLooksAt = 4;  // seconds
+    constexpr float kUnpacked = 0.5f, kAdmired = 2.5f, kLooksAt = 4;  // seconds
     co_yield engine::Seconds{kUnpacked};
     co_yield UntilAdmired(root);
-    while (ToDoList::Instance().Holds("ProjectCompleteDialog")) co_yield engine::NextFrame{};
+    while (ToDoList::Instance().Holds("ProjectCompleteDialog")) {
+      const engine::Wait celebrated([] { return !ToDoList::Instance().Holds("ProjectCompleteDialog"); });
+      co_yield celebrated;
+      co_yield engine::Seconds{kAdmired};  // now he looks at the house itself
+    }
     RaiseAudio("SubdivisionReady");
     const auto show = [&eye = *root.GameboardCameraSystem, sign] {
       eye.LookAtMe({static_cast<float>(sign.X) + 0.5f, static_cast<float>(sign.Z) + 0.5f}, 0.5f);

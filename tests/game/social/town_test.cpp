@@ -90,6 +90,7 @@ TEST_F(Town, FoundsATeamTalksVisitsLikesWinsAndParts) {
     EXPECT_EQ(root->GameboardModel->Blob().get(), &root->LocalPlayerInfo->Blob);
   }
   ShowVisit(benId, "0", "");
+  hearOut("Visit");
   game.run([&] { return root->GameboardModel->visiting() && top() == "Visit"; });
   EXPECT_EQ(root->GameboardModel->City()->Salt, salt);
   root->GameboardModel->SendLike({-5, 2}, "like");

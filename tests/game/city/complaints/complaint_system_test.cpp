@@ -71,10 +71,10 @@ TEST(Complaints, ComeFromALandmarkToWhichNoRoadLeads) {
   const ComplaintSystemCutOff sad(city.city.Session, city.board, city.rates);
   const auto library = std::make_shared<TileData>("BuildingLibrary", 1);
   city.device.Do<ModifyCity>("0", std::vector{ModifyCityAction{0, 1, library}});
-  city.stage.frames(100, 0.1);
+  city.rates.OnReport.raise();
   EXPECT_TRUE(sad.IsSad(District::at(0, 1)));
   city.build(1, 1, '#');
-  city.stage.frames(100, 0.1);
+  city.rates.OnReport.raise();
   EXPECT_FALSE(sad.IsSad(District::at(0, 1)));
 }
 
