@@ -92,6 +92,13 @@ static void endQuest() {
   accept();
 }
 
+// What today asks for; the prizes still wait.
+static void finishTasks() {
+  for (const auto& task : ModelRoot::Instance().LocalPlayerInfo->Blob.DailyTasks)
+    if (task) task->Progress.SetValue(task->Requirement);
+  accept();
+}
+
 // As much as a whole town earns in a night.
 static void earnMillions() {
   const ModelRoot& root = ModelRoot::Instance();
@@ -147,6 +154,7 @@ void showMoment(const std::string& name) {
       {"AccountLost", [] { ShowAccountLost([] {}); }},
       {"People", ShowPopulationInfo},
       {"Tasks", ShowDailyTasks},
+      {"TasksDone", finishTasks},
       {"NameChange", [] { ShowNameChange(); }},
       {"NameSet", ShowNameSet},
       {"Neighbours", ShowSocialPanel},

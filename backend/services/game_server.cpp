@@ -43,12 +43,15 @@ class GameService : public Service {
       };
     }
     if (backend.options().seedCitizens) {
+      runContests_ = [this, &backend] { tellContests(backend); };
       settleNeighbours(*backend.find<Players>(), server_);
       runContests(backend);
     }
     for (const char* path : {"tallmast-prod", "tallmast-prod:{label}"}) {
       on("POST", std::string(path) + "/init", [this](const Call& call) {
         const sdk::Pid player = playerOf(call);
+        // The computer may have slept for days: whoever wakes it finds the others in the contest of today.
+        if (runContests_ && contest_ != contestNow()) runContests_();
         assign(player);
         return init(player, call.json()["question"]);
       });
@@ -84,9 +87,8 @@ class GameService : public Service {
       return true;
     }
     if (name == "contestPoints") {  // of a player in a contest; 0: the present one, -1: the one before
-      const int32_t now = game::AcknowledgeContest::GetContestNum(base::OffsetDate::utc(base::utcNow()));
       server_.Edit(sdk::Pid(detail["player"].asText()), [&](game::PlayerBlob& blob) {
-        blob.Rep.Set(now + static_cast<int32_t>(detail["contest"].asInt()),
+        blob.Rep.Set(contestNow() + static_cast<int32_t>(detail["contest"].asInt()),
                      static_cast<int32_t>(detail["points"].asInt()));
       });
       return true;
@@ -109,19 +111,26 @@ class GameService : public Service {
   }
   static sdk::Pid playerOf(const Call& call) { return sdk::Pid(call.player()); }
 
-  // Devices read the new points of whoever tells that he has some.
   void runContests(Backend& backend) {
     backend.loop().after(600, [this, &backend, alive = std::weak_ptr(alive_)] {
       if (alive.expired()) return;
+      tellContests(backend);
       runContests(backend);
-      auto* speaker = backend.find<Speaker>();
-      for (const Neighbour* neighbour : settleNeighbours(*backend.find<Players>(), server_)) {
-        if (speaker)
-          speaker->speak(std::to_string(neighbour->player), "fake_notification_test", "ScoreChange",
-                         Value::map({{"MessageType", 0}}));
-      }
     });
   }
+
+  // Devices read the new points of whoever tells that he has some.
+  void tellContests(Backend& backend) {
+    contest_ = contestNow();
+    auto* speaker = backend.find<Speaker>();
+    for (const Neighbour* neighbour : settleNeighbours(*backend.find<Players>(), server_)) {
+      if (speaker)
+        speaker->speak(std::to_string(neighbour->player), "fake_notification_test", "ScoreChange",
+                       Value::map({{"MessageType", 0}}));
+    }
+  }
+
+  static int32_t contestNow() { return game::AcknowledgeContest::GetContestNum(base::OffsetDate::utc(base::utcNow())); }
 
   std::optional<Value> fault(const char* name) {
     const Value* detail = faults_.find(name);
@@ -238,6 +247,8 @@ class GameService : public Service {
   std::map<sdk::Pid, std::deque<int64_t>> waiting_;  // whose turn it is
   int64_t lastTurn_ = 0;
   const std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);
+  std::function<void()> runContests_;  // none: nobody else lives here
+  int32_t contest_ = contestNow();     // in which they have points
 };
 
 }  // namespace

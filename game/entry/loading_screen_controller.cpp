@@ -3,8 +3,8 @@
 #include "engine/scene/world.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/opacity_group.h"
-#include "game/entry/arrival.h"
 #include "game/shell/content/dlc_system_coordinator.h"
+#include "game/ui/motion/arrival.h"
 #include "sdk/localization/qloc.h"
 
 namespace game {

@@ -4,7 +4,6 @@
 #include "engine/sound/types.h"
 #include "engine/ui/widgets/types.h"
 #include "game/debug/debug_menu.h"
-#include "game/entry/arrival.h"
 #include "game/entry/content_screen.h"
 #include "game/entry/game_component.h"
 #include "game/performance/controllers.h"
@@ -54,7 +53,7 @@ void registerGameTypes() {
   registerAccountTypes();
   registerDebugTypes();
   registerContentScreen();
-  engine::registerComponents<GameComponent, QDKInit, LoadingScreenController, Arrival, QorvaneKilnCallbacks>();
+  engine::registerComponents<GameComponent, QDKInit, LoadingScreenController, QorvaneKilnCallbacks>();
   engine::registerAsset<BuildInfo>();
   engine::registerAsset<AssetGroup>();
   engine::registerAsset<SpriteAtlas>();

@@ -1,13 +1,13 @@
 // A contest has ended: which place the player has won. The first one gets a building, which he puts up at once.
-#include <cmath>
-
 #include "base/tasks/clock.h"
 #include "game/city/planning/build_mode_model.h"
 #include "game/data/definitions/proto_database.h"
+#include "game/data/records/building.h"
 #include "game/neighbours/players/player_name_cache.h"
 #include "game/play/merge/show.h"
 #include "game/shell/model_root.h"
 #include "game/social/chat_row.h"
+#include "game/social/hud_room.h"
 #include "game/social/show.h"
 #include "game/transactions/actions/acknowledge_contest.h"
 #include "game/transactions/processor/detached.h"
@@ -15,27 +15,6 @@
 #include "game/view/camera/gameboard_camera_system.h"
 
 namespace game {
-
-// Beside the road that is nearest to what the player sees.
-static TileCoordinates placeForPrize(const ModelRoot& root) {
-  const glm::vec2 focus = root.GameboardCameraSystem->FocusPoint.Value();
-  const TileCoordinates middle(static_cast<int32_t>(focus.x), static_cast<int32_t>(focus.y));
-  const auto distance = [&](TileCoordinates tile) {
-    return (tile.x - middle.x) * (tile.x - middle.x) + (tile.y - middle.y) * (tile.y - middle.y);
-  };
-  std::vector<TileCoordinates> roads;
-  for (const int32_t tile : root.GameboardModel->roads) roads.emplace_back(tile);
-  std::sort(roads.begin(), roads.end(), [&](auto a, auto b) { return distance(a) < distance(b); });
-  constexpr std::pair<int32_t, int32_t> kSides[] = {{-1, 0}, {0, 1}, {1, 0}, {0, -1}};
-  for (const TileCoordinates road : roads) {
-    for (const auto& [x, y] : kSides) {
-      const TileCoordinates beside(road.x + x, road.y + y);
-      const TilePtr tile = root.GameboardModel->Get(beside.index);
-      if (tile && tile->ZoneType(*root.ProtoDB) == ZoneType::EMPTY) return beside;
-    }
-  }
-  return middle;
-}
 
 class ContestResultsViewModel final : public ScreenModel {
  public:
@@ -60,8 +39,11 @@ class ContestResultsViewModel final : public ScreenModel {
     if (GetMode() == Mode::NO_PRIZE) return;
     const ModelRoot& root = ModelRoot::Instance();
     const int32_t seed = static_cast<int32_t>(base::utcNow().ticks / base::TimeSpan::kMillisecond % 65'535);
-    root.BuildModeModel->TargetBuilding = {
-        placeForPrize(root), std::make_shared<TileData>(AcknowledgeContest::Trophy, seed), "effects/ready"};
+    const glm::vec2 focus = root.GameboardCameraSystem->FocusPoint.Value();
+    const ProtoBuilding& prize = ProtoBuilding::Find(*root.ProtoDB, AcknowledgeContest::Trophy);
+    root.BuildModeModel->TargetBuilding = {root.GameboardModel->PlaceToOffer(prize, focus.x, focus.y),
+                                           std::make_shared<TileData>(AcknowledgeContest::Trophy, seed),
+                                           "effects/ready"};
     ShowMerge();  // it hangs in the hand
   }
 
@@ -91,7 +73,11 @@ class ContestResultsDialogController final : public Screen<ContestResultsViewMod
  public:
   ContestResultsDialogController(const ModelRoot& root, int32_t contest)
       : Screen({"ContestResultsDialog", MID},
-               [&root, contest](ContestResultsViewModel& model) { model.Show(rankIn(root, contest)); }),
+               [this](ContestResultsViewModel& model) {
+                 model.Show(rankIn(root_, contest_));
+                 alone_ = true;
+                 HideHud(kInTheWay, "_");
+               }),
         root_(root),
         contest_(contest) {
     root.PlayerNameCache->ReloadAllPlayers();  // the last scores count
@@ -102,6 +88,7 @@ class ContestResultsDialogController final : public Screen<ContestResultsViewMod
                                                                                           : State::PENDING;
   }
   void Exit() override {
+    if (std::exchange(alone_, false)) ShowHud(kInTheWay);  // first: the prize comes into the hand within the exit
     Screen::Exit();
     AcknowledgeContests(contest_);
   }
@@ -110,8 +97,10 @@ class ContestResultsDialogController final : public Screen<ContestResultsViewMod
   static int32_t rankIn(const ModelRoot& root, int32_t contest) {
     return root.PlayerNameCache->GetContest(contest).GetRank(root.LocalPlayerInfo->Pid.Value().Value());
   }
+  static constexpr const char* kInTheWay[] = {"TeamButton", "StoreButton", "BuildButton", "DynamicQuestButton"};
   const ModelRoot& root_;
   const int32_t contest_;
+  bool alone_ = false;
 };
 
 }  // namespace

@@ -15,6 +15,7 @@
 #include "game/ui/context/ui_context.h"
 #include "game/view/board_touch.h"
 #include "game/view/camera/gameboard_camera_system.h"
+#include "game/view/life/bounce.h"
 
 namespace game {
 
@@ -23,6 +24,7 @@ constexpr double kCooldown = 3600, kShortCooldown = 60;
 constexpr float kShadowGrows = 1.2f;            // while it is pulled out
 constexpr float kHeavy = 75, kPulledOut = 150;  // pixels of a screen 1920 high: it sticks to the panel at first
 constexpr float kHover = 50;                    // units above the roof
+constexpr float kLands = 1.2f, kStays = 0.42f;  // of its size: then one sees again what was loved
 
 Footprint footprintAt(TileCoordinates tile) {
   const ModelRoot& root = ModelRoot::Instance();
@@ -59,6 +61,10 @@ void EmojiHandleViewModel::startCooling() {
 void EmojiHandleViewModel::setState(State state) {
   state_ = state;
   if (state != State::MOVING) engine::destroy(std::exchange(marker_, {}));
+  if (state != State::PLACED) {
+    settles_.Reset();
+    transform().setLocalScale(glm::vec3(1));
+  }
   if (state == State::IDLE && home_) transform().setLocalPosition(*home_);
   if (state == State::IDLE) castShadow(0);
   for (const char* name : {"GetState", "GetTint"}) NotifyPropertyChanged(name);
@@ -188,6 +194,10 @@ void EmojiHandleViewModel::place(TileCoordinates tile) {
   }
   if (!emojiSoundId.empty()) RaiseAudio(emojiSoundId);
   setState(State::PLACED);
+  if (engine::SceneObject* loved = city->GetBuilding(tile)) Bounce::Begin(*loved);
+  settles_.ScaleTo(object(), glm::vec3(kLands), 0.12f, Ease::EaseOutQuad);
+  settles_.ScaleTo(object(), glm::vec3(1), 0.1f, Ease::EaseInOutSine);
+  settles_.ScaleTo(object(), glm::vec3(kStays), 0.25f, Ease::EaseInOutSine, 0.4f);
   placed_ = now();
   startCooling();
 }
@@ -200,7 +210,7 @@ void EmojiHandleViewModel::rise() {
   const UIContext& context = UIContext::Instance();
   if (!context.CityCamera || !context.UICamera) return;
   const glm::vec3 seen = onInterface(glm::vec2(context.CityCamera->worldToScreen(target_)));
-  transform().setPosition({seen.x, seen.y + kHover, 0});
+  transform().setPosition({seen.x, seen.y + kHover * transform().localScale().y, 0});
 }
 
 void EmojiHandleViewModel::onDestroyed() {

@@ -1,11 +1,12 @@
-// The smile that a guest leaves on a building he likes: it is pulled out of the panel, dragged over the city, and stays
-// above the building where it was let go. One for each host and hour.
+// The smile that a guest leaves on a building he likes: it is pulled out of the panel, dragged over the city, and
+// stays, smaller, above the building where it was let go. One for each host and hour.
 #pragma once
 
 #include "engine/motion/color.h"
 #include "engine/ui/pointer/roles.h"
 #include "game/data/records/tile_coordinates.h"
 #include "game/ui/binding/view_model.h"
+#include "game/view/tween/tween.h"
 
 namespace game {
 
@@ -62,6 +63,7 @@ class EmojiHandleViewModel final : public ViewModelBase,
   glm::vec3 grip_{0}, target_{0};
   engine::Ref<engine::SceneObject> marker_;
   engine::RoutineRef cooling_;
+  Sequence settles_;  // it lands, and shrinks
 };
 
 }  // namespace game

@@ -27,6 +27,7 @@
 #include "game/transactions/processor/detached.h"
 #include "game/ui/context/dialog_data.h"
 #include "game/ui/context/ui_context.h"
+#include "game/ui/motion/arrival.h"
 #include "game/ui/screens/game_sounds.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/gameboard_view_city.h"
@@ -150,12 +151,17 @@ engine::Routine VisitController::load() {
     }
     co_yield engine::NextFrame{};
   }
-  engine::destroy(loadingScreen_);
   waiting_ = {};
-  if (failed_) {
-    Exit();
-    co_return;
-  }
+  auto* clouds = loadingScreen_ ? loadingScreen_->get<Arrival>() : nullptr;
+  if (!clouds) co_return begin();
+  clouds->Begin([visit = std::weak_ptr(self)] {
+    if (const auto waits = visit.lock()) waits->begin();
+  });
+}
+
+void VisitController::begin() {
+  loadingScreen_ = {};  // its clouds part, and it ends with them
+  if (failed_) return Exit();
   there_ = true;
   Resume();
   if (HUDPanels* panels = HUDPanels::Instance()) {
@@ -165,7 +171,7 @@ engine::Routine VisitController::load() {
       emoji_ = shown->object().below<EmojiHandleViewModel>(engine::Search::All);
     }
   }
-  if (playMinigame_.empty()) co_return;
+  if (playMinigame_.empty()) return;
   forcePlay_ ? PlayMinigame() : ShowMinigamePick();
 }
 
@@ -235,8 +241,16 @@ void VisitController::goHome() {
 }
 
 bool VisitController::OnBackButton() {
-  goHome();
+  if (there_) LeaveVisit();
   return true;
+}
+
+void LeaveVisit() {
+  const auto leave = [] {
+    if (UIRootViewModel* hud = UIRootViewModel::Instance()) hud->ExitVisit();
+  };
+  const auto& root = UIContext::Instance().DialogRoot;
+  root ? ThroughClouds(*root, leave) : leave();
 }
 
 void VisitController::Exit() {

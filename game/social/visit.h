@@ -1,5 +1,6 @@
 // A visit to a neighbour's city: it is fetched behind a loading screen, takes the place of the player's own on the
-// board, and can be liked, but not changed. Going home brings the own city back at once, and with it go the likes.
+// board, and can be liked, but not changed. Going home brings the own city back at once, and with it go the likes; the
+// player sees neither change, as clouds pass before it.
 #pragma once
 
 #include "base/data/hold.h"
@@ -38,6 +39,7 @@ class VisitController final : public GameController {
   base::Task<> fetch();
   engine::Routine load();
   void arrive();
+  void begin();  // he is there
   void goHome();
   void removePick();
   void commitLikes();
@@ -59,5 +61,7 @@ class VisitController final : public GameController {
   base::Subscription leaves_;
   base::Life life_;
 };
+
+void LeaveVisit();  // behind clouds; the back key does the same
 
 }  // namespace game

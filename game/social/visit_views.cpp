@@ -4,11 +4,11 @@
 #include "engine/scene/safely.h"
 #include "engine/ui/text/markup.h"
 #include "game/city/board/gameboard_model.h"
-#include "game/play/hud/hud_root.h"
 #include "game/shell/model_root.h"
 #include "game/shell/words.h"
 #include "game/social/chat_row.h"
 #include "game/social/emoji_handle.h"
+#include "game/social/visit.h"
 
 namespace game {
 
@@ -36,9 +36,7 @@ void VisitBarViewModel::SetHost(int64_t host, const Observable<std::string>& hos
 }
 sdk::localization::TokenPtr VisitBarViewModel::GetHostName() const { return tokenOf(hostName_); }
 
-void VisitBarViewModel::GoHome() {
-  if (UIRootViewModel* hud = UIRootViewModel::Instance()) hud->ExitVisit();
-}
+void VisitBarViewModel::GoHome() { LeaveVisit(); }
 
 void VisitBarViewModel::onEnabled() {
   ViewModelBase::onEnabled();

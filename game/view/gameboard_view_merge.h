@@ -18,6 +18,7 @@ class GameboardViewMerge final : public engine::Component {
   void SpawnMergeHighlight(TileCoordinates tile);
   void ClearMergeHighlight(TileCoordinates tile);
   void ClearMergeHighlights();
+  const std::map<int32_t, engine::Ref<engine::SceneObject>>& MergeHighlights() const { return highlights_; }
 
   // From 0 to 1, towards the bend of the board.
   void SetBend(TileCoordinates tile, float bend);

@@ -103,6 +103,8 @@ class GameboardModel : public BoardTiles, public BoardWallet {
   // Beside a road, as near to the focus as there is one.
   std::optional<TileCoordinates> FindOpenPlacementForBuilding(const ProtoBuilding& building, float focusX,
                                                               float focusY) const;
+  // The same; where the city is full, the player's own ground that is nearest to the focus.
+  TileCoordinates PlaceToOffer(const ProtoBuilding& building, float focusX, float focusY) const;
   void ConstrainTapCoord(float& x, float& z) const;  // into the city
 
  private:

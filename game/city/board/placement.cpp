@@ -1,4 +1,6 @@
 // What the player may build and where it fits.
+#include <cmath>
+
 #include "game/city/board/footprint.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/city/board/open_area.h"
@@ -68,6 +70,24 @@ std::optional<TileCoordinates> GameboardModel::FindOpenPlacementForBuilding(cons
     }
   }
   return std::nullopt;
+}
+
+TileCoordinates GameboardModel::PlaceToOffer(const ProtoBuilding& building, float focusX, float focusY) const {
+  if (const auto open = FindOpenPlacementForBuilding(building, focusX, focusY)) return *open;
+  const TileCoordinates focus(static_cast<int32_t>(std::floor(focusX)), static_cast<int32_t>(std::floor(focusY)));
+  std::optional<std::pair<int32_t, TileCoordinates>> nearest;
+  const auto look = [&](int32_t tile) {
+    const TileCoordinates away = TileCoordinates(tile) - focus;
+    const int32_t distance = away.x * away.x + away.y * away.y;
+    if ((!nearest || distance < nearest->first) && (!IsUnlocked || IsUnlocked(tile)))
+      nearest.emplace(distance, TileCoordinates(tile));
+  };
+  for (const int32_t tile : empty) look(tile);
+  if (!nearest && city_) {
+    for (const auto& [tile, held] : city_->TileDict)
+      if (!IsRoad(tile)) look(tile);
+  }
+  return nearest ? nearest->second : focus;
 }
 
 std::optional<TileCoordinates> GameboardModel::openArea(TileCoordinates corner, TileCoordinates fromRoad, int32_t sizeX,

@@ -1,6 +1,7 @@
 #include "game/city/complaints/complaint_system.h"
 
 #include "base/data/random.h"
+#include "game/city/board/footprint.h"
 #include "game/data/records/setting.h"
 
 namespace game {
@@ -96,6 +97,34 @@ void ComplaintSystemCars::handleRefreshed() {
     if (job && (job->carsSent < carsSent || (carsSent < kNoCar && job->carsSent >= kNoCar))) content.push_back(tile);
   }
   for (const int32_t tile : content) remove(tile);
+}
+
+ComplaintSystemCutOff::ComplaintSystemCutOff(const CitySession& session, GameboardModel& board, CitySimFast& rates)
+    : ComplaintSystem(session, true), board_(board) {
+  following_ += rates.OnReport.on([this] { look(); });
+  following_ +=
+      board.BuildingReplaced.on([this](TileCoordinates tile, const auto*, const auto*) { remove(tile.index); });
+  following_ += board.Forgotten.on([this] { clear(); });
+}
+
+void ComplaintSystemCutOff::look() {
+  for (const int32_t tile : board_.outingTargets) {
+    const TilePtr held = board_.Get(tile);
+    const ProtoBuilding& building = ProtoBuilding::Find(session_.ProtoDB, held ? held->Id.value_or("") : "");
+    if (building.ZoneData || building.OutingData.LootDrops.empty()) continue;  // a park is a joy without a road, too
+    const bool reached = hasRoad(tile, building);
+    if (reached && IsSad(tile)) remove(tile);
+    if (!reached && !IsSad(tile)) add(tile);
+  }
+}
+
+bool ComplaintSystemCutOff::hasRoad(int32_t tile, const ProtoBuilding& building) const {
+  const Footprint ground(building, board_.Get(tile)->Rotation);
+  for (int32_t i = 0; i < ground.size(); ++i) {
+    for (const TileCoordinates& step : TileCoordinates::CardinalNeighbors)
+      if (board_.IsRoad(TileCoordinates(tile) + ground.tile(i) + step)) return true;
+  }
+  return false;
 }
 
 }  // namespace game

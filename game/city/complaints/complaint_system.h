@@ -1,6 +1,7 @@
 // Buildings that have something to complain about. While there are any, one of them is heard every now and then.
 //
-// Three kinds of trouble: nobody is happy there, all places to go are full, or there is no place to go.
+// Four kinds of trouble: nobody is happy there, all places to go are full, there is no place to go, or no road on which
+// guests would bring what they leave.
 #pragma once
 
 #include <map>
@@ -55,6 +56,17 @@ class ComplaintSystemCars final : public ComplaintSystem {
  private:
   void handleRefreshed();
   const CitySimFast& rates_;
+};
+
+// Landmarks: no car sets out from there whose driver would tell.
+class ComplaintSystemCutOff final : public ComplaintSystem {
+ public:
+  ComplaintSystemCutOff(const CitySession& session, GameboardModel& board, CitySimFast& rates);
+
+ private:
+  void look();
+  bool hasRoad(int32_t tile, const ProtoBuilding& building) const;
+  const GameboardModel& board_;
 };
 
 }  // namespace game

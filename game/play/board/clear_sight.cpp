@@ -58,9 +58,17 @@ void ClearSight::onLateUpdate() {
     hides_ = beforeThePlace();
   Tiles folded = hides_;
   if (const auto at = Watched && !models_->plan.IsBuildPanel.Value() ? Watched() : std::nullopt) {
-    const glm::vec3 watched(at->x, kLow, at->y);
+    const glm::vec3 watched(at->place.x, kLow, at->place.y);
     addBetween(folded, stands, watched, kLength);
+    for (const float side : {-at->aside, at->aside})
+      if (side != 0) addBetween(folded, stands, watched + eye_->transform().right() * side, kLength);
     std::erase(folded, models_->board.GetOriginTile(tileAt(board_->root.transform(), watched)));  // he goes in there
+  }
+  if (!models_->plan.IsBuildPanel.Value()) {  // somebody shows him what can be merged
+    const auto& framed = board_->merge.MergeHighlights();
+    for (const auto& [tile, frame] : framed)
+      addBetween(folded, stands, middleOf(board_->root.transform(), TileCoordinates(tile)), kSpares);
+    std::erase_if(folded, [&](TileCoordinates tile) { return framed.contains(tile.index); });
   }
   for (const TileCoordinates tile : folded) heights_.try_emplace(tile.index, 1.0f);
   const float step = static_cast<float>(engine::frameTime().delta) / kSeconds;

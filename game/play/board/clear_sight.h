@@ -1,5 +1,6 @@
-// A house may stand between the eye and what it looks at: near the ground the place ahead, and from everywhere the car
-// or the person that the player watches. It folds down onto its plot, as card does, until they have moved on.
+// A house may stand between the eye and what it looks at: near the ground the place ahead, and from everywhere the car,
+// the person, the sign or the twins that the player watches. It folds down onto its plot, as card does, until they have
+// moved on.
 #pragma once
 
 #include <functional>
@@ -15,7 +16,11 @@ class ClearSight final : public engine::Component {
   static constexpr int kLateOrder = engine::UpdateOrder::Followers;  // the camera has moved by then
 
   void follow(const ShownBoard& board, const BoardModels& models, GameboardCameraController& eye);
-  std::function<std::optional<glm::vec2>()> Watched;  // where somebody is whom the player looks after
+  struct Watch {
+    glm::vec2 place;
+    float aside = 0;  // so much of it is seen on either side
+  };
+  std::function<std::optional<Watch>()> Watched;  // what the player looks after
   void onLateUpdate() override;
 
  private:

@@ -18,6 +18,7 @@
 #include "game/play/markers/guitar_pick.h"
 #include "game/play/markers/tap_target.h"
 #include "game/play/quests/quest_card.h"
+#include "game/play/quests/quest_story.h"
 #include "game/play/quests/show.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
@@ -118,26 +119,38 @@ void tellUnwrapped(ModelRoot& root, ShownBoard& board, const GameboardViewCity::
 // open when he came.
 class OpenLand {
  public:
-  explicit OpenLand(ModelRoot& root) : root_(root) { look(false); }
+  OpenLand(ModelRoot& root, const ShownBoard& board) : root_(root), board_(board) { look(false); }
   void look(bool tells) {
     const GameboardModel& board = *root_.GameboardModel;
     if (board.visiting()) return;
     for (const ProtoSubdivision* area : root_.LandSubdivisionSystem->GetActiveSignSubdivisions()) {
       if (board.CityScore.Value() < area->UnlockAmount || !told_.insert(area->SubdivisionId).second || !tells) continue;
-      RaiseAudio("SubdivisionReady");
-      const ProtoTileCoordinate sign = area->SignCoordinate.value_or(ProtoTileCoordinate());
-      ShowForcedDialog(
-          [&root = root_, sign] {
-            root.GameboardCameraSystem->LookAtMe({static_cast<float>(sign.X) + 0.5f, static_cast<float>(sign.Z) + 0.5f},
-                                                 0.5f);
-          },
-          "ForcedDialog_SubdivisionReady_Title", "ForcedDialog_SubdivisionReady_Desc", "ShowMe",
-          "icon_expansion_ready");
+      board_.root.start(tell(root_, area->SignCoordinate.value_or(ProtoTileCoordinate())));
     }
   }
 
  private:
+  // The house that has opened it comes first: it is unpacked, admired, and celebrated where it is a great one.
+  static engine::Routine tell(ModelRoot& root, ProtoTileCoordinate sign) {
+    constexpr float kUnpacked = 0.5f, kAdmired = 2.5f, kLooksAt = 4;  // seconds
+    co_yield engine::Seconds{kUnpacked};
+    co_yield UntilAdmired(root);
+    while (ToDoList::Instance().Holds("ProjectCompleteDialog")) {
+      const engine::Wait celebrated([] { return !ToDoList::Instance().Holds("ProjectCompleteDialog"); });
+      co_yield celebrated;
+      co_yield engine::Seconds{kAdmired};  // now he looks at the house itself
+    }
+    RaiseAudio("SubdivisionReady");
+    const auto show = [&eye = *root.GameboardCameraSystem, sign] {
+      eye.LookAtMe({static_cast<float>(sign.X) + 0.5f, static_cast<float>(sign.Z) + 0.5f}, 0.5f);
+      eye.PresentsUntil = engine::frameTime().now + kLooksAt;
+    };
+    ShowForcedDialog(show, "ForcedDialog_SubdivisionReady_Title", "ForcedDialog_SubdivisionReady_Desc", "ShowMe",
+                     "icon_expansion_ready");
+  }
+
   ModelRoot& root_;
+  const ShownBoard& board_;
   std::set<std::string> told_;
 };
 
@@ -203,7 +216,7 @@ base::Subscriptions tellCityNews(ModelRoot& root, ShownBoard& board, CityLife& l
         if (middle)
           std::make_shared<DooberWorker>(root, earned)->OnlyFly([middle](const std::string&) { return middle; });
       }));
-  const auto open = std::make_shared<OpenLand>(root);
+  const auto open = std::make_shared<OpenLand>(root, board);
   following += root.GameboardModel->CityScore.Changed.on(engine::safely([open] { open->look(true); }));
   following += root.GameboardModel->OnGameboardInitialized.on(engine::safely([open] { open->look(false); }));
   following += root.LandSubdivisionSystem->SubdivisionUnlock.on(

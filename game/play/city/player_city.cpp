@@ -99,16 +99,23 @@ static engine::Routine presentLand(ModelRoot& root, const ProtoSubdivision& area
   SpawnFlyoff<FlyoffTextSimple>("ui/flyoff_land", anchor).Initialize(area.SubdivisionId + "_name", 0);
 }
 
-// Of whoever the player looks at, or whom the eye goes along with.
-static std::optional<glm::vec2> watchedPlace(const ModelRoot& root) {
+// Whoever the player looks at, or whom the eye goes along with; or the sign before which it stands, once it is open.
+static std::optional<ClearSight::Watch> watched(const ModelRoot& root) {
   const GameboardInputSystem& input = *root.GameboardInputSystem;
   for (const auto* looked : {&input.inspectCar, &input.inspectCitizen}) {
-    if (const auto somebody = looked->Value()) return somebody->Sample().position;
+    if (const auto somebody = looked->Value()) return ClearSight::Watch{somebody->Sample().position};
   }
-  const auto followed = root.GameboardCameraSystem->followTransform;
-  if (!followed) return std::nullopt;
-  const glm::vec3 place = followed->transform().position();
-  return glm::vec2(place.x, place.z);
+  if (const auto followed = root.GameboardCameraSystem->followTransform) {
+    const glm::vec3 place = followed->transform().position();
+    return ClearSight::Watch{{place.x, place.z}};
+  }
+  const glm::vec2 focus = glm::floor(root.GameboardCameraSystem->FocusPoint.Value());
+  const int32_t tile = TileCoordinates(static_cast<int32_t>(focus.x), static_cast<int32_t>(focus.y)).index;
+  const LandSubdivisionSystem& lands = *root.LandSubdivisionSystem;
+  const ProtoSubdivision* land = lands.IsActiveSign(tile) ? lands.GetSubdivision(tile) : nullptr;
+  if (!land || root.GameboardModel->CityScore.Value() < land->UnlockAmount) return std::nullopt;
+  constexpr float kHalfSign = 0.6f;
+  return ClearSight::Watch{focus + 0.5f, kHalfSign};
 }
 
 void PlayerCity::Show(ModelRoot& root) {
@@ -127,7 +134,7 @@ void PlayerCity::Show(ModelRoot& root) {
   }
   auto& sight = engine::makeObject("Sight", &board_->root).add<ClearSight>();
   sight.follow(*board_, models, *eye);
-  sight.Watched = [&root] { return watchedPlace(root); };
+  sight.Watched = [&root] { return watched(root); };
   giveHand(models, *eye, life);
   holdEye(*eye);
   root.UIContext->add(LocatorType::TRAFFIC_ROOT, life.object());

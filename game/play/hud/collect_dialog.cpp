@@ -41,7 +41,7 @@ class CollectViewModel final : public ScreenModel {
   enum class Mode : int32_t { OFFLINE, MINIGAME, NO_ROOM, ON_A_ROOF };
   engine::Ref<SceneObject> scoreAnchor;   // the prizes stand below it
   engine::Ref<SceneObject> centerAnchor;  // from here they fly
-  std::string scorePrefab = "ui/prize";
+  std::string scorePrefab = "ui/prize", manyPrefab = "ui/prize_low";
   std::function<void()> emptied;  // the last prize has left the card
 
   State GetState() const { return state_; }
@@ -58,8 +58,14 @@ class CollectViewModel final : public ScreenModel {
     keepWhatFits(winnings, RoomForGift(root));
     worker_ = std::make_shared<DooberWorker>(root, std::move(winnings));
     constexpr float kNextPrize = 0.12f, kCounts = 0.5f;  // seconds
-    const auto original = engine::load<SceneObject>(scorePrefab);
+    // Two rows of high cards would lie over the books, to which the points fly.
+    constexpr int kOneRow = 4;
+    const auto isShown = [this](const auto& kind) { return worker_->Left(kind.first) != nullptr; };
+    const bool many = std::ranges::count_if(worker_->Amounts(), isShown) > kOneRow;
+    const auto original = engine::load<SceneObject>(many ? manyPrefab : scorePrefab);
     if (!original || !scoreAnchor) return;
+    if (auto* grid = many ? scoreAnchor->get<engine::GridLayout>() : nullptr)
+      grid->cellSize = original->need<engine::LayoutWish>().least;
     for (const auto& [id, amount] : worker_->Amounts()) {
       const Observable<float>* left = worker_->Left(id);
       if (!left) continue;  // nothing that a counter shows

@@ -158,6 +158,7 @@ class ComplaintPicks final : public IBuildingPickType {
   }
   bool HandleClick(SceneObject&) override { return false; }
   void Dismiss(SceneObject&) override {}
+  std::shared_ptr<const ComplaintSystem> Speakers;  // who is heard here alone
 
  private:
   void close(int32_t tile) {
@@ -191,6 +192,9 @@ void addComplaintMarkers(const CitySystems& city, const std::function<void()>& c
   add(*city.ComplaintSystemHappiness, "happyness", "ComplaintGuitarPickHappiness");
   add(*city.ComplaintSystemCrowded, "crowded", "ComplaintGuitarPickCrowded");
   add(*city.ComplaintSystemIsolated, "isolated", "ComplaintGuitarPickIsolated");
+  const auto cutOff = std::make_shared<ComplaintSystemCutOff>(city.Session, *city.GameboardModel, *city.CitySimFast);
+  add(*cutOff, "isolated", "ComplaintGuitarPickRoads");
+  static_cast<ComplaintPicks&>(*types.back()).Speakers = cutOff;
 }
 
 base::Event<>& AllHappinessAsked() {

@@ -23,6 +23,7 @@
 #include "game/ui/pickups/flyoff.h"
 #include "game/view/animation/accents.h"
 #include "game/view/kept_tiles.h"
+#include "game/view/roof_height.h"
 #include "game/view/shared_size.h"
 #include "game/view/shown_board.h"
 
@@ -85,11 +86,23 @@ struct Lawns {
   }
 };
 
+// On the roof of what stands there now.
+SceneObject& anchorOver(const glm::vec3& place, SceneObject& board) {
+  SceneObject& anchor = engine::makeObject("flyoffAnchor", &board);
+  engine::destroyLater(&anchor, 3);
+  const ModelRoot* root = ModelRoot::Current();
+  const TileCoordinates tile(static_cast<int32_t>(std::floor(place.x)), static_cast<int32_t>(std::floor(place.z)));
+  const SceneObject* building = root && root->ShownBoard
+                                    ? root->ShownBoard->city.GetBuilding(root->GameboardModel->GetOriginTile(tile))
+                                    : nullptr;
+  const float roof = building ? HeightOfRoof(*building) : 0;
+  anchor.transform().setLocalPosition({place.x, std::max(place.y, roof), place.z});
+  return anchor;
+}
+
 void flyOff(const char* key, int32_t amount, const glm::vec3& over, SceneObject& board,
             const char* look = "ui/flyoff") {
-  SceneObject& anchor = engine::makeObject("flyoffAnchor", &board);
-  anchor.transform().setLocalPosition(over);
-  engine::destroyLater(&anchor, 3);
+  SceneObject& anchor = anchorOver(over, board);
   auto& words = SpawnFlyoff<FlyoffTextSimple>(look, anchor);
   words.waitsForEyes = true;
   words.Initialize(key, amount);
@@ -149,10 +162,7 @@ engine::Routine tellResult(Ref<SceneObject> board, News news) {
     co_yield engine::Seconds{1.1};
   }
   if (!discovered.empty() && board) {
-    SceneObject& anchor = engine::makeObject("flyoffAnchor", board.get());
-    anchor.transform().setLocalPosition(over);
-    engine::destroyLater(&anchor, 3);
-    SpawnFlyoff<FlyoffTextLocToken>("ui/flyoff_found", anchor)
+    SpawnFlyoff<FlyoffTextLocToken>("ui/flyoff_found", anchorOver(over, *board))
         .Initialize("DiscoveryFlyoff", TK("Dialogs", discovered + "_name"));
     co_yield engine::Seconds{1.9};
   }

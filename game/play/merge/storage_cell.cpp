@@ -117,8 +117,7 @@ void StorageCellViewModel::OnPointerClicked(engine::PointerEvent&) {
   std::optional<TileCoordinates> tile;
   if (forQuest && !quest->MakeZoneHints.empty())
     tile = TileCoordinates(quest->MakeZoneHints.front().X, quest->MakeZoneHints.front().Z);
-  if (!tile) tile = root.GameboardModel->FindOpenPlacementForBuilding(kind, focus.x, focus.y);
-  if (!tile) tile = TileCoordinates(static_cast<int32_t>(focus.x), static_cast<int32_t>(focus.y));
+  if (!tile) tile = root.GameboardModel->PlaceToOffer(kind, focus.x, focus.y);
   MergeHandleViewModel& held = open->TakeOut(stored_.Data->Clone(), *tile);
   if (forQuest) held.ConfirmButton();
 }

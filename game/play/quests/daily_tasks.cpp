@@ -195,8 +195,9 @@ void DynamicQuestDialogViewModel::checkDay() {
                 : paid      ? DailyTaskState::COMPLETE
                 : all       ? DailyTaskState::READY
                             : DailyTaskState::NORMAL;
-  for (const char* name : {"GetDailyTaskState", "GetTaskLabelKey", "IsShortDay", "GetSheetHeight", "GetChestTitleKey",
-                           "GetCollected", "HasOne", "HasTwo", "HasThree", "ChestWaits", "NewDayWaits", "GetTooMuch"})
+  for (const char* name :
+       {"GetDailyTaskState", "GetTaskLabelKey", "IsShortDay", "GetSheetHeight", "GetChestTitleKey", "GetCollected",
+        "HasOne", "HasTwo", "HasThree", "ChestWaits", "ChestOpens", "NewDayWaits", "GetTooMuch"})
     NotifyPropertyChanged(name);
 }
 
@@ -291,6 +292,7 @@ void DynamicQuestDialogViewModel::HandleDailyTaskCollect(int32_t index) {
 
 void DynamicQuestDialogViewModel::collectCrate() {
   crateAsked_ = true;
+  NotifyPropertyChanged("ChestOpens");
   RaiseAudio("DailyQuestRewardCollect");
   const auto frozen =
       std::make_shared<base::Hold>(root().GameboardModel->FreezeInventory({PlayerBlob::Inventory_Gold_ID}));

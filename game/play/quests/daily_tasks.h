@@ -80,6 +80,7 @@ class DynamicQuestDialogViewModel final : public ScreenModel {
   bool HasTwo() const { return GetCollected() >= 2; }
   bool HasThree() const { return GetCollected() >= 3; }
   bool ChestWaits() const { return dailyState_ == DailyTaskState::READY; }
+  bool ChestOpens() const { return crateAsked_; }  // its coins leap out
   void RefreshDailyTasks();
   void HandleDailyTaskCompleted() { checkDay(); }
   void HandleDailyTaskCollect(int32_t index);
@@ -176,7 +177,7 @@ BINDABLE(DailyTaskCellViewModel, ViewModelBase, index, flyOffAnchor, GetTargetPr
          FullDetails, Collect, OpenRewardTooltip, Go);
 BINDABLE(DynamicQuestDialogViewModel, ScreenModel, DooberAnchor, flyoffPrefab, RadialAnchor, Radials, GetDailyTaskState,
          GetDailyTaskSeconds, NewDayWaits, GetTooMuch, GetTaskLabelKey, GetChestCoins, IsShortDay, GetSheetHeight,
-         GetChestTitleKey, GetCollected, HasOne, HasTwo, HasThree, ChestWaits, RefreshDailyTasks, DailyTaskCollectCrate,
-         GetState, GetCombinedState, GetReward, GetTitleKey, GetBodyKey, GetBanner, OnComplete, OnGoToTeamPlay,
-         ShouldShowTooltip, TipState, TooltipTitle, TooltipIcon, TooltipDescription, TooltipCTA, CanShowTooltipCTA,
-         ShowRewardTooltip, HideToolTip, TooltipConfirm, OnClose);
+         GetChestTitleKey, GetCollected, HasOne, HasTwo, HasThree, ChestWaits, ChestOpens, RefreshDailyTasks,
+         DailyTaskCollectCrate, GetState, GetCombinedState, GetReward, GetTitleKey, GetBodyKey, GetBanner, OnComplete,
+         OnGoToTeamPlay, ShouldShowTooltip, TipState, TooltipTitle, TooltipIcon, TooltipDescription, TooltipCTA,
+         CanShowTooltipCTA, ShowRewardTooltip, HideToolTip, TooltipConfirm, OnClose);

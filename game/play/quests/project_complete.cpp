@@ -39,6 +39,7 @@
 #include "game/ui/pickups/reward_run.h"
 #include "game/ui/screens/screen.h"
 #include "game/view/camera/gameboard_camera_system.h"
+#include "game/view/shown_board.h"
 
 template <>
 struct base::Names<game::AnnouncementType> {
@@ -264,10 +265,9 @@ void findPlace(const std::string& id) {
   const auto* building = root().ProtoDB->GetDataByTypeAndId<ProtoBuilding>(id);
   if (!building) return;
   const glm::vec2 focus = root().GameboardCameraSystem->FocusPoint.Value();
-  const auto place = root().GameboardModel->FindOpenPlacementForBuilding(*building, focus.x, focus.y);
+  const TileCoordinates place = root().GameboardModel->PlaceToOffer(*building, focus.x, focus.y);
   const auto tile = std::make_shared<TileData>(id, root().CitySim->Random(65535));
-  const TileCoordinates under(static_cast<int32_t>(std::floor(focus.x)), static_cast<int32_t>(std::floor(focus.y)));
-  root().BuildModeModel->TargetBuilding = BuildModeModel::Focus{place.value_or(under), tile, "effects/ready"};
+  root().BuildModeModel->TargetBuilding = BuildModeModel::Focus{place, tile, "effects/ready"};
   root().GameboardInputSystem->MergeAsked.raise();
 }
 
@@ -282,6 +282,14 @@ void hintZones(const std::string& buffId) {
     hud->ForceLockZone(zone, false);
     if (QuestHints* hints = QuestHints::Instance()) hints->HintTool(zone, 2);
   }
+}
+
+// What he may build now wants a place, and a grown town has few.
+void lookAtFreePlot() {
+  GameboardCameraSystem& eye = *root().GameboardCameraSystem;
+  const glm::vec2 focus = eye.FocusPoint.Value();
+  const auto plot = root().GameboardModel->FindOpenPlacementForBuilding(ProtoBuilding(), focus.x, focus.y);
+  if (plot) eye.LookAtMe(glm::vec2(plot->x, plot->y) + 0.5f, 0.6f);
 }
 
 void openBookOf(const std::string& item) {
@@ -330,8 +338,9 @@ void complete(const ProtoProject& project) {
     case StartZonePlacement:
       afterTheStory([zone = roomFor(project.BuffReward)] {
         UIRootViewModel* hud = UIRootViewModel::Instance();
-        if (hud && !somebodyWishesForStreets())
-          zone == ZoneType::EMPTY ? hud->OnBuildPressed() : hud->TakeTool(BuildModeType::ZONE, zone);
+        if (!hud || somebodyWishesForStreets()) return;
+        zone == ZoneType::EMPTY ? hud->OnBuildPressed() : hud->TakeTool(BuildModeType::ZONE, zone);
+        lookAtFreePlot();
       });
       break;
     case SendBalloon:
@@ -373,10 +382,20 @@ void ProjectCompleteViewModel::Leave() {
   run->OnlyFly([this](const std::string&) { return _buildingAnchor.get(); });
 }
 
+// He has just been asked to admire it.
+static void lookAt(const std::string& newBuilding) {
+  const auto tile = root().GameboardModel->TryFindBuilding(newBuilding);
+  const engine::SceneObject* shown = tile && root().ShownBoard ? root().ShownBoard->city.GetBuilding(*tile) : nullptr;
+  if (!shown) return;
+  const glm::vec3 place = shown->transform().localPosition();
+  root().GameboardCameraSystem->LookAtMe({place.x, place.z}, 0.6f);
+}
+
 void ProjectCompleteViewModel::Finish() {
   if (type == Type::CityPopulationReward) RaiseAudio("PopulationRewardObtained");
   if (project) complete(*project);
   if (type == Type::CityPopulationMilestone && !flies_) Celebrated().raise();
+  if (type == Type::BuildingDiscovered) lookAt(subject);
 }
 
 // ---- the screen ----------------------------------------------------------------------------------------------------

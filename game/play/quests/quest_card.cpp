@@ -8,12 +8,14 @@
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/daily_task_helper.h"
 #include "game/data/progress/quest_helper.h"
+#include "game/neighbours/players/player_name_cache.h"
 #include "game/play/quests/advisor.h"
 #include "game/play/quests/quest_story.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/ui/screens/show.h"
 #include "game/ui/widgets/tooltip.h"
+#include "game/view/camera/gameboard_camera_system.h"
 
 namespace game {
 
@@ -146,6 +148,10 @@ void QuestViewModel::Explain() {
   if (!visible_) return;
   if (const std::string_view diagram = diagramOf(*visible_); !diagram.empty()) return ShowDiagram(diagram);
   Tooltip::Show(object(), {0, -152, 0}, "QuestTooltip", "", GetExplanationKey());  // below its gifts
+  const ModelRoot& root = ModelRoot::Instance();
+  if (visible_->goalType != QuestGoalType::MINIGAME) return;
+  if (const auto fair = root.GameboardModel->TryFindBuilding(PlayerNameCache::kMinigameBuilding))
+    root.GameboardCameraSystem->LookAtMe(glm::vec2(fair->x, fair->y) + 1.0f, 0.6f);
 }
 
 void QuestViewModel::TellProgress() {

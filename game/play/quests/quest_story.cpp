@@ -131,6 +131,7 @@ QuestStory::~QuestStory() {
 
 void QuestStory::Begin() {
   following_.end();
+  begins_ = engine::frameTime().now;
   const PlayerBlob& save = root_.LocalPlayerInfo->Blob;
   following_ += save.CompletedQuest.Changed.on(engine::safely([this] { startIntro(); }));
   following_ += save.QuestProgress.Changed.on(engine::safely([this] {
@@ -214,6 +215,12 @@ bool QuestStory::HoldsCamera() const {
 
 void QuestStory::OnceTold(std::function<void()> act) { IsTelling() ? onceTold_.push_back(std::move(act)) : act(); }
 
+// Whoever comes sees his town first: the eye lands, the counters come, somebody drives by.
+bool QuestStory::hasLookedAround() const {
+  constexpr double kLooks = 3;
+  return engine::frameTime().now - begins_ >= kLooks;
+}
+
 // ---- beginning -----------------------------------------------------------------------------------------------------
 
 void QuestStory::startIntro() {
@@ -225,12 +232,10 @@ engine::Routine QuestStory::waitIntro() {
     const Running waits(introWaits_);
     HUDTween::Hide("DynamicQuestButtonMaster");
     co_yield engine::NextFrame{};  // a save that is replayed passes quests that are long done
-    const engine::Wait free(
-        [this] { return !introRuns_ && !outroRuns_ && reached_.empty() && cardState() != State::HIDDEN; });
+    const engine::Wait free([this] {
+      return !introRuns_ && !outroRuns_ && reached_.empty() && cardState() != State::HIDDEN && hasLookedAround();
+    });
     co_yield free;
-    constexpr double kFirstLook = 3;  // seconds; whoever comes home sees his town before somebody speaks
-    for (; firstLook_ < kFirstLook; firstLook_ += ToDoList::Busy() ? 0 : engine::frameTime().delta)
-      co_yield engine::NextFrame{};
   }
   const ProtoQuest* quest = Current();
   const bool stands = cardState() == State::OPEN || cardState() == State::SILENT;
@@ -298,6 +303,7 @@ void QuestStory::goalReached(const ProtoQuest& quest) {
   count(quest, "complete");
   holdPurse();
   completePending_ = true;
+  setHints();  // no hand asks for more, however long his tools stay open
   if (!root_.TransactionProcessor->IsRepeating()) keepRest(quest);  // that, too, is repeated then
   if (!outroRuns_) ending_ = host_.start(outros());
 }
@@ -322,12 +328,13 @@ const ProtoQuest& QuestStory::nextReached() {
   reached_.pop_front();
   if (reached_.empty()) return *asked;
   ProtoQuest& all = *joined_.emplace_back(std::make_unique<ProtoQuest>(*asked));
-  if (all.Rewards.empty()) all.Rewards.emplace_back();  // the coins of all are one sum
   for (; !reached_.empty(); reached_.pop_front()) {
     const ProtoQuest& more = *reached_.front();
-    for (ProtoQuestReward reward : more.Rewards) {
-      all.Rewards.front().coinAmount = base::sum(all.Rewards.front().coinAmount, std::exchange(reward.coinAmount, 0));
-      all.Rewards.push_back(std::move(reward));
+    for (ProtoQuestReward gift : more.Rewards) {  // their coins are one sum
+      const auto coins = std::ranges::find_if(all.Rewards, [](const auto& one) { return one.coinAmount > 0; });
+      if (coins != all.Rewards.end())
+        coins->coinAmount = base::sum(coins->coinAmount, std::exchange(gift.coinAmount, 0));
+      all.Rewards.push_back(std::move(gift));
     }
     std::ranges::copy_if(more.Outro, std::back_inserter(all.Outro), [](const ProtoQuestSequence& step) {
       using enum ProtoQuestSequenceType;
@@ -343,7 +350,7 @@ engine::Routine QuestStory::outros() {
     while (!reached_.empty()) {
       const engine::Wait free([this, waits = waitsForIdle(*reached_.front())] {
         const bool speaks = ToDoList::Busy() || ToDoList::Instance().Holds("ProjectCompleteDialog");
-        return !introRuns_ && cardState() != State::HIDDEN && !(speaks && waits);
+        return !introRuns_ && cardState() != State::HIDDEN && !(speaks && waits) && hasLookedAround();
       });
       co_yield free;
       const ProtoQuest& quest = nextReached();

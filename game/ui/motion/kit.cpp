@@ -6,6 +6,7 @@
 #include "game/shell/short_number.h"
 #include "game/shell/words.h"
 #include "game/ui/binding/text_binders.h"
+#include "game/ui/motion/arrival.h"
 #include "game/ui/motion/button_shine.h"
 #include "game/ui/motion/unfolds.h"
 
@@ -169,6 +170,8 @@ void UICountBinder::OnBind() {
   });
 }
 
-void registerMotionKit() { engine::registerComponents<Arrives, Swells, ButtonShine, UICountBinder, Unfolds>(); }
+void registerMotionKit() {
+  engine::registerComponents<Arrival, Arrives, Swells, ButtonShine, UICountBinder, Unfolds>();
+}
 
 }  // namespace game

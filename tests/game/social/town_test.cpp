@@ -12,6 +12,7 @@
 #include "game/social/social_button.h"
 #include "game/social/visit.h"
 #include "game/transactions/actions/set_minigame_result.h"
+#include "game/transactions/actions/wander_citizen.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/context/ui_context.h"
 #include "sdk/bootstrap/sdk.h"
@@ -89,6 +90,7 @@ TEST_F(Town, FoundsATeamTalksVisitsLikesWinsAndParts) {
     EXPECT_EQ(root->GameboardModel->Blob().get(), &root->LocalPlayerInfo->Blob);
   }
   ShowVisit(benId, "0", "");
+  hearOut("Visit");
   game.run([&] { return root->GameboardModel->visiting() && top() == "Visit"; });
   EXPECT_EQ(root->GameboardModel->City()->Salt, salt);
   root->GameboardModel->SendLike({-5, 2}, "like");
@@ -99,9 +101,10 @@ TEST_F(Town, FoundsATeamTalksVisitsLikesWinsAndParts) {
   root->InnerToDoList->Controller()->OnBackButton();
   game.run([&] { return top() == "Visit"; });
   root->BackButtonStack->OnBackButton();
-  EXPECT_FALSE(root->GameboardModel->visiting());
+  EXPECT_TRUE(root->GameboardModel->visiting()) << "nobody sees the city change before the clouds hide it";
+  game.run([&] { return !root->GameboardModel->visiting(); });
   EXPECT_FALSE(root->GameboardModel->SendLike);
-  EXPECT_EQ(root->GameboardModel->Blob().get(), &root->LocalPlayerInfo->Blob) << "home at once";
+  EXPECT_EQ(root->GameboardModel->Blob().get(), &root->LocalPlayerInfo->Blob);
   game.run([&] { return root->LocalPlayerInfo->Blob.LastVisitTimes.contains(benId); });
   sync();
 
@@ -118,6 +121,9 @@ TEST_F(Town, FoundsATeamTalksVisitsLikesWinsAndParts) {
   root->InnerToDoList->Controller()->OnBackButton();
   game.run([&] { return towers() == 1; });
   EXPECT_FALSE(AnyCompletedContests());
+  wait(root->TransactionProcessor->CommitAsync(std::make_shared<WanderCitizen>(1, 0)));
+  EXPECT_EQ(wait(root->TransactionProcessor->PushAsync()).ResultType, PushResultType::PushedAllChanges)
+      << "whoever has won goes on from the same save as the server";
   EXPECT_TRUE(wait(teams().MemberRemove(team, sdk::Pid(benId))).IsSuccessful());
   game.end();
 }

@@ -234,5 +234,18 @@ TEST(Gameboard, FindsAPlaceBesideARoad) {
   EXPECT_EQ(city.board.FindOpenPlacementForBuilding(large, 2, 0), std::nullopt);
 }
 
+TEST(Gameboard, OffersNoPlaceOnLandThatIsNotThePlayers) {
+  ProtoBuilding prize;
+  prize.ConstructionData.X = prize.ConstructionData.Z = 1;
+  const std::tuple<std::string, TileCoordinates, const char*> towns[] = {
+      {".H#..", {0, 0}, "free land, though no road leads there"}, {"HH#..", {1, 0}, "a house, but no road"}};
+  for (const auto& [town, place, what] : towns) {
+    District city({town});
+    city.Show();
+    city.board.IsUnlocked = [](int32_t tile) { return TileCoordinates(tile).x < 3; };
+    EXPECT_EQ(city.board.PlaceToOffer(prize, 4, 0), place) << what;
+  }
+}
+
 }  // namespace
 }  // namespace game

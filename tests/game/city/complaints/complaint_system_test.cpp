@@ -4,6 +4,7 @@
 
 #include "game/data/records/building.h"
 #include "game/data/records/setting.h"
+#include "game/transactions/actions/modify_city.h"
 #include "tests/kit/district/district.h"
 
 namespace game {
@@ -58,6 +59,23 @@ TEST(Complaints, GoWithTheHouse) {
     EXPECT_FALSE(system->IsSad(District::at(3, 0)));
     EXPECT_TRUE(std::ranges::count(closed, District::at(3, 0)) > 0) << "its face would float over the empty plot";
   }
+}
+
+TEST(Complaints, ComeFromALandmarkToWhichNoRoadLeads) {
+  District city({"H###", "...."}, [](ContentMaker& content) {
+    ProtoBuilding& landmark = content.add<ProtoBuilding>("BuildingLibrary");
+    landmark.OutingData.OutingTarget = true;
+    landmark.OutingData.LootDrops.emplace_back().ItemId = "Coin";
+  });
+  city.Show();
+  const ComplaintSystemCutOff sad(city.city.Session, city.board, city.rates);
+  const auto library = std::make_shared<TileData>("BuildingLibrary", 1);
+  city.device.Do<ModifyCity>("0", std::vector{ModifyCityAction{0, 1, library}});
+  city.rates.OnReport.raise();
+  EXPECT_TRUE(sad.IsSad(District::at(0, 1)));
+  city.build(1, 1, '#');
+  city.rates.OnReport.raise();
+  EXPECT_FALSE(sad.IsSad(District::at(0, 1)));
 }
 
 }  // namespace

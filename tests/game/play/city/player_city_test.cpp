@@ -492,13 +492,16 @@ TEST_F(Play, AHouseFoldsDownWhileItHidesWhomThePlayerWatches) {
   const glm::vec3 stands = house->transform().position(), ahead = eye->transform().forward();
   const glm::vec2 behind = glm::normalize(glm::vec2(ahead.x, ahead.z)) * 0.75f;
   auto& sight = *start.stage.app->world().first<ClearSight>();
-  const auto heightWhen = [&](float way) {
-    sight.Watched = [=] { return glm::vec2(stands.x, stands.z) + behind * way; };
+  const glm::vec2 beside = glm::vec2(-behind.y, behind.x) * 1.2f;
+  const auto heightWhen = [&](const glm::vec2& way, float aside = 0) {
+    sight.Watched = [=] { return ClearSight::Watch{glm::vec2(stands.x, stands.z) + way, aside}; };
     stage.frames(60);
     return house->transform().localScale().y;
   };
-  EXPECT_LT(heightWhen(1), 0.2f) << "behind it";
-  EXPECT_FLOAT_EQ(heightWhen(-1), 1) << "before it";
+  EXPECT_LT(heightWhen(behind), 0.2f) << "behind it";
+  EXPECT_FLOAT_EQ(heightWhen(-behind), 1) << "before it";
+  EXPECT_FLOAT_EQ(heightWhen(behind + beside), 1) << "beside it";
+  EXPECT_LT(heightWhen(behind + beside, 0.6f), 0.2f) << "a sign, half behind it";
 }
 
 }  // namespace

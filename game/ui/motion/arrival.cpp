@@ -1,5 +1,6 @@
-#include "game/entry/arrival.h"
+#include "game/ui/motion/arrival.h"
 
+#include "engine/scene/assets.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/object.h"
 #include "engine/scene/world.h"
@@ -25,6 +26,7 @@ void Arrival::Begin(std::function<void()> hidden) {
   for (const auto& rect : {Name, Road, Words}) {
     if (rect) leaving_.push_back({rect, rect->anchored()});
   }
+  if (leaving_.empty()) time_ = kRise;
   if (!Clouds) return;
   Clouds->setActive(true);
   for (const engine::SceneObject* cloud : Clouds->children()) {
@@ -56,6 +58,16 @@ void Arrival::onUpdate() {
   }
   if (time_ >= kHidden && !std::exchange(done_, true)) hideStreet();
   if (time_ >= kGone) engine::destroy(object());
+}
+
+void ThroughClouds(engine::SceneObject& root, std::function<void()> hidden) {
+  static engine::Ref<Arrival> last;
+  if (last && last->Hides()) return;
+  const auto original = engine::load<engine::SceneObject>("ui/passage");
+  auto* clouds = original ? engine::copy(*original, &root, engine::Attach::Fresh).get<Arrival>() : nullptr;
+  if (!clouds) return hidden();
+  last = engine::Ref<Arrival>(clouds);
+  clouds->Begin(std::move(hidden));
 }
 
 }  // namespace game

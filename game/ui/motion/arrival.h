@@ -1,5 +1,7 @@
-// The way from the street of the loading screen into the player's own: its name goes up, its road goes down, and clouds
-// rise, behind which the city takes its place.
+// The way into a city: clouds rise, behind which it takes its place, and part again. What else was on the screen leaves
+// as they come: the name of a loading screen upwards, its road and words downwards.
+//
+//   ThroughClouds(root, [] { showTheOther(); });
 #pragma once
 
 #include <functional>
@@ -14,8 +16,9 @@ class Arrival final : public engine::Component {
   engine::Ref<engine::SceneObject> Clouds;  // each child where it hides the most; they lie beside what they hide
   engine::Ref<engine::Rect> Name, Road, Words;
 
-  void Begin(std::function<void()> hidden);  // called when nothing but clouds is seen
-  void onUpdate() override;                  // destroys its object in the end
+  void Begin(std::function<void()> hidden);        // called when nothing but clouds is seen
+  void onUpdate() override;                        // destroys its object in the end
+  bool Hides() const { return begun_ && !done_; }  // it does, or will soon
 
  private:
   struct Place {
@@ -28,6 +31,9 @@ class Arrival final : public engine::Component {
   float time_ = 0;
   bool begun_ = false, done_ = false;
 };
+
+// Below `root`, on which nothing can be touched until they hide everything. Whoever asks on the way waits in vain.
+void ThroughClouds(engine::SceneObject& root, std::function<void()> hidden);
 
 }  // namespace game
 
