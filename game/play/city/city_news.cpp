@@ -1,4 +1,5 @@
 #include "game/play/city/city_news.h"
+#include "game/play/board/gameboard_input_system.h"
 
 #include <set>
 
