@@ -1,5 +1,4 @@
 #include "game/play/city/city_news.h"
-#include "game/play/board/gameboard_input_system.h"
 
 #include <set>
 
@@ -15,6 +14,7 @@
 #include "game/data/records/city.h"
 #include "game/data/save/player_blob.h"
 #include "game/data/schedule/timeline.h"
+#include "game/play/board/gameboard_input_system.h"
 #include "game/play/city/city_life.h"
 #include "game/play/markers/guitar_pick.h"
 #include "game/play/markers/tap_target.h"

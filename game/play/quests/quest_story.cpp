@@ -156,6 +156,7 @@ void QuestStory::Begin() {
   root_.GameboardCameraSystem->HeldByTutorial = [] { return Instance() && Instance()->HoldsCamera(); };
   restoreGates();
   recallUntold();
+  BeginDay();
   startIntro();  // of the quest that the player has come to
 }
 
@@ -523,6 +524,17 @@ void QuestStory::RefreshDailyTasks() const {
   if (root_.GameboardModel->visiting()) return;
   CommitDetached(root_.TransactionProcessor,
                  std::make_shared<game::RefreshDailyTasks>(base::OffsetDate::utc(base::utcNow())));
+}
+
+// Where yesterday still owes him something, the sheet of the tasks pays that first.
+void QuestStory::BeginDay() const {
+  constexpr double kDay = 24 * 60 * 60;
+  const PlayerBlob& save = root_.LocalPlayerInfo->Blob;
+  const auto now = base::OffsetDate::utc(base::utcNow());
+  if (save.DailyTasks.empty() || (now - save.DailyTaskStartTime.Value()).totalSeconds() < kDay) return;
+  const bool all =
+      std::ranges::all_of(save.DailyTasks, [](const auto& task) { return task && task->Collected.Value(); });
+  if (CompletedTasks(save).empty() && (!all || save.DailyTasksRewardCollected.Value())) RefreshDailyTasks();
 }
 
 // ---- a reminder ----------------------------------------------------------------------------------------------------
