@@ -34,7 +34,7 @@ class Mover final : public engine::Component {
   void Touch(const std::string& ownSound = {});                     // none: that of its look
   bool Jumping() const { return touched_ >= 0; }
   void Listen() { greets_ = std::max(greets_, 0.1f); }  // each frame in which the player speaks to him
-  static constexpr float kAnswer = 0.65f;  // seconds until it has landed and could be gone
+  static constexpr float kAnswer = 0.65f;               // seconds until it has landed and could be gone
 
  private:
   float lift(float seconds);
