@@ -12,7 +12,7 @@ namespace {
 constexpr float kFlat = 0.1f, kSeconds = 0.3f;  // how much is left of it, and how soon
 constexpr float kHighest = 4;                   // no house reaches an eye above this
 constexpr float kStep = 0.3f, kSpares = 1.6f;   // tiles; what stands beside the place is not in front of it
-constexpr float kLow = 0.1f, kLength = 0.25f;   // the middle of a car, and half of it
+constexpr float kLength = 0.25f;                // half a car
 constexpr float kAim = 1.2f, kBeside = 0.35f;   // a street of houses is a view, too: only towers hide it
 }  // namespace
 
@@ -58,7 +58,7 @@ void ClearSight::onLateUpdate() {
     hides_ = beforeThePlace();
   Tiles folded = hides_;
   if (const auto at = Watched && !models_->plan.IsBuildPanel.Value() ? Watched() : std::nullopt) {
-    const glm::vec3 watched(at->place.x, kLow, at->place.y);
+    const glm::vec3 watched(at->place.x, at->height, at->place.y);
     addBetween(folded, stands, watched, kLength);
     for (const float side : {-at->aside, at->aside})
       if (side != 0) addBetween(folded, stands, watched + eye_->transform().right() * side, kLength);

@@ -18,7 +18,8 @@ class ClearSight final : public engine::Component {
   void follow(const ShownBoard& board, const BoardModels& models, GameboardCameraController& eye);
   struct Watch {
     glm::vec2 place;
-    float aside = 0;  // so much of it is seen on either side
+    float aside = 0;      // so much of it is seen on either side
+    float height = 0.1f;  // and from here on; the middle of a car
   };
   std::function<std::optional<Watch>()> Watched;  // what the player looks after
   void onLateUpdate() override;

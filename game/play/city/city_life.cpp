@@ -67,6 +67,7 @@ void CityLife::onLateUpdate() {
         camera.followTransform.get() == shown || root_->GameboardInputSystem->inspectCar.Value() == agent;
     // Whoever is asked on his doorstep stays outside until he has answered.
     const bool asked = root_->GameboardInputSystem->inspectCitizen.Value() == agent;
+    if (asked) mover->Listen();
     mover->Show(asked || !agent->IsHidden(watched) || (agent->Kind() == AgentKind::MovingTruck && mover->Jumping()));
     const Trip::Pose pose = agent->Sample();
     mover->Place(pose.position, pose.heading);

@@ -99,7 +99,8 @@ static engine::Routine presentLand(ModelRoot& root, const ProtoSubdivision& area
   SpawnFlyoff<FlyoffTextSimple>("ui/flyoff_land", anchor).Initialize(area.SubdivisionId + "_name", 0);
 }
 
-// Whoever the player looks at, or whom the eye goes along with; or the sign before which it stands, once it is open.
+// Whoever the player looks at, or whom the eye goes along with; or that before which it stands: what has just been
+// unpacked, or the sign of land that is open.
 static std::optional<ClearSight::Watch> watched(const ModelRoot& root) {
   const GameboardInputSystem& input = *root.GameboardInputSystem;
   for (const auto* looked : {&input.inspectCar, &input.inspectCitizen}) {
@@ -109,13 +110,20 @@ static std::optional<ClearSight::Watch> watched(const ModelRoot& root) {
     const glm::vec3 place = followed->transform().position();
     return ClearSight::Watch{{place.x, place.z}};
   }
-  const glm::vec2 focus = glm::floor(root.GameboardCameraSystem->FocusPoint.Value());
+  const glm::vec2 eye = root.GameboardCameraSystem->FocusPoint.Value(), focus = glm::floor(eye);
+  constexpr double kAdmired = 3;                                     // seconds
+  constexpr float kBefore = 0.8f, kHalfHouse = 0.4f, kDoors = 0.8f;  // tiles
+  const auto newest = root.ShownBoard ? root.ShownBoard->city.newest() : std::nullopt;
+  if (newest && engine::frameTime().now < newest->whole + kAdmired) {
+    const glm::vec2 place(newest->place.x, newest->place.z);
+    if (glm::distance(place, eye) < kBefore) return ClearSight::Watch{place, kHalfHouse, kDoors};
+  }
   const int32_t tile = TileCoordinates(static_cast<int32_t>(focus.x), static_cast<int32_t>(focus.y)).index;
   const LandSubdivisionSystem& lands = *root.LandSubdivisionSystem;
   const ProtoSubdivision* land = lands.IsActiveSign(tile) ? lands.GetSubdivision(tile) : nullptr;
   if (!land || root.GameboardModel->CityScore.Value() < land->UnlockAmount) return std::nullopt;
-  constexpr float kHalfSign = 0.6f;
-  return ClearSight::Watch{focus + 0.5f, kHalfSign};
+  constexpr float kHalfSign = 0.6f, kPost = 0.5f;
+  return ClearSight::Watch{focus + 0.5f, kHalfSign, kPost};
 }
 
 void PlayerCity::Show(ModelRoot& root) {

@@ -33,7 +33,8 @@ class Mover final : public engine::Component {
   void Place(const glm::vec2& position, const glm::vec2& heading);  // each frame
   void Touch(const std::string& ownSound = {});                     // none: that of its look
   bool Jumping() const { return touched_ >= 0; }
-  static constexpr float kAnswer = 0.65f;  // seconds until it has landed and could be gone
+  void Listen() { greets_ = std::max(greets_, 0.1f); }  // each frame in which the player speaks to him
+  static constexpr float kAnswer = 0.65f;               // seconds until it has landed and could be gone
 
  private:
   float lift(float seconds);
