@@ -242,7 +242,11 @@ bool GameboardViewCity::HandlePop(TileCoordinates tile) {
 void GameboardViewCity::doPop(TileCoordinates tile, bool byHand) {
   Data* shown = shownAt(tile);
   if (models().board.visiting() || !shown || !shown->go) return;
-  if (!models().plan.IsBuildPanel.Value()) RaiseAudio("ConstructionPop");
+  // Over the open tools it is a softer joy, but it is heard.
+  if (!models().plan.IsBuildPanel.Value())
+    RaiseAudio("ConstructionPop");
+  else if (!byHand)
+    RaiseAudio("FireworkCheer");
   const ProtoBuilding& building = ProtoBuilding::Find(models().db, shown->data->Id.value_or(""));
   if (auto* state = shown->go->get<ConstructionState>()) {
     const glm::vec3 span = 2.0f * (footprintCentre({0, 0}, building, shown->data->Rotation));

@@ -246,12 +246,14 @@ void main() {
   c = mix(c, vec3(1.0, 0.76, 0.2), 0.09 + 0.07 * sin(_Time * 5.0)) + vec3(1.0, 0.7, 0.2) * rim * 0.8;
 #endif
 #ifdef _VARIANT_SUBDIVISION_BORDER
-  // Sixteen fields on a tile; where one is marked, the edge of the tile beside it is drawn.
+  // Sixteen fields on a tile. Where those in the middle of a side are marked, all of that edge is drawn; where only one
+  // in a corner is, the corner.
   vec2 onTile = 1.0 - fract(vWorld.xz);
-  int field = int(onTile.y * 4.0) * 4 + int(onTile.x * 4.0);
-  vec2 toEdge = 0.5 - abs(onTile - 0.5);
-  float line = 1.0 - smoothstep(0.045, 0.06, min(toEdge.x, toEdge.y));
-  if ((int(vExtra.x) >> field & 1) == 1) c = mix(c, vBorder, line * 0.9);
+  int marks = int(vExtra.x), row = int(onTile.y * 4.0), column = int(onTile.x * 4.0);
+  vec2 toEdge = 0.5 - abs(onTile - 0.5), lines = 1.0 - smoothstep(vec2(0.045), vec2(0.06), toEdge);
+  float line = max(lines.y * float(marks >> (row * 4 + 1) & 1), lines.x * float(marks >> (4 + column) & 1));
+  line = max(line, min(lines.x, lines.y) * float(marks >> (row * 4 + column) & 1));
+  c = mix(c, vBorder, line * 0.9);
   c = mix(c, vBorder, vExtra.y * (0.12 + 0.5 * (1.0 - smoothstep(0.012, 0.022, min(toEdge.x, toEdge.y)))));
 #endif
 #ifdef GROUND

@@ -114,6 +114,22 @@ void CityEarnings::Update(float seconds) {
   collectTime_ += seconds;
   if (collectTime_ > kCollectFrequency) CollectAccumulatedGold();
   if ((lookTime_ += seconds) > kLookFrequency) CheckAutoCollect();
+  fetchTime_ -= seconds;
+  while (!toFetch_.empty() && fetchTime_ <= 0) fetchNext();
+}
+
+bool CityEarnings::mayFetch() const {
+  return !board_.visiting() && !suspended_.held() && !board_.OfflineEarningsWait() && (!MayFetch || MayFetch());
+}
+
+// One roof after the other, or nobody could see who gives what. A large town hurries.
+void CityEarnings::fetchNext() {
+  constexpr float kEach = 0.4f, kAll = 2.4f;
+  if (!mayFetch()) return toFetch_.clear();  // the next look finds them again
+  fetchTime_ += std::min(kEach, kAll / static_cast<float>(toFetch_.size()));
+  const TileCoordinates tile = toFetch_.front();
+  toFetch_.pop_front();
+  Collect(tile);
 }
 
 void CityEarnings::Collect(TileCoordinates tile) {
@@ -136,7 +152,7 @@ bool CityEarnings::HasRoomFor(TileCoordinates tile) const {
 
 void CityEarnings::CheckAutoCollect() {
   lookTime_ = 0;
-  if (board_.visiting() || suspended_.held() || board_.OfflineEarningsWait() || (MayFetch && !MayFetch())) return;
+  if (!mayFetch() || !toFetch_.empty()) return;
   std::vector<std::string_view> needless;
   for (const Currency& one : kCurrencies) {
     if (board_.IsAutoCollectEnabled(one.id)) needless.push_back(one.id);
@@ -147,15 +163,16 @@ void CityEarnings::CheckAutoCollect() {
   const auto comes = [&](std::string_view id, int32_t amount) {
     return amount > 0 && (id != kCoins || room >= std::min(amount, most / 2));
   };
-  std::vector<TileCoordinates> tiles;
   for (const auto& [tile, waiting] : board_.TapToCollectData) {
     if (std::ranges::any_of(needless, [&](std::string_view id) { return comes(id, waiting->Items().valueOr(id, 0)); }))
-      tiles.emplace_back(tile);
+      toFetch_.emplace_back(tile);
   }
-  for (const TileCoordinates tile : tiles) Collect(tile);
+  fetchTime_ = 0;
+  if (!toFetch_.empty()) fetchNext();
 }
 
 void CityEarnings::Reset() {
+  toFetch_.clear();
   acc_.clear();
   tapToCollect_.clear();
 }

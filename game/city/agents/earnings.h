@@ -2,6 +2,8 @@
 // collect himself waits at the building that earned it.
 #pragma once
 
+#include <deque>
+
 #include "base/data/hold.h"
 #include "base/data/ordered.h"
 #include "base/tasks/clock.h"
@@ -58,6 +60,8 @@ class CityEarnings {
   void show(CollectReason reason, const std::string& item, int32_t amount);
   int32_t room() const;  // for coins
   void bank(std::shared_ptr<Transaction> action);
+  bool mayFetch() const;
+  void fetchNext();
 
   const CitySession& session_;
   GameboardModel& board_;
@@ -66,6 +70,8 @@ class CityEarnings {
   base::OrderedMap<int32_t, Payload> tapToCollect_;
   float collectTime_ = 0;  // since the last banking
   float lookTime_ = 0;     // since the last look for gifts
+  std::deque<TileCoordinates> toFetch_;
+  float fetchTime_ = 0;  // until the next of them
   base::HoldCounter suspended_;
 };
 

@@ -69,6 +69,8 @@ void GameboardInputSystem::PointerHeld() {
   if (!holding_ || HoldPercent.Value() >= 1) return;
   const auto share = static_cast<float>((engine::frameTime().now - holdStart_) / kHoldTime);
   if (!mayHold()) {
+    // The last merge still takes its colours: the next house follows as soon as they are there.
+    if (const GameController* top = ToDoList::Instance().Controller(); top && top->Name() == "Merge") return;
     const bool site = holdsSite();
     // Perhaps it is only a tap; and what somebody tells him just now may be over before the time is.
     if (share < 1 && (site || !mayLift())) return;

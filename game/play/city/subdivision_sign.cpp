@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/draw/camera.h"
+#include "engine/scene/frame_time.h"
 #include "game/city/land/land_subdivision_system.h"
 #include "game/data/records/city.h"
 #include "game/shell/model_root.h"
@@ -42,6 +43,7 @@ void SubdivisionSign::onLateUpdate() {
   const UIContext& context = *root->UIContext;
   if (!context.CityCamera || !context.UICamera) return;
   if (const float now = transform().localScale().x; now != shown_) size_ = now;  // it is being folded, or comes again
+  constexpr float kSeconds = 0.15f;                                              // to make way, and to come back
   constexpr float kHalf = 0.59f, kFoot = 0.6f, kTop = 1.1f;                      // of its plate, which faces the eye
   const glm::vec3 aside = context.CityCamera->transform().right() * kHalf * size_;
   const auto seen = [&](float height, float side) {
@@ -49,8 +51,11 @@ void SubdivisionSign::onLateUpdate() {
     const glm::vec3 screen = context.CityCamera->worldToScreen(place);
     return glm::vec2(context.UICamera->screenToWorld({screen.x, screen.y, 0}));
   };
-  const float share = FreeRoom::ShareFor({seen(kFoot, -1), seen(kTop, 1)});
-  shown_ = size_ * std::max(share, 0.001f);
+  const engine::Box plate{seen(kFoot, -1), seen(kTop, 1)};
+  const float share = FreeRoom::ShareFor(plate), step = static_cast<float>(engine::frameTime().delta) / kSeconds;
+  room_ = std::clamp(room_ + (over_.isFree(OverCity::Sign, plate) ? step : -step), 0.0f, 1.0f);
+  if (share * room_ > 0) over_.take(OverCity::Sign, plate);
+  shown_ = size_ * std::max(share * room_, 0.001f);
   transform().setLocalScale(glm::vec3(shown_));
 }
 

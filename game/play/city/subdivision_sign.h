@@ -1,9 +1,10 @@
 // The sign of a piece of land that can be opened: it shines from the moment when the city's score is high enough, and
-// shrinks away under the counters and buttons.
+// shrinks away under the counters and buttons, and under what the player has opened.
 #pragma once
 
 #include "engine/motion/particles.h"
 #include "game/ui/binding/view_model.h"
+#include "game/ui/context/place_over_city.h"
 
 namespace game {
 
@@ -31,6 +32,8 @@ class SubdivisionSign final : public ViewModelBase {
   SignState state_ = SignState::Locked;
   float size_ = 1;  // where nothing covers it
   float shown_ = 1;
+  float room_ = 1;  // that others leave it
+  PlaceOverCity over_;
 };
 
 }  // namespace game

@@ -16,6 +16,9 @@
 #include "game/shell/sound.h"
 #include "game/shell/statistics.h"
 #include "game/ui/context/city_covered.h"
+#include "game/ui/context/free_room.h"
+#include "game/ui/context/ui_context.h"
+#include "game/ui/context/viewport_follower.h"
 #include "game/ui/pickups/purse.h"
 #include "game/view/animation/reactions.h"
 
@@ -115,6 +118,21 @@ engine::Routine HotAirBalloon::makeWay(engine::Ref<HotAirBalloon> self) {
     size = next;
     co_yield engine::NextFrame{};
   }
+}
+
+glm::vec3 HotAirBalloon::InSight(const glm::vec3& place, float seconds) {
+  constexpr float kHalf = 0.6f, kHaste = 2;  // tiles; of the way in a second
+  const UIContext* context = ModelRoot::Current() ? ModelRoot::Current()->UIContext : nullptr;
+  if (!context || !context->CityCamera || !context->UICamera) return place;
+  const engine::Camera& eye = *context->CityCamera;
+  const glm::vec3 seen = eye.worldToScreen(place), part = eye.worldToViewport(place);
+  const bool onScreen = part.z > 0 && part.x > 0 && part.x < 1 && part.y > 0 && part.y < 1;
+  const glm::vec2 at(context->UICamera->screenToWorld({glm::vec2(seen), 0})),
+      top(placeOnInterface(object(), eye.transform().up() * kHalf)), middle(placeOnInterface(object()));
+  const glm::vec2 wished = onScreen ? FreeRoom::Nearest(at, glm::vec2(glm::distance(top, middle))) - at : glm::vec2(0);
+  beside_ = glm::mix(beside_, wished, 1 - std::exp(-kHaste * seconds));
+  const glm::vec3 moved = context->UICamera->worldToScreen({at + beside_, 0});
+  return eye.screenToWorld({glm::vec2(moved), seen.z});
 }
 
 void HotAirBalloon::onStarted() {
@@ -282,7 +300,8 @@ void BalloonAction::OnUpdate(CritterState& state, engine::Transform& transform, 
   state.Elapsed += seconds;
   glm::vec3 to = glm::mix(state.Start, state.Target, std::clamp(state.NormalizedTime(), 0.0f, 1.0f));
   to.y = state.Start.y + yBobAmount * std::sin(yFrequencyMultiplier * state.Elapsed);
-  transform.setPosition(to);
+  auto* balloon = transform.object().get<HotAirBalloon>();
+  transform.setPosition(balloon ? balloon->InSight(to, seconds) : to);
 }
 
 void BalloonAction::OnComplete(CritterState& state, engine::Transform&) const {

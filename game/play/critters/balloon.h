@@ -22,6 +22,8 @@ class HotAirBalloon final : public Critter {
   void OnPointerClicked() override;
   void PickColors();
   bool HasPopped() const { return hasPopped_; }
+  // Where it would fly behind the counters or the card of a quest, it floats beside them, in sight.
+  glm::vec3 InSight(const glm::vec3& place, float seconds);
   int32_t GetGoldForTap(int32_t tap) const;
 
  private:
@@ -32,6 +34,7 @@ class HotAirBalloon final : public Critter {
   std::string pay(int32_t gold);  // gives the words for it
   void show(const std::string& effect);
 
+  glm::vec2 beside_{0};  // on the interface, from where it would fly
   float grantPiece_ = 0;
   int32_t numTapped_ = 0;
   bool canTap_ = false, hasPopped_ = false;

@@ -2,6 +2,7 @@
 
 #include "game/ui/context/screen_edge.h"
 #include "game/ui/context/ui_context.h"
+#include "game/ui/pickups/flyoff.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/ui/widgets/tooltip.h"
 
@@ -22,9 +23,10 @@ void BalloonCompassViewModel::onLateUpdate() {
   constexpr float kHalf = 0.05f;  // of it is still seen at the edge
   const auto within = [](float share) { return share >= -kHalf && share <= 1 + kHalf; };
   const bool inSight = seen.z > 0 && within(seen.x) && within(seen.y);
-  const bool points = !inSight && !ToDoList::Instance().Controller();  // nobody looks at anything else
-  show(points);
-  if (points) PlaceAtEdge(object(), *context.UICamera, glm::vec2(seen), distanceFromEdgeOfScreen, arrowPivot);
+  // Nobody looks at anything else, or reads the name of something new.
+  const bool points = !inSight && !ToDoList::Instance().Controller() && !Flyoff::HasToBeRead();
+  show(points &&
+       PlaceAtEdge(object(), *context.UICamera, glm::vec2(seen), distanceFromEdgeOfScreen, arrowPivot, over_));
 }
 
 void BalloonCompassViewModel::OnClick() { Tooltip::Show(object(), {0, 0, 0}, "", "", "HotAirBalloon_Tip"); }

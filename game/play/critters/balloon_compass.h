@@ -3,6 +3,7 @@
 
 #include "game/play/critters/balloon.h"
 #include "game/ui/binding/view_model.h"
+#include "game/ui/context/place_over_city.h"
 
 namespace game {
 
@@ -20,6 +21,7 @@ class BalloonCompassViewModel final : public ViewModelBase {
   void show(bool shown);
   engine::Ref<HotAirBalloon> target_;
   bool shown_ = false;
+  PlaceOverCity over_;
 };
 
 }  // namespace game

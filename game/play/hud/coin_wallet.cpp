@@ -96,7 +96,8 @@ void CoinWalletViewModel::fillPurse() {
 
 void CoinWalletViewModel::amountsChanged() {
   fillPurse();
-  for (const char* name : {"GetGoldAmount", "maxGold", "GetTotalPercent", "IsFull"}) NotifyPropertyChanged(name);
+  for (const char* name : {"GetGoldAmount", "maxGold", "GetTotalPercent", "IsFull", "GetBankRateState"})
+    NotifyPropertyChanged(name);
   waysChanged();
   UpdatePlanningCosts();
 }
@@ -192,6 +193,8 @@ float CoinWalletViewModel::GetRecalculatingPercent() const {
 
 CoinWalletViewModel::BankRateState CoinWalletViewModel::GetBankRateState() const {
   if (!ratesShown() || GetBankSpeed() <= 0) return BankRateState::HIDDEN;  // nothing is known yet
+  // It comes with the quest that brings it, not before that is told.
+  if (visibleSpeed_ <= 0 && root_->GameboardModel->InventoryHelper.IsHeld(kCoins)) return BankRateState::HIDDEN;
   return IsRecalculatingBankSpeed() ? BankRateState::RECALCULATING : BankRateState::NORMAL;
 }
 

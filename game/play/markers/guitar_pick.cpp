@@ -93,6 +93,12 @@ void GuitarPick::LateTick() {
   if (Content->activeSelf() != shown) Content->setActive(shown);
   if (auto* touched = object().get<engine::NonDrawingGraphic>()) touched->touchTarget = shown;
   if (!wanted_) OnHidden.raise();
+  if (shown && KeepsInside.x > 0) over_.take(OverCity::Answer, Reach());
+}
+
+engine::Box GuitarPick::Reach() const {
+  const glm::vec2 reach = KeepsInside * scale_, tip(transform().position());
+  return {tip + glm::vec2(-reach.x, std::min(reach.y, 0.0f)), tip + glm::vec2(reach.x, std::max(reach.y, 0.0f))};
 }
 
 // The nearest is drawn last. Each moves itself one step at most before those that are farther, so they settle in a few

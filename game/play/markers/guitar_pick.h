@@ -14,6 +14,7 @@
 #include "engine/ui/pointer/roles.h"
 #include "game/data/observable/observable.h"
 #include "game/shell/bindable.h"
+#include "game/ui/context/place_over_city.h"
 
 namespace game {
 
@@ -42,6 +43,7 @@ class GuitarPick final : public engine::Component,
   bool IsWanted() const { return wanted_; }  // it is to be seen, if there is room
   float Depth() const { return depth_; }
   float FullScale() const { return scale_; }
+  engine::Box Reach() const;  // what `KeepsInside` says, on the interface
   void SetLayer(const GameController& screen) { screens_.insert(&screen); }
 
   static GuitarPick& Spawn(std::string_view dialogId);  // the record names the template; throws NotFound
@@ -63,6 +65,7 @@ class GuitarPick final : public engine::Component,
   std::set<const GameController*> screens_;
   float depth_ = 0, scale_ = 1;
   bool wanted_ = false;
+  PlaceOverCity over_;  // of a plate
   double pressedAt_ = 0;
   bool passedOn_ = false;  // the finger means what lies behind
 };

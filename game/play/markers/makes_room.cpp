@@ -7,7 +7,6 @@
 #include "engine/scene/frame_time.h"
 #include "engine/ui/label.h"
 #include "game/ui/context/free_room.h"
-#include "game/ui/pickups/flyoff.h"
 
 namespace game {
 
@@ -16,13 +15,8 @@ constexpr float kSeconds = 0.15f;                // to come or go
 constexpr float kEach = 0.08f;                   // seconds: several do not come at once
 constexpr float kClose = 0.95f, kApart = 1.08f;  // of its size: it goes when they are so close, and comes back later
 constexpr float kAfterHand = 3;                  // seconds: it comes by again and again
+constexpr float kAfterOthers = 0.5f;             // seconds: an animal may hop to and fro before a sign
 std::vector<MakesRoom*> all;                     // as they have come
-std::vector<const ShowsTheWay*> hands;
-
-bool cover(const engine::Box& a, const engine::Box& b, float share) {
-  const glm::vec2 apart = glm::abs(a.low + a.high - b.low - b.high), both = (a.size() + b.size()) * share;
-  return apart.x < both.x && apart.y < both.y;
-}
 }  // namespace
 
 void MakesRoom::onCreated() { all.push_back(this); }
@@ -53,20 +47,27 @@ engine::Box MakesRoom::onScreen() const {
 // Under the counters nothing is left of it.
 float MakesRoom::freeShare() const { return FreeRoom::ShareFor(onScreen()); }
 
-void ShowsTheWay::onEnabled() { hands.push_back(this); }
-void ShowsTheWay::onDisabled() { std::erase(hands, this); }
+void ShowsTheWay::onLateUpdate() {
+  const auto corners = object().need<engine::Rect>().corners();  // it lies aslant
+  engine::Box box{glm::vec2(corners[0]), glm::vec2(corners[0])};
+  for (const glm::vec3& corner : corners) {
+    box.low = glm::min(box.low, glm::vec2(corner));
+    box.high = glm::max(box.high, glm::vec2(corner));
+  }
+  over_.take(OverCity::Hand, box);
+}
 
-static bool isShownByHand(const engine::Box& place) {
-  return std::ranges::any_of(hands, [&](const ShowsTheWay* hand) {
-    if (hand->gone()) return false;                                      // since this frame
-    const auto corners = hand->object().need<engine::Rect>().corners();  // it lies aslant
-    engine::Box box{glm::vec2(corners[0]), glm::vec2(corners[0])};
-    for (const glm::vec3& corner : corners) {
-      box.low = glm::min(box.low, glm::vec2(corner));
-      box.high = glm::max(box.high, glm::vec2(corner));
-    }
-    return cover(box, place, kClose);
-  });
+// Is something there that matters more than a bubble?
+void MakesRoom::lookAround() {
+  keepsAway_ -= static_cast<float>(engine::frameTime().delta);
+  if (gone() || !pick().IsWanted()) return;
+  const engine::Box here = onScreen();
+  const bool isThere = shown_ && room_ > 0.5f;
+  const OverCity kind = isOpen() ? OverCity::Answer : isThere ? OverCity::Bubble : OverCity::Arrival;
+  if (PlaceOverCity::IsShownByHand(here))
+    keepsAway_ = kAfterHand;
+  else if (keepsAway_ <= kAfterOthers && !over_.isFree(kind, here, isThere ? kClose : 1))
+    keepsAway_ = kAfterOthers;
 }
 
 // Whoever comes first in this order has his place; the others need to look only at those that stay.
@@ -82,9 +83,7 @@ void MakesRoom::settle() {
     MakesRoom& one = *all[i];
     one.others_ = 0;
     one.tooMany_ = false;
-    one.keepsAway_ -= static_cast<float>(engine::frameTime().delta);
-    if (!hands.empty() && !one.gone() && isShownByHand(one.onScreen())) one.keepsAway_ = kAfterHand;
-    if (one.keepsAway_ <= 0 && !one.gone() && Flyoff::IsReadAt(one.onScreen())) one.keepsAway_ = kSeconds;
+    one.lookAround();
     if (one.gone() || !one.pick().IsWanted()) {
       one.stays_ = nullptr;
     } else {
@@ -95,7 +94,7 @@ void MakesRoom::settle() {
   for (const Bubble& one : wanted) {
     const float share = one.self->stays_ ? kApart : kClose;
     const auto stays =
-        std::ranges::find_if(staying, [&](const Bubble& other) { return cover(other.place, one.place, share); });
+        std::ranges::find_if(staying, [&](const Bubble& other) { return Meet(other.place, one.place, share); });
     one.self->stays_ = stays == staying.end() ? nullptr : stays->self;
     if (stays == staying.end()) {
       staying.push_back(one);
@@ -137,6 +136,7 @@ void MakesRoom::onLateUpdate() {
   shown_ = own.IsWanted();
   own.Room = !shown_ || waits_ > 0 ? 0 : room_ * (isOpen() ? 1 : freeShare());
   waits_ -= static_cast<float>(engine::frameTime().delta);
+  if (own.Room > 0) over_.take(isOpen() ? OverCity::Answer : OverCity::Bubble, onScreen());
   if (!Count) return;
   Count->setActive(others_ > 0);
   if (auto* number = Count->below<engine::Label>(engine::Search::All)) number->setText(std::to_string(others_ + 1));

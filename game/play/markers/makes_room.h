@@ -1,10 +1,11 @@
 // Bubbles that would cover each other make room: the weightier one stays, of two alike the nearer one. Those of its own
 // kind that have gone are counted on its corner, and its tap is theirs, too. At most six are in sight, and
-// none where the name of something new is read.
+// none where something weightier hangs, see `PlaceOverCity`.
 #pragma once
 
 #include "engine/ui/rect.h"
 #include "game/play/markers/guitar_pick.h"
+#include "game/ui/context/place_over_city.h"
 
 namespace game {
 
@@ -29,6 +30,7 @@ class MakesRoom final : public engine::Component {
   engine::Box place() const;  // among the other bubbles
   float freeShare() const;
   engine::Box onScreen() const;
+  void lookAround();
   bool speaksFor(const MakesRoom& other) const;
 
   const MakesRoom* stays_ = nullptr;  // the one for which this has gone
@@ -37,14 +39,18 @@ class MakesRoom final : public engine::Component {
   float room_ = 1;                    // that the others leave it
   float waits_ = 0;                   // seconds until it is its turn to come
   bool shown_ = false;                // it has been seen
-  float keepsAway_ = 0;               // seconds: a hand has just shown something there
+  float keepsAway_ = 0;               // seconds: something else has just been there
+  PlaceOverCity over_;
 };
 
 // On the hand that shows how something is done: wherever it goes, one sees the thing itself and no bubble.
 class ShowsTheWay final : public engine::Component {
  public:
-  void onEnabled() override;
-  void onDisabled() override;
+  static constexpr int kLateOrder = MakesRoom::kLateOrder;
+  void onLateUpdate() override;
+
+ private:
+  PlaceOverCity over_;
 };
 
 }  // namespace game

@@ -5,7 +5,6 @@
 #include "engine/draw/camera.h"
 #include "engine/scene/assets.h"
 #include "engine/scene/world.h"
-#include "game/play/markers/guitar_pick.h"
 #include "game/play/merge/merge_handle.h"
 #include "game/ui/context/screen_edge.h"
 #include "game/ui/context/ui_context.h"
@@ -20,18 +19,6 @@ std::optional<Direction> MergeCompassViewModel::DirectionOf(glm::vec2 viewport) 
   const glm::vec2 away = viewport - 0.5f;
   if (std::abs(away.x) < std::abs(away.y)) return away.y > 0 ? Direction::TOP : Direction::BOTTOM;
   return away.x > 0 ? Direction::RIGHT : Direction::LEFT;
-}
-
-// Whatever can be done with the building in the hand has to be seen: its bubbles go before a sign at the edge.
-static bool covers(const engine::SceneObject& sign, const engine::SceneObject& held) {
-  const glm::vec2 half = sign.need<engine::Rect>().size() / 2.0f, at(sign.transform().position());
-  return std::ranges::any_of(GuitarPick::OwnedBy(held), [&](const GuitarPick* bubble) {
-    const glm::vec2 reach = bubble->KeepsInside * bubble->FullScale(), tip(bubble->transform().position());
-    const glm::vec2 low = tip + glm::vec2(-reach.x, std::min(reach.y, 0.0f)),
-                    high = tip + glm::vec2(reach.x, std::max(reach.y, 0.0f));
-    return bubble->IsWanted() && at.x - half.x < high.x && at.x + half.x > low.x && at.y - half.y < high.y &&
-           at.y + half.y > low.y;
-  });
 }
 
 void MergeCompassViewModel::Show(Direction direction, std::shared_ptr<const std::vector<glm::vec3>> targets,
@@ -64,8 +51,8 @@ void MergeCompassViewModel::onLateUpdate() {
     return;
   }
   const glm::vec2 there(context.CityCamera->worldToViewport(sum / static_cast<float>(count)));
-  PlaceAtEdge(object(), *context.UICamera, there, distanceFromEdge, arrow);
-  if (content) content->setActive(!held || !covers(object(), held->object()));
+  const bool hasRoom = PlaceAtEdge(object(), *context.UICamera, there, distanceFromEdge, arrow, over_);
+  if (content) content->setActive(hasRoom);
 }
 
 void MergeCompassViewModel::OnClick() { Tooltip::Show(object(), {0, 0, 0}, "", "", "MergeCompass_Tip"); }

@@ -4,6 +4,7 @@
 #include <array>
 
 #include "game/ui/binding/view_model.h"
+#include "game/ui/context/place_over_city.h"
 
 namespace game {
 
@@ -28,6 +29,7 @@ class MergeCompassViewModel final : public ViewModelBase {
   std::shared_ptr<const std::vector<glm::vec3>> targets_;
   std::string building_;
   int32_t count_ = 0;
+  PlaceOverCity over_;
 };
 
 // They live as long as `owner`.

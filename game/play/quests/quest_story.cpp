@@ -131,6 +131,7 @@ QuestStory::~QuestStory() {
 
 void QuestStory::Begin() {
   following_.end();
+  begins_ = engine::frameTime().now;
   const PlayerBlob& save = root_.LocalPlayerInfo->Blob;
   following_ += save.CompletedQuest.Changed.on(engine::safely([this] { startIntro(); }));
   following_ += save.QuestProgress.Changed.on(engine::safely([this] {
@@ -214,6 +215,12 @@ bool QuestStory::HoldsCamera() const {
 
 void QuestStory::OnceTold(std::function<void()> act) { IsTelling() ? onceTold_.push_back(std::move(act)) : act(); }
 
+// Whoever comes sees his town first: the eye lands, the counters come, somebody drives by.
+bool QuestStory::hasLookedAround() const {
+  constexpr double kLooks = 3;
+  return engine::frameTime().now - begins_ >= kLooks;
+}
+
 // ---- beginning -----------------------------------------------------------------------------------------------------
 
 void QuestStory::startIntro() {
@@ -225,8 +232,9 @@ engine::Routine QuestStory::waitIntro() {
     const Running waits(introWaits_);
     HUDTween::Hide("DynamicQuestButtonMaster");
     co_yield engine::NextFrame{};  // a save that is replayed passes quests that are long done
-    const engine::Wait free(
-        [this] { return !introRuns_ && !outroRuns_ && reached_.empty() && cardState() != State::HIDDEN; });
+    const engine::Wait free([this] {
+      return !introRuns_ && !outroRuns_ && reached_.empty() && cardState() != State::HIDDEN && hasLookedAround();
+    });
     co_yield free;
   }
   const ProtoQuest* quest = Current();
@@ -295,6 +303,7 @@ void QuestStory::goalReached(const ProtoQuest& quest) {
   count(quest, "complete");
   holdPurse();
   completePending_ = true;
+  setHints();  // no hand asks for more, however long his tools stay open
   if (!root_.TransactionProcessor->IsRepeating()) keepRest(quest);  // that, too, is repeated then
   if (!outroRuns_) ending_ = host_.start(outros());
 }
@@ -321,7 +330,12 @@ const ProtoQuest& QuestStory::nextReached() {
   ProtoQuest& all = *joined_.emplace_back(std::make_unique<ProtoQuest>(*asked));
   for (; !reached_.empty(); reached_.pop_front()) {
     const ProtoQuest& more = *reached_.front();
-    all.Rewards.insert(all.Rewards.end(), more.Rewards.begin(), more.Rewards.end());
+    for (ProtoQuestReward gift : more.Rewards) {  // their coins are one sum
+      const auto coins = std::ranges::find_if(all.Rewards, [](const auto& one) { return one.coinAmount > 0; });
+      if (coins != all.Rewards.end())
+        coins->coinAmount = base::sum(coins->coinAmount, std::exchange(gift.coinAmount, 0));
+      all.Rewards.push_back(std::move(gift));
+    }
     std::ranges::copy_if(more.Outro, std::back_inserter(all.Outro), [](const ProtoQuestSequence& step) {
       using enum ProtoQuestSequenceType;
       return step.type != ADVISOR_SCENE && step.type != QUEST_COMPLETE && step.type != QUEST_OFFSCREEN;
@@ -336,7 +350,7 @@ engine::Routine QuestStory::outros() {
     while (!reached_.empty()) {
       const engine::Wait free([this, waits = waitsForIdle(*reached_.front())] {
         const bool speaks = ToDoList::Busy() || ToDoList::Instance().Holds("ProjectCompleteDialog");
-        return !introRuns_ && cardState() != State::HIDDEN && !(speaks && waits);
+        return !introRuns_ && cardState() != State::HIDDEN && !(speaks && waits) && hasLookedAround();
       });
       co_yield free;
       const ProtoQuest& quest = nextReached();

@@ -58,6 +58,7 @@ class QuestStory {
   void restoreGates();
   void recallUntold();
   void noteUntold(std::vector<std::string> quests);
+  bool hasLookedAround() const;
   void startIntro();
   engine::Routine waitIntro();
   engine::Routine intro();
@@ -76,6 +77,7 @@ class QuestStory {
   engine::SceneObject& host_;
   base::Subscriptions following_;
   bool completePending_ = false, introWaits_ = false, introRuns_ = false, outroRuns_ = false, listens_ = false;
+  double begins_ = 0;        // when the city came to the screen
   bool recalled_ = false;    // the gifts of an earlier start are still to be seen
   bool showsBuilt_ = false;  // the eye has gone to what the player has built for it
   std::vector<std::function<void()>> onceTold_;

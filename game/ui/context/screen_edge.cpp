@@ -7,16 +7,17 @@
 
 namespace game {
 
-void PlaceAtEdge(engine::SceneObject& label, const engine::Camera& camera, const glm::vec2& there, float margin,
-                 const engine::Ref<engine::SceneObject>& arrow) {
+bool PlaceAtEdge(engine::SceneObject& label, const engine::Camera& camera, const glm::vec2& there, float margin,
+                 const engine::Ref<engine::SceneObject>& arrow, PlaceOverCity& over) {
   const glm::vec2 low(camera.viewportToWorld({0, 0, 0})), high(camera.viewportToWorld({1, 1, 0})),
       real(camera.viewportToWorld({there, 0}));
   const auto* size = label.get<engine::Rect>();
-  const glm::vec2 place = FreeRoom::Nearest(glm::clamp(real, low + margin, high - margin),
-                                            size ? size->size() / 2.0f : glm::vec2(margin)),
-                  way = real - place;
+  const glm::vec2 half = size ? size->size() / 2.0f : glm::vec2(margin),
+                  nearest = FreeRoom::Nearest(glm::clamp(real, low + margin, high - margin), half),
+                  place = nearest + over.aside(OverCity::Pointer, {nearest - half, nearest + half}), way = real - place;
   label.transform().setPosition({place, 0});
   if (arrow) arrow->transform().setLocalEuler({0, 0, std::atan2(way.y, way.x) * 57.29578f});
+  return over.hasRoom();
 }
 
 }  // namespace game

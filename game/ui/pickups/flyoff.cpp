@@ -13,10 +13,6 @@
 
 namespace game {
 
-static bool cover(const engine::Box& a, const engine::Box& b) {
-  return glm::all(glm::lessThan(a.low, b.high)) && glm::all(glm::lessThan(b.low, a.high));
-}
-
 void Flyoff::begin(std::string locKey) {
   locKey_ = std::move(locKey);
   alpha_ = 1;
@@ -27,13 +23,19 @@ void Flyoff::begin(std::string locKey) {
 
 void Flyoff::show(float share) {
   if (follower_) follower_->UpdatePosition();
+  half_ = size() * 0.5f;  // a name may come later than its words
   engine::Transform& place = transform();
   if (!riseCurve.empty()) place.setLocalPosition(from_ + glm::vec3(0, riseCurve.at(share), 0));
   place.setLocalScale(glm::vec3(scaleCurve.empty() ? 1 : scaleCurve.at(share)));
   if (!rotateCurve.empty()) place.setEuler({0, 0, rotateCurve.at(share)});
-  if (keepsInside) place.setPosition(glm::vec3(inside(glm::vec2(place.position())), place.position().z));
-  // The eye may move under it.
-  if (follower_) place.setPosition({FreeRoom::Nearest(glm::vec2(place.position()), half_), place.position().z});
+  glm::vec2 seen(place.position());
+  if (keepsInside) seen = inside(seen);
+  if (follower_) {  // the eye may move under it, and others may come
+    const glm::vec2 rests = FreeRoom::Nearest(restingPlace().centre(), half_);
+    const glm::vec2 aside = over_.aside(waitsForEyes ? OverCity::News : OverCity::Sum, {rests - half_, rests + half_});
+    seen = FreeRoom::Nearest(FreeRoom::Nearest(seen, half_) + aside, half_);
+  }
+  place.setPosition({seen, place.position().z});
   alpha_ = alphaCurve.empty() ? 1 : alphaCurve.at(share);
   for (const char* name : {"GetAlpha", "Alpha"}) NotifyPropertyChanged(name);
 }
@@ -42,7 +44,7 @@ glm::vec2 Flyoff::inside(const glm::vec2& place) const {
   constexpr float kMargin = 16;
   const engine::Camera* camera = UIContext::Instance().UICamera.get();
   if (!camera) return place;
-  const glm::vec2 half = size() * 0.5f + kMargin, low(camera->viewportToWorld({0, 0, 0})),
+  const glm::vec2 half = half_ + kMargin, low(camera->viewportToWorld({0, 0, 0})),
                   high(camera->viewportToWorld({1, 1, 0}));
   return glm::clamp(place, low + half, glm::max(low + half, high - half));
 }
@@ -66,17 +68,11 @@ engine::Box Flyoff::restingPlace() const {
   const glm::vec3 at = from_ + glm::vec3(0, riseCurve.at(0.5f), 0);
   glm::vec2 centre(object().parent() ? object().parent()->transform().toWorld(at) : at);
   if (keepsInside) centre = inside(centre);
-  return {centre - size() * 0.5f, centre + size() * 0.5f};
-}
-
-bool Flyoff::IsReadAt(const engine::Box& place) {
-  return toBeRead_ > 0 && std::ranges::any_of(placed_, [&place](const engine::Ref<Flyoff>& words) {
-           return words && words->waitsForEyes && cover(words->restingPlace(), place);
-         });
+  return {centre - half_, centre + half_};
 }
 
 bool Flyoff::Says(std::string_view locKey) {
-  return std::ranges::any_of(placed_,
+  return std::ranges::any_of(said_,
                              [locKey](const engine::Ref<Flyoff>& words) { return words && words->locKey_ == locKey; });
 }
 
@@ -86,25 +82,6 @@ void Flyoff::keepClear() {
   half_ = size() * 0.5f;
   const glm::vec2 highest = restingPlace().centre() + glm::vec2(0, riseCurve.at(1) - riseCurve.at(0.5f));
   from_ += glm::vec3(FreeRoom::Nearest(highest, half_) - highest, 0);
-}
-
-void Flyoff::makeRoom() {
-  constexpr int kTries = 16;
-  std::erase_if(placed_, [](const engine::Ref<Flyoff>& other) { return !other; });
-  if (riseCurve.empty()) return;
-  const auto isCovered = [this] {
-    return std::ranges::any_of(placed_, [own = restingPlace()](const engine::Ref<Flyoff>& other) {
-      return cover(own, other->restingPlace());
-    });
-  };
-  keepClear();
-  const glm::vec3 wished = from_;
-  const float step = restingPlace().size().y * 0.5f;
-  for (int i = 0; i < kTries && isCovered(); ++i) {  // a little higher, a little lower, higher still
-    from_ = wished + glm::vec3(0, step * static_cast<float>(i / 2 + 1) * (i % 2 ? -1.0f : 1.0f), 0);
-    keepClear();
-  }
-  placed_.emplace_back(this);
 }
 
 // Dialogs fade all that flies, as it would shine through their words.
@@ -122,7 +99,8 @@ engine::Routine Flyoff::run(engine::Ref<Flyoff> self) {
     if (!self) co_return;
     if (self->follower_) self->follower_->UpdatePosition();
     self->from_ = self->transform().localPosition();
-    self->makeRoom();
+    if (!self->riseCurve.empty()) self->keepClear();
+    said_.emplace_back(self);
     for (float time = 0; self && time < self->durationSeconds;) {
       self->at(time);
       self->show(time / self->durationSeconds);
@@ -130,7 +108,7 @@ engine::Routine Flyoff::run(engine::Ref<Flyoff> self) {
       if (!self || !self->waitsForEyes || !isCovered()) time += static_cast<float>(engine::frameTime().delta);
     }
     if (!self) co_return;
-    std::erase(placed_, self);
+    std::erase(said_, self);
     self->at(self->durationSeconds);
     self->show(1);
   }

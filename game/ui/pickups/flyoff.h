@@ -1,5 +1,5 @@
-// Words and bars that rise from a thing of the city and fade: "+12", "New: a bakery", whose visit this is. Those that
-// would cover each other stand one above the other, and none rises under the counters.
+// Words and bars that rise from a thing of the city and fade: "+12", "New: a bakery", whose visit this is. They stand
+// beside whatever hangs there already, and none rises under the counters.
 //
 //   SpawnFlyoff<FlyoffTextSimple>("ui/fly", house).Initialize("CarTapFlyoff_Coin", 12);
 #pragma once
@@ -10,6 +10,7 @@
 #include "engine/ui/text/shape.h"
 #include "game/data/observable/observable.h"
 #include "game/ui/binding/view_model.h"
+#include "game/ui/context/place_over_city.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/context/viewport_follower.h"
 #include "sdk/localization/localizer_token.h"
@@ -30,8 +31,7 @@ class Flyoff : public ViewModelBase {
   };
   static bool Rises() { return rising_ + toBeRead_ > 0; }
   static bool HasToBeRead() { return toBeRead_ > 0; }
-  static bool IsReadAt(const engine::Box& place);  // there stand such words
-  static bool Says(std::string_view locKey);       // at this moment, anywhere
+  static bool Says(std::string_view locKey);  // at this moment, anywhere
 
   engine::Curve alphaCurve, riseCurve, scaleCurve, rotateCurve;  // over 0 to 1; empty ones change nothing
   float durationSeconds = 1;
@@ -50,15 +50,15 @@ class Flyoff : public ViewModelBase {
  private:
   static engine::Routine run(engine::Ref<Flyoff> self);
   void show(float share);
-  void makeRoom();
   glm::vec2 inside(const glm::vec2& place) const;
   glm::vec2 size() const;
   engine::Box restingPlace() const;
   void keepClear();
   static bool isCovered();
   inline static int rising_ = 0, toBeRead_ = 0;
-  inline static std::vector<engine::Ref<Flyoff>> placed_;
+  inline static std::vector<engine::Ref<Flyoff>> said_;
   glm::vec2 half_{0};  // of its size
+  PlaceOverCity over_;
   glm::vec3 from_{0};  // where it begins to rise
   engine::Ref<ViewportFollower> follower_;
   std::string locKey_;

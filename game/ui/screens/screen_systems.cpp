@@ -14,6 +14,7 @@
 #include "game/ui/screens/screen.h"
 #include "game/ui/screens/show.h"
 #include "game/ui/screens/simple_dialog.h"
+#include "game/ui/widgets/tooltip.h"
 
 namespace game {
 
@@ -85,6 +86,10 @@ void ScreenSystems::Update() {
 bool ScreenSystems::Disabled::OnBackButton() { return InputDisablerSystem::IsDisabled(); }
 
 bool ScreenSystems::LeaveGame::OnBackButton() {
+  if (Tooltip::Shown()) {  // it goes first
+    Tooltip::Hide();
+    return true;
+  }
   ShowExitGame();
   return true;
 }

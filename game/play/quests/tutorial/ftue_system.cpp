@@ -1,8 +1,10 @@
 #include "game/play/quests/tutorial/ftue_system.h"
 
+#include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
 #include "game/city/projects/project_monitoring_system.h"
 #include "game/data/definitions/proto_database.h"
+#include "game/data/schedule/timeline.h"
 #include "game/play/quests/quest_story.h"
 #include "game/play/quests/tutorial/ftue_controller.h"
 #include "game/shell/local_player_info.h"
@@ -14,6 +16,7 @@
 namespace game {
 
 static constexpr const char* kIdle = "Idle";
+static constexpr float kCalm = 4;  // seconds
 
 FTUESystem* FTUESystem::Instance() { return ModelRoot::Current() ? ModelRoot::Current()->FTUESystem : nullptr; }
 
@@ -42,16 +45,27 @@ FTUESystem::FTUESystem(const ModelRoot& root) : Root(root) {
       save.ProjectScheduleProgress.CollectionModified.on(engine::safely([this](const auto&) { rebucketJobs(); }));
   following_ += save.Cities.CollectionModified.on(engine::safely([this](const auto&) { rebucketJobs(); }));
   if (QuestStory* story = QuestStory::Instance())
-    following_ += story->Told.on(engine::safely([this] { rebucket(states_, stateNow()); }));
-  following_ += root.InnerToDoList->OnControllerChanged.on(engine::safely([this] { rebucket(states_, stateNow()); }));
+    following_ += story->Told.on(engine::safely([this] { stateChanged(); }));
+  following_ += root.InnerToDoList->OnControllerChanged.on(engine::safely([this] { stateChanged(); }));
 }
 
 FTUESystem::~FTUESystem() = default;
 
+// Whoever has just been asked for something wants to do it: nobody is idle before he has had time for that.
 std::string FTUESystem::stateNow() const {
   const GameController* top = Root.InnerToDoList->Controller();
   const QuestStory* story = QuestStory::Instance();
-  return top ? top->Name() : story && story->IsTelling() ? "Quest" : kIdle;
+  if (top) return top->Name();
+  if (story && story->IsTelling()) return "Quest";
+  return engine::frameTime().now - changed_ < kCalm ? "Free" : kIdle;
+}
+
+void FTUESystem::stateChanged() {
+  changed_ = engine::frameTime().now;
+  Root.BogTimeline->Insert(kCalm + 0.1f, [this, lives = std::weak_ptr(lives_)] {
+    if (!lives.expired()) rebucket(states_, stateNow());
+  });
+  rebucket(states_, stateNow());
 }
 
 bool FTUESystem::file(Bucket& bucket, const std::string& key, const ProtoFTUE& tutorial) {
@@ -102,7 +116,10 @@ void FTUESystem::rebucketEverything() {
   for (const ProtoFTUE& tutorial : Root.ProtoDB->GetDataByType<ProtoFTUE>()) TryStart(tutorial);
 }
 
-void FTUESystem::Begin() { rebucketEverything(); }
+void FTUESystem::Begin() {
+  stateChanged();
+  rebucketEverything();
+}
 
 void FTUESystem::rebucketJobs() {
   std::vector<std::string> projects;

@@ -40,8 +40,11 @@ class FTUESystem {
   void rebucketEverything();
   void rebucketJobs();
   std::string stateNow() const;
+  void stateChanged();
 
   Bucket states_, parents_, flags_, jobs_;
+  double changed_ = 0;  // the state, for the last time
+  const std::shared_ptr<bool> lives_ = std::make_shared<bool>(true);
   base::Subscriptions following_;
 };
 

@@ -1,0 +1,116 @@
+#include "game/ui/context/place_over_city.h"
+
+#include <algorithm>
+#include <cmath>
+#include <glm/common.hpp>
+#include <glm/geometric.hpp>
+#include <vector>
+
+#include "engine/scene/frame_time.h"
+#include "game/ui/context/free_room.h"
+
+namespace game {
+
+namespace {
+
+using enum OverCity;
+
+std::vector<const PlaceOverCity*> all;
+
+template <class... Kind>
+constexpr uint32_t kinds(Kind... kind) {
+  return ((1u << static_cast<uint32_t>(kind)) | ...);
+}
+
+// Who makes way for whom.
+constexpr uint32_t waysFor(OverCity kind) {
+  switch (kind) {
+    case Pointer:
+      return kinds(Pointer, Bubble, Sum, Sign, News, Answer, Hand);
+    case Arrival:
+      return kinds(Sum, Sign, News, Answer, Hand);
+    case Bubble:
+      return kinds(Sign, News, Answer, Hand);
+    case Sum:
+      return kinds(Bubble, Sum, Sign, News, Answer);
+    case Sign:
+      return kinds(Answer);
+    case News:
+      return kinds(Sum, Sign, News, Answer);
+    case Answer:
+    case Hand:
+      return 0;
+  }
+  return 0;
+}
+
+engine::Box moved(const engine::Box& box, const glm::vec2& way) { return {box.low + way, box.high + way}; }
+
+}  // namespace
+
+bool Meet(const engine::Box& a, const engine::Box& b, float share) {
+  const glm::vec2 apart = glm::abs(a.low + a.high - b.low - b.high), both = (a.size() + b.size()) * share;
+  return apart.x < both.x && apart.y < both.y;
+}
+
+PlaceOverCity::PlaceOverCity() { all.push_back(this); }
+PlaceOverCity::~PlaceOverCity() { std::erase(all, this); }
+
+void PlaceOverCity::take(OverCity kind, const engine::Box& box) {
+  kind_ = kind;
+  box_ = box;
+  frame_ = engine::frameTime().frame;
+}
+
+bool PlaceOverCity::isTaken() const { return engine::frameTime().frame - frame_ <= 1; }
+
+bool PlaceOverCity::isFree(OverCity kind, const engine::Box& box, float share) const {
+  return std::ranges::none_of(all, [&, before = waysFor(kind)](const PlaceOverCity* other) {
+    return other != this && (before & kinds(other->kind_)) && other->isTaken() && Meet(other->box_, box, share);
+  });
+}
+
+bool PlaceOverCity::IsShownByHand(const engine::Box& box) {
+  return std::ranges::any_of(all, [&](const PlaceOverCity* other) {
+    return other->kind_ == Hand && other->isTaken() && Meet(other->box_, box);
+  });
+}
+
+// Past one of the others, on any side of it: what has risen would rather rise further.
+glm::vec2 PlaceOverCity::wayFrom(OverCity kind, const engine::Box& wished) const {
+  constexpr float kGap = 4, kDown = 1.6f, kAcross = 1.3f, kInside = 0.9f;  // the last: of its share of free room
+  glm::vec2 best(0);
+  float least = INFINITY;
+  const auto look = [&](const glm::vec2& way) {
+    const float cost = way.x != 0 ? std::abs(way.x) * kAcross : way.y < 0 ? -way.y * kDown : way.y;
+    const engine::Box there = moved(wished, way);
+    if (cost >= least || FreeRoom::ShareFor(there) < kInside || !isFree(kind, there)) return;
+    least = cost;
+    best = way;
+  };
+  for (const PlaceOverCity* other : all) {
+    if (other == this || !(waysFor(kind) & kinds(other->kind_)) || !other->isTaken()) continue;
+    look({0, other->box_.high.y - wished.low.y + kGap});
+    look({0, other->box_.low.y - wished.high.y - kGap});
+    look({other->box_.high.x - wished.low.x + kGap, 0});
+    look({other->box_.low.x - wished.high.x - kGap, 0});
+  }
+  return best;
+}
+
+// It stays where it has gone until its own place has been free for a while, and slides on its way.
+glm::vec2 PlaceOverCity::aside(OverCity kind, const engine::Box& wished) {
+  constexpr double kAWhile = 1;
+  constexpr float kHaste = 16;  // of the way in a second, as it begins
+  const bool comes = !isTaken();
+  const double now = engine::frameTime().now;
+  if (!isFree(kind, wished)) freeSince_ = now;
+  if (comes || now - freeSince_ > kAWhile) goal_ = glm::vec2(0);
+  if (!isFree(kind, moved(wished, goal_))) goal_ = wayFrom(kind, wished);
+  const auto seconds = static_cast<float>(engine::frameTime().delta);
+  aside_ = comes ? goal_ : glm::mix(aside_, goal_, 1 - std::exp(-kHaste * seconds));
+  take(kind, moved(wished, goal_));
+  return aside_;
+}
+
+}  // namespace game
