@@ -5,6 +5,7 @@
 #include "base/tasks/clock.h"
 #include "engine/scene/world.h"
 #include "engine/ui/opacity_group.h"
+#include "engine/ui/rect.h"
 #include "game/city/board/footprint.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/play/merge/refusal.h"
@@ -210,7 +211,9 @@ void EmojiHandleViewModel::rise() {
   const UIContext& context = UIContext::Instance();
   if (!context.CityCamera || !context.UICamera) return;
   const glm::vec3 seen = onInterface(glm::vec2(context.CityCamera->worldToScreen(target_)));
-  transform().setPosition({seen.x, seen.y + kHover * transform().localScale().y, 0});
+  const float size = transform().localScale().y;
+  const glm::vec2 at(seen.x, seen.y + kHover * size), half = object().need<engine::Rect>().size() * (size / 2);
+  transform().setPosition(glm::vec3(at + overCity_.aside(OverCity::Sum, {at - half, at + half}), 0));
 }
 
 void EmojiHandleViewModel::onDestroyed() {

@@ -6,6 +6,7 @@
 #include "engine/ui/pointer/roles.h"
 #include "game/data/records/tile_coordinates.h"
 #include "game/ui/binding/view_model.h"
+#include "game/ui/context/place_over_city.h"
 #include "game/view/tween/tween.h"
 
 namespace game {
@@ -63,7 +64,8 @@ class EmojiHandleViewModel final : public ViewModelBase,
   glm::vec3 grip_{0}, target_{0};
   engine::Ref<engine::SceneObject> marker_;
   engine::RoutineRef cooling_;
-  Sequence settles_;  // it lands, and shrinks
+  Sequence settles_;        // it lands, and shrinks
+  PlaceOverCity overCity_;  // beside what hangs there already
 };
 
 }  // namespace game

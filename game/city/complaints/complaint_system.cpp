@@ -105,10 +105,12 @@ ComplaintSystemCutOff::ComplaintSystemCutOff(const CitySession& session, Gameboa
   following_ +=
       board.BuildingReplaced.on([this](TileCoordinates tile, const auto*, const auto*) { remove(tile.index); });
   following_ += board.Forgotten.on([this] { clear(); });
+  look();  // of a town at rest there is no report
 }
 
 void ComplaintSystemCutOff::look() {
   for (const int32_t tile : board_.outingTargets) {
+    if (board_.GetOriginTile(TileCoordinates(tile)).index != tile) continue;  // a further part of it
     const TilePtr held = board_.Get(tile);
     const ProtoBuilding& building = ProtoBuilding::Find(session_.ProtoDB, held ? held->Id.value_or("") : "");
     if (building.ZoneData || building.OutingData.LootDrops.empty()) continue;  // a park is a joy without a road, too

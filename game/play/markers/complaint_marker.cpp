@@ -185,15 +185,17 @@ class ComplaintPicks final : public IBuildingPickType {
 
 void addComplaintMarkers(const CitySystems& city, const std::function<void()>& changed,
                          std::vector<std::unique_ptr<IBuildingPickType>>& types) {
-  const auto hearing = std::make_shared<Hearing>();
-  const auto add = [&](ComplaintSystem& system, const char* phylum, const char* bubble) {
-    types.push_back(std::make_unique<ComplaintPicks>(*city.GameboardModel, system, phylum, bubble, hearing, changed));
+  const auto hearing = std::make_shared<Hearing>(), ofLandmarks = std::make_shared<Hearing>();
+  const auto add = [&](ComplaintSystem& system, const char* phylum, const char* bubble,
+                       const std::shared_ptr<Hearing>& heard) {
+    types.push_back(std::make_unique<ComplaintPicks>(*city.GameboardModel, system, phylum, bubble, heard, changed));
   };
-  add(*city.ComplaintSystemHappiness, "happyness", "ComplaintGuitarPickHappiness");
-  add(*city.ComplaintSystemCrowded, "crowded", "ComplaintGuitarPickCrowded");
-  add(*city.ComplaintSystemIsolated, "isolated", "ComplaintGuitarPickIsolated");
+  add(*city.ComplaintSystemHappiness, "happyness", "ComplaintGuitarPickHappiness", hearing);
+  add(*city.ComplaintSystemCrowded, "crowded", "ComplaintGuitarPickCrowded", hearing);
+  add(*city.ComplaintSystemIsolated, "isolated", "ComplaintGuitarPickIsolated", hearing);
+  // A quest may wait for what guests would leave there: it is heard however gloomy the town is.
   const auto cutOff = std::make_shared<ComplaintSystemCutOff>(city.Session, *city.GameboardModel, *city.CitySimFast);
-  add(*cutOff, "isolated", "ComplaintGuitarPickRoads");
+  add(*cutOff, "isolated", "ComplaintGuitarPickRoads", ofLandmarks);
   static_cast<ComplaintPicks&>(*types.back()).Speakers = cutOff;
 }
 

@@ -8,6 +8,7 @@
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/daily_task_helper.h"
 #include "game/data/progress/quest_helper.h"
+#include "game/data/records/building.h"
 #include "game/neighbours/players/player_name_cache.h"
 #include "game/play/quests/advisor.h"
 #include "game/play/quests/quest_story.h"
@@ -144,14 +145,27 @@ static std::string_view diagramOf(const ProtoQuest& quest) {
   }
 }
 
+// Where a single building of the town has what is asked for.
+static std::optional<TileCoordinates> placeOf(const ProtoQuest& quest, const ModelRoot& root) {
+  const GameboardModel& board = *root.GameboardModel;
+  if (quest.goalType == QuestGoalType::MINIGAME) return board.TryFindBuilding(PlayerNameCache::kMinigameBuilding);
+  if (quest.goalType != QuestGoalType::COLLECT || quest.goalItemId == PlayerBlob::Inventory_Gold_ID) return {};
+  for (const ProtoBuilding& landmark : root.ProtoDB->GetDataByType<ProtoBuilding>()) {
+    const auto& drops = landmark.OutingData.LootDrops;
+    if (landmark.ZoneData || std::ranges::find(drops, quest.goalItemId, &ProtoCityLootDrop::ItemId) == drops.end())
+      continue;
+    if (const auto place = board.TryFindBuilding(landmark.id)) return place;
+  }
+  return {};
+}
+
 void QuestViewModel::Explain() {
   if (!visible_) return;
   if (const std::string_view diagram = diagramOf(*visible_); !diagram.empty()) return ShowDiagram(diagram);
   Tooltip::Show(object(), {0, -152, 0}, "QuestTooltip", "", GetExplanationKey());  // below its gifts
   const ModelRoot& root = ModelRoot::Instance();
-  if (visible_->goalType != QuestGoalType::MINIGAME) return;
-  if (const auto fair = root.GameboardModel->TryFindBuilding(PlayerNameCache::kMinigameBuilding))
-    root.GameboardCameraSystem->LookAtMe(glm::vec2(fair->x, fair->y) + 1.0f, 0.6f);
+  if (const auto place = placeOf(*visible_, root))
+    root.GameboardCameraSystem->LookAtMe(glm::vec2(place->x, place->y) + 0.5f, 0.6f);
 }
 
 void QuestViewModel::TellProgress() {

@@ -81,8 +81,13 @@ int32_t coinsOf(const ProtoQuest& quest) {
   return coins;
 }
 
-// A tutorial would swallow a scene that comes meanwhile.
+// A tutorial would swallow a scene that comes meanwhile; and whoever looks at somebody keeps his eye there.
 engine::Wait untilHeard(const ProtoQuestSequence& step) {
+  if (step.type == ProtoQuestSequenceType::FOLLOW_CAR || step.type == ProtoQuestSequenceType::FOCUS_TILE)
+    return engine::Wait([] {
+      const GameController* top = ToDoList::Instance().Controller();
+      return !top || top->GetPriority() != GameController::INSPECT;
+    });
   const bool speaks =
       step.type == ProtoQuestSequenceType::ADVISOR_SCENE || step.type == ProtoQuestSequenceType::ANNOUNCE;
   return engine::Wait([speaks] { return !speaks || !ToDoList::OuterInstance().Controller(); });
