@@ -233,7 +233,7 @@ int32_t BuildToolCell::GetStored() const {
 void BuildToolCell::Take() {
   if (IsLocked()) {
     RaiseAudio("No");
-    constexpr float kAboveSheet = 118, kNextRow = 167;
+    constexpr float kAboveSheet = 118, kNextRow = 280;
     return mode == BuildModeType::STORAGE
                ? Tooltip::Show(object(), {0, kAboveSheet + kNextRow, 0}, "", "", "StorageEmpty")
                : Tooltip::Show(object(), {0, kAboveSheet, 0}, "", "", "ZoneLocked");
