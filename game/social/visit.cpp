@@ -10,6 +10,7 @@
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/presentation.h"
 #include "game/neighbours/players/player_name_cache.h"
+#include "game/play/board/city_hand.h"
 #include "game/play/hud/hud_panels.h"
 #include "game/play/hud/hud_root.h"
 #include "game/play/hud/hud_tween.h"
@@ -216,14 +217,25 @@ void VisitController::ShowMinigamePick() {
     const glm::vec3 at = handle.transform().position();
     handle.transform().setPosition({at.x, roof->transform().position().y, at.z});
   }
-  handle.add<VisitMinigameController>().Visit = std::static_pointer_cast<VisitController>(shared_from_this());
+  const auto self = std::static_pointer_cast<VisitController>(shared_from_this());
+  handle.add<VisitMinigameController>().Visit = self;
   pick_ = &handle;
-  SpawnMinigamePick(minigameId_, handle, handle).SetLayer(*this);
+  GuitarPick& ball = SpawnMinigamePick(minigameId_, handle, handle);
+  ball.SetLayer(*this);
+  if (SceneObject* hand = ball.object().find("Face/Hand")) hand->setActive(true);  // he has come to play
+  if (auto* city = engine::World::current().first<CityHand>()) {
+    city->TapAsGuest = [self = std::weak_ptr(self), tile](TileCoordinates tapped) {
+      const auto visit = tapped == tile ? self.lock() : nullptr;
+      if (visit) visit->PlayMinigame();
+      return visit != nullptr;
+    };
+  }
   root_.GameboardCameraSystem->LookAtMe({x, z}, 0.01f);
 }
 
 void VisitController::removePick() {
   if (!pick_) return;
+  if (auto* city = engine::World::current().first<CityHand>()) city->TapAsGuest = nullptr;
   GuitarPick::Kill(*pick_);
   engine::destroy(std::exchange(pick_, {}));
 }

@@ -102,7 +102,11 @@ void CityHand::answer(TileCoordinates tile, const engine::Camera& eye, const glm
     return CollapseComplaints();
   const bool waits = !visiting && markers_ && models_->board.TapToCollectData.TryGetValue(origin.index);
   AnswerTouch(*board_, *models_, tile, eye, point, waits);
-  if (visiting) return inspect(origin, *standing);
+  if (visiting) {
+    const auto tap = TapAsGuest;  // it may take itself away
+    if (!tap || !tap(origin)) inspect(origin, *standing);
+    return;
+  }
   const engine::SceneObject* shown = board_->city.GetBuilding(origin);
   if (auto* action = shown ? shown->get<IBuildingAction>() : nullptr; action && action->HandleTap(origin)) return;
   if (markers_ && markers_->HandleClick(origin)) return;

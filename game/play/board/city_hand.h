@@ -31,6 +31,8 @@ class CityHand final : public engine::Component,
   std::function<void(TileCoordinates)> TapSign;  // of land that can be opened
   std::function<void()> TapCity;                 // no bubble has taken the tap
   std::function<bool()> TakesBuildings;          // not while somebody tells something
+  // In a neighbour's city: whether that building has done more than to show its card.
+  std::function<bool(TileCoordinates)> TapAsGuest;
 
   void OnPointerPressed(engine::PointerEvent& event) override;
   void OnPointerHeld(engine::PointerEvent& event) override;

@@ -14,6 +14,7 @@
 #include "game/data/records/sound.h"
 #include "game/data/save/player_blob.h"
 #include "game/input/locks.h"
+#include "game/play/board/gameboard_input_system.h"
 #include "game/play/markers/building_markers.h"
 #include "game/play/markers/guitar_pick.h"
 #include "game/shell/local_player_info.h"
@@ -235,6 +236,8 @@ engine::Routine play(std::shared_ptr<Merge> merge) {
   const base::Hold quiet =
       isFirst && better->ConstructionData.Celebrate ? InputDisablerSystem::GetHandle() : base::Hold();
   playMergeSound(db, building);
+  bool touched = false;  // whoever reaches for the next house meanwhile gets it
+  const base::Subscription reaching = root.GameboardInputSystem->OnPressed.on([&touched] { touched = true; });
 
   const glm::vec3 middle = footprintCentre(target, building, held.Rotation());
   std::vector<Guest> guests;
@@ -330,7 +333,10 @@ engine::Routine play(std::shared_ptr<Merge> merge) {
                     .discovered = discovered,
                     .over = over,
                     .overGift = footprintCentre(gift, building, held.Rotation()) + glm::vec3(0, 1, 0)}));
-  co_yield engine::Seconds{results.all > 1 ? kMomentOfMany : kMoment};
+  const engine::Wait moment([&touched, until = engine::frameTime().now + (results.all > 1 ? kMomentOfMany : kMoment)] {
+    return touched || engine::frameTime().now >= until;
+  });
+  co_yield moment;
 }
 
 }  // namespace

@@ -41,6 +41,12 @@ bool merging() {
   return top && top->Name() == "Merge";
 }
 
+// Whoever looks at somebody or something keeps it before his eyes.
+bool looksFreely() {
+  const GameController* top = ToDoList::Instance().Controller();
+  return !top || top->GetPriority() != GameController::INSPECT;
+}
+
 Pause nothing(At) { return {}; }
 Pause untilIdle(At) { return {false, idle}; }
 
@@ -266,8 +272,10 @@ Pause followCar(At at) {
   GameboardCameraSystem& camera = *at.root.GameboardCameraSystem;
   const auto home = named(at.root, at.param);
   if (!home) {
-    camera.StopFollowing();
-    return zoom<false>(at);
+    return {false, looksFreely, [&camera] {
+              camera.StopFollowing();
+              camera.SetExtraZoom(0, kBackSeconds, false);
+            }};
   }
   const auto view = [&story = at.story, sim = at.root.CitySim, tile = home->index]() -> engine::SceneObject* {
     const auto& all = sim->Agents();
@@ -283,7 +291,7 @@ Pause followCar(At at) {
   };
   return {false, seen, [view, &camera] {
             engine::SceneObject* car = view();
-            if (!car) return;
+            if (!car || !looksFreely()) return;
             RaiseAudio("Horn");
             camera.followTransform = engine::Ref<engine::SceneObject>(car);
             camera.SetExtraZoom(kCloser, kCloserSeconds, false);

@@ -177,7 +177,9 @@ TEST_F(QuestSteps, TheEyeGoesWithACarOfThatHouse) {
   found.then();
   ASSERT_TRUE(camera.followTransform);
   EXPECT_EQ(camera.extraZoomTarget(), 0.25f);
-  play(FOLLOW_CAR, true);
+  const QuestPause over = play(FOLLOW_CAR, true);
+  ASSERT_TRUE(until(over.until));
+  over.then();
   EXPECT_FALSE(camera.followTransform);
   EXPECT_EQ(camera.extraZoomTarget(), 0);
 
