@@ -1,7 +1,6 @@
 #include "game/city/complaints/complaint_system.h"
 
 #include "base/data/random.h"
-#include "game/city/board/footprint.h"
 #include "game/data/records/setting.h"
 
 namespace game {
@@ -109,24 +108,20 @@ ComplaintSystemCutOff::ComplaintSystemCutOff(const CitySession& session, Gameboa
 }
 
 void ComplaintSystemCutOff::look() {
+  std::map<int32_t, bool> landmarks;  // where they begin, and whether a road leads to any part
   for (const int32_t tile : board_.outingTargets) {
-    if (board_.GetOriginTile(TileCoordinates(tile)).index != tile) continue;  // a further part of it
     const TilePtr held = board_.Get(tile);
     const ProtoBuilding& building = ProtoBuilding::Find(session_.ProtoDB, held ? held->Id.value_or("") : "");
     if (building.ZoneData || building.OutingData.LootDrops.empty()) continue;  // a park is a joy without a road, too
-    const bool reached = hasRoad(tile, building);
+    bool& reached = landmarks[board_.GetOriginTile(TileCoordinates(tile)).index];
+    reached |= std::ranges::any_of(TileCoordinates::CardinalNeighbors, [&](const TileCoordinates& step) {
+      return board_.IsRoad(TileCoordinates(tile) + step);
+    });
+  }
+  for (const auto& [tile, reached] : landmarks) {
     if (reached && IsSad(tile)) remove(tile);
     if (!reached && !IsSad(tile)) add(tile);
   }
-}
-
-bool ComplaintSystemCutOff::hasRoad(int32_t tile, const ProtoBuilding& building) const {
-  const Footprint ground(building, board_.Get(tile)->Rotation);
-  for (int32_t i = 0; i < ground.size(); ++i) {
-    for (const TileCoordinates& step : TileCoordinates::CardinalNeighbors)
-      if (board_.IsRoad(TileCoordinates(tile) + ground.tile(i) + step)) return true;
-  }
-  return false;
 }
 
 }  // namespace game

@@ -65,7 +65,6 @@ class ComplaintSystemCutOff final : public ComplaintSystem {
 
  private:
   void look();
-  bool hasRoad(int32_t tile, const ProtoBuilding& building) const;
   const GameboardModel& board_;
 };
 

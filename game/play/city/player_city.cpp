@@ -106,13 +106,22 @@ static std::optional<ClearSight::Watch> watched(const ModelRoot& root) {
   for (const auto* looked : {&input.inspectCar, &input.inspectCitizen}) {
     if (const auto somebody = looked->Value()) return ClearSight::Watch{somebody->Sample().position};
   }
+  constexpr float kHalfHouse = 0.4f, kDoors = 0.8f;  // tiles
+  const engine::SceneObject* house =
+      input.inspectCoords.Value() && root.ShownBoard
+          ? root.ShownBoard->city.GetBuilding(root.GameboardModel->GetOriginTile(*input.inspectCoords.Value()))
+          : nullptr;
+  if (house) {
+    const glm::vec3 place = house->transform().position();
+    return ClearSight::Watch{{place.x, place.z}, kHalfHouse, kDoors};
+  }
   if (const auto followed = root.GameboardCameraSystem->followTransform) {
     const glm::vec3 place = followed->transform().position();
     return ClearSight::Watch{{place.x, place.z}};
   }
   const glm::vec2 eye = root.GameboardCameraSystem->FocusPoint.Value(), focus = glm::floor(eye);
-  constexpr double kAdmired = 3;                                     // seconds
-  constexpr float kBefore = 0.8f, kHalfHouse = 0.4f, kDoors = 0.8f;  // tiles
+  constexpr double kAdmired = 3;   // seconds
+  constexpr float kBefore = 0.8f;  // tiles
   const auto newest = root.ShownBoard ? root.ShownBoard->city.newest() : std::nullopt;
   if (newest && engine::frameTime().now < newest->whole + kAdmired) {
     const glm::vec2 place(newest->place.x, newest->place.z);
