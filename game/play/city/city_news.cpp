@@ -141,6 +141,8 @@ class OpenLand {
       co_yield celebrated;
       co_yield engine::Seconds{kAdmired};  // now he looks at the house itself
     }
+    // He may have opened it meanwhile, or be away.
+    if (!root.LandSubdivisionSystem->IsActiveSign(sign.ToTileCoordinates().index)) co_return;
     RaiseAudio("SubdivisionReady");
     const auto show = [&eye = *root.GameboardCameraSystem, sign] {
       eye.LookAtMe({static_cast<float>(sign.X) + 0.5f, static_cast<float>(sign.Z) + 0.5f}, 0.5f);
