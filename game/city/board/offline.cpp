@@ -1,13 +1,10 @@
 // A city earns while the game is closed, and others leave their marks in it.
 #include "base/tasks/clock.h"
 #include "game/city/board/gameboard_model.h"
-#include "game/data/progress/buff_helper.h"
-#include "game/transactions/actions/bank_tap_to_collect_currency.h"
 #include "game/transactions/actions/collect_bank.h"
 #include "game/transactions/actions/consume_city_visits.h"
 #include "game/transactions/actions/visit_text.h"
 #include "game/transactions/processor/client_transaction_processor.h"
-#include "game/transactions/processor/detached.h"
 #include "sdk/tasks/logging/log.h"
 #include "sdk/tasks/task.h"
 
@@ -16,28 +13,6 @@ namespace game {
 namespace {
 using Log = sdk::Log<GameboardModel>;
 base::OffsetDate now() { return base::OffsetDate::utc(base::utcNow()); }
-
-// As long as the player has to fetch his coins himself, those of a night wait for him on the roofs, as many as his
-// purse can take.
-std::vector<ModifyTapToCollectBankAction> onRoofs(const GameboardModel& board, const IProtoDatabase& db,
-                                                  const base::OffsetDate& now) {
-  const std::string coin = PlayerBlob::Inventory_Gold_ID;
-  int32_t room = BuffHelper::GetMaxGold(db, *board.Blob()) - board.Blob()->GetInventoryAmount(coin);
-  for (const auto& [tile, waiting] : board.City()->TapToCollect) room -= waiting->Payload.valueOr(coin, 0);
-  const int32_t earned = std::min(CollectBank::GetEarned(*board.City(), now).valueOr(coin, 0), room);
-  std::vector<ModifyTapToCollectBankAction> shares;
-  for (const ZoneType zone : {ZoneType::HOME, ZoneType::SHOP}) {
-    for (const int32_t tile : board.GetTilesByType(zone)) {
-      const TileCoordinates at(tile);
-      if (!board.constructing.contains(tile)) shares.push_back({at.x, at.y, {{coin, 0}}});
-    }
-  }
-  const auto roofs = static_cast<int32_t>(shares.size());
-  for (int32_t i = 0; i < roofs; ++i)
-    shares[static_cast<size_t>(i)].Payload[0].Amount = earned / roofs + (i < earned % roofs ? 1 : 0);
-  std::erase_if(shares, [](const auto& share) { return share.Payload[0].Amount <= 0; });
-  return shares;
-}
 }  // namespace
 
 void GameboardModel::BankGoldOffline() {
@@ -55,14 +30,7 @@ base::Task<> GameboardModel::comeBack(std::string cityId) {
 base::Task<> GameboardModel::bankGoldOffline(std::string cityId) {
   const base::OffsetDate last = city_->LastBankTime.Value(), timestamp = now();
   const bool away = last != base::OffsetDate() && (timestamp - last).ticks > OfflineCollectMinimumDuration.ticks;
-  if (!away) co_return;
-  if (!CollectBank::AnythingToCollect(protoDB_, *blob_, *city_, timestamp)) {
-    if (auto shares = onRoofs(*this, protoDB_, timestamp); !shares.empty())
-      CommitDetached(session_.Processor,
-                     std::make_shared<BankTapToCollectCurrency>(
-                         cityId, std::move(shares), BankTapToCollectCurrency::CollectReason::NORMAL, timestamp));
-    co_return;
-  }
+  if (!away || !CollectBank::AnythingToCollect(protoDB_, *blob_, *city_, timestamp)) co_return;
   if (flag("offlinecollect") > 0 && !OfflineEarningsFound.empty()) {
     offlineEarningsWait_ = true;
     OfflineEarningsFound.raise(cityId);

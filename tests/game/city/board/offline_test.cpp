@@ -1,7 +1,6 @@
 #include <gtest/gtest.h>
 
 #include "base/tasks/clock.h"
-#include "game/data/progress/buff_helper.h"
 #include "game/data/records/loot.h"
 #include "tests/kit/district/district.h"
 
@@ -11,13 +10,13 @@ namespace {
 using kit::District;
 
 struct Away : District {
-  explicit Away(base::TimeSpan away, bool asks, const char* earns = "Cone")
+  explicit Away(base::TimeSpan away, bool asks)
       : District({"H#S"}, [](ContentMaker& content) {
           for (const char* id : {"Coin", "Cone"}) content.add<ProtoCityItem>(id);
         }) {
     PlayerBlob& blob = device.Blob();
     CityData& mine = *blob.Cities["0"];
-    mine.AverageCurrencyPerHour.Set(earns, 100);
+    mine.AverageCurrencyPerHour.Set("Cone", 100);
     mine.LastBankTime.SetValue(base::OffsetDate::utc(base::utcNow()).plus(base::TimeSpan{-away.ticks}));
     blob.Flags.Set("offlinecollect", asks);
     device.Processor().InitializeLastProcessedChecksum();
@@ -40,22 +39,6 @@ TEST(Offline, PaysWhatTheCityHasEarnedMeanwhile) {
     city.board.BankGoldOffline();
     EXPECT_EQ(city.cones(), paid) << seconds;
     EXPECT_EQ(told, paid) << seconds;
-  }
-}
-
-// A newcomer has to fetch his coins himself: they wait for him where he can touch them, once, and no more than he can
-// take.
-TEST(Offline, LeavesCoinsOnTheRoofsOfANewcomer) {
-  for (const double seconds : {290.0, 3600.0, 1e7}) {
-    Away mine(base::TimeSpan::exact(seconds), true, "Coin");
-    const PlayerBlob& save = mine.device.Blob();
-    const int32_t held = save.GetInventoryAmount("Coin"), room = BuffHelper::GetMaxGold(mine.db, save) - held;
-    mine.Show();
-    mine.city.OnResumed();
-    int32_t left = 0;
-    for (const auto& [tile, waiting] : save.Cities["0"]->TapToCollect) left += waiting->Payload.valueOr("Coin", 0);
-    EXPECT_EQ(left, seconds < 300 ? 0 : std::min(static_cast<int32_t>(seconds / 36), room)) << seconds;
-    EXPECT_EQ(save.GetInventoryAmount("Coin"), held) << seconds;
   }
 }
 
