@@ -212,6 +212,30 @@ TEST_F(Merging, FiveBecomeThree) {
   EXPECT_EQ(told, (std::vector<std::string>{"pickup city 1", "merge 5 1", "apply - 5"}));
 }
 
+TEST_F(Merging, TheNextHouseIsLiftedWhileTheLastOneTakesItsPaint) {
+  constexpr TileCoordinates kNext(-5, 2);
+  std::vector<ModifyCityAction> pair;
+  for (int32_t x = -7; x < -5; ++x) pair.push_back({x, 0, std::make_shared<TileData>("BuildingHomeBasic_0", x + 100)});
+  root->TransactionProcessor->CommitAsync(std::make_shared<ModifyCity>(root->GameboardModel->CityId.Value(), pair))
+      .value();
+  root->LocalPlayerInfo->Blob.Inventory.Set("Coin", 900);
+  beyondLessons();
+  root->BuildModeModel->TargetBuilding = BuildModeModel::Focus{{-7, 0}, nullptr};
+  ShowMerge();
+  stage.frames(30);
+  ASSERT_TRUE(MergeHandleViewModel::Active());
+  root->GameboardInputSystem->OnClick.raise({-6, 0});
+  for (int frame = 0; frame < 240 && !MergeHandleViewModel::Active()->IsMerging(); ++frame) stage.frame();
+  root->GameboardInputSystem->PointerPressed(kNext, {});
+  for (int frame = 0; frame < 45; ++frame) {  // alone, the paint takes longer
+    root->GameboardInputSystem->PointerHeld();
+    stage.frame();
+  }
+  const MergeHandleViewModel* held = MergeHandleViewModel::Active();
+  ASSERT_TRUE(held && !held->IsMerging());
+  EXPECT_EQ(held->Held().Origin(), kNext);
+}
+
 TEST_F(Merging, AGiftIsCountedOnce) {
   root->BuildModeModel->TargetBuilding =
       BuildModeModel::Focus{{-5, -1}, std::make_shared<TileData>("BuildingPark_0", 7)};
