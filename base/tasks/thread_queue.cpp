@@ -6,6 +6,7 @@
 #include <thread>
 
 #include "base/tasks/pool.h"
+#include "base/tasks/without_queue.h"
 
 namespace base {
 namespace {
@@ -124,6 +125,11 @@ LoopQueue::~LoopQueue() {
 void LoopQueue::adopt() {
   ownLoop = weak_from_this();
   ownLoopAddress = this;
+}
+
+WithoutQueue::WithoutQueue() : kept_(ownLoopAddress ? ownLoop.lock() : nullptr) { ownLoopAddress = nullptr; }
+WithoutQueue::~WithoutQueue() {
+  if (kept_) kept_->adopt();
 }
 
 void LoopQueue::post(Job job) {

@@ -345,6 +345,7 @@ void Session::OnPaused(bool paused) {
   parts_->messages->CheckLaunchReason();
   if (!stands) return;
   parts_->city.OnResumed();
+  if (const QuestStory* story = QuestStory::Instance()) story->BeginDay();
   parts_->startStats.LogSessionStartStatsSafe();
 }
 

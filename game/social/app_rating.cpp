@@ -1,5 +1,6 @@
 #include "game/social/app_rating.h"
 
+#include "base/data/hold.h"
 #include "base/tasks/clock.h"
 #include "base/tasks/life.h"
 #include "base/text/number.h"
@@ -112,12 +113,15 @@ class AppRatingViewModel final : public ScreenModel {
  private:
   base::Task<> submitStars() {
     sending_ = true;
+    base::Hold once([self = engine::Ref<AppRatingViewModel>(this)] {
+      if (self) self->sending_ = false;
+    });
     const int32_t stars = rating_ + 1;
     if (rating_ == kNoStar) Log::Error("Rating should never be higher than 5!");
     const auto committing =
         ModelRoot::Instance().TransactionProcessor->CommitAsync(std::make_shared<AppRating>(platform, version, now()));
     const TransactionResultPtr kept = co_await base::within(life_, committing);
-    sending_ = false;
+    once.release();
     if (kept->IsSuccess())
       TrackCount(
           {.counter = "dialog", .kingdom = "rating_prompt_dialog", .phylum = "rating_prompt_submit", .value = stars});

@@ -95,9 +95,9 @@ auto CallbackOrLogErrors(const Task<T>& task, Logger& logger, std::string logged
   return chain;
 }
 
-// For tasks of a Result: one that reports failure is logged, skips the callback and counts as an ordinary end.
+// For tasks of a Result: one that reports failure is logged, skips the callback and ends as a `false`.
 template <class R, class F>
-Task<> CallbackOrLogIfUnsuccessful(const Task<R>& task, Logger& logger, std::string loggedIfErrors, F successful) {
+Task<bool> CallbackOrLogIfUnsuccessful(const Task<R>& task, Logger& logger, std::string loggedIfErrors, F successful) {
   static_assert(std::is_base_of_v<Result<>, R>);
   const Task<bool> successes =
       CallbackOrLogErrors(task, logger, loggedIfErrors, [&logger, loggedIfErrors](const Task<R>& ended) {
@@ -108,11 +108,12 @@ Task<> CallbackOrLogIfUnsuccessful(const Task<R>& task, Logger& logger, std::str
         }
         return success;
       });
-  const Task<> chain = [](Task<R> task, Task<bool> successes, F successful) -> Task<> {
+  const Task<bool> chain = [](Task<R> task, Task<bool> successes, F successful) -> Task<bool> {
     const bool success = co_await successes.inlined();
-    if (!success) co_return;
+    if (!success) co_return false;
     const auto called = Callback(task, std::move(successful));
     co_await called.inlined();
+    co_return true;
   }(task, successes, std::move(successful));
   chain.onEnd([chain] { (void)chain.errors(); });
   return chain;

@@ -4,6 +4,7 @@
 #include <coroutine>
 
 #include "base/tasks/pool.h"
+#include "base/tasks/without_queue.h"
 #include "sdk/forms/continuations.h"
 #include "sdk/forms/work_line.h"
 
@@ -15,11 +16,14 @@ auto ContinueWithGeneric(const Task<T>& task, F continuationFunction) {
   return Callback(task, std::move(continuationFunction));
 }
 
-// `co_await SynchronizationContextRemover()`: what follows, and all its waits, belong to no thread any more.
+// `co_await SynchronizationContextRemover()`: what follows runs on at once, and after its next wait on the pool.
 struct SynchronizationContextRemover {
   SynchronizationContextRemover GetAwaiter() const { return *this; }
   bool IsCompleted() const { return !base::MainThread::exists() || !base::MainThread::isCurrent(); }
-  void OnCompleted(base::Job continuation) const { base::Pool::post(std::move(continuation)); }
+  void OnCompleted(base::Job continuation) const {
+    const base::WithoutQueue away;
+    continuation();
+  }
   void GetResult() const {}
 
   bool await_ready() const { return IsCompleted(); }

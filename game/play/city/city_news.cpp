@@ -14,6 +14,7 @@
 #include "game/data/records/city.h"
 #include "game/data/save/player_blob.h"
 #include "game/data/schedule/timeline.h"
+#include "game/play/board/gameboard_input_system.h"
 #include "game/play/city/city_life.h"
 #include "game/play/markers/guitar_pick.h"
 #include "game/play/markers/tap_target.h"
@@ -83,7 +84,7 @@ void bringIntoPicture(const ModelRoot& root, const SceneObject& building) {
   GameboardCameraSystem& eye = *root.GameboardCameraSystem;
   const engine::Camera* camera = UIContext::Instance().CityCamera.get();
   if (!camera || eye.IsTaken() || eye.IsCameraLockedForFTUE() || root.BuildModeModel->IsBuildPanel.Value() ||
-      CityCovered().held() || engine::frameTime().now <= eye.PresentsUntil)
+      root.GameboardInputSystem->Inspecting() || CityCovered().held() || engine::frameTime().now <= eye.PresentsUntil)
     return;
   const float beside = std::abs(camera->worldToViewport(building.transform().position()).x - 0.5f);
   if (beside < kWhole || beside > kSeen) return;

@@ -113,23 +113,43 @@ engine::Routine HotAirBalloon::makeWay(engine::Ref<HotAirBalloon> self) {
     const float step = static_cast<float>(engine::frameTime().delta) / kSeconds;
     const float next = std::clamp(CityCovered().held() ? size - step : size + step, kFolded, 1.0f);
     for (const auto& part : {self->Balloon, self->Glider}) {
-      if (part && next != size) part->transform().setLocalScale(glm::vec3(next));
+      if (part && (size < 1 || next < 1)) part->transform().setLocalScale(glm::vec3(next));
     }
     size = next;
     co_yield engine::NextFrame{};
   }
 }
 
+// Its outline on the interface, from where it hangs there.
+static engine::Box outline(const SceneObject& balloon, const engine::Transform& hangs) {
+  const glm::vec2 from(placeOnInterface(hangs.object()));
+  engine::Box box;
+  balloon.each<engine::MeshFilter>(
+      [&](const engine::MeshFilter& part) {
+        if (!part.mesh()) return;
+        const engine::Bounds& bounds = part.mesh()->bounds();
+        for (int corner = 0; corner < 8; ++corner) {
+          const glm::vec3 at = glm::mix(bounds.low, bounds.high, glm::vec3(corner & 1, corner >> 1 & 1, corner >> 2));
+          const glm::vec3 away = part.transform().toWorld(at) - hangs.position();
+          const glm::vec2 seen = glm::vec2(placeOnInterface(hangs.object(), away)) - from;
+          box = {glm::min(box.low, seen), glm::max(box.high, seen)};
+        }
+      },
+      engine::Search::Active);
+  return box;
+}
+
 glm::vec3 HotAirBalloon::InSight(const glm::vec3& place, float seconds) {
-  constexpr float kHalf = 0.6f, kHaste = 2;  // tiles; of the way in a second
+  constexpr float kHaste = 3;  // of the way in a second
   const UIContext* context = ModelRoot::Current() ? ModelRoot::Current()->UIContext : nullptr;
-  if (!context || !context->CityCamera || !context->UICamera) return place;
+  if (!context || !context->CityCamera || !context->UICamera || !Balloon) return place;
   const engine::Camera& eye = *context->CityCamera;
   const glm::vec3 seen = eye.worldToScreen(place), part = eye.worldToViewport(place);
   const bool onScreen = part.z > 0 && part.x > 0 && part.x < 1 && part.y > 0 && part.y < 1;
-  const glm::vec2 at(context->UICamera->screenToWorld({glm::vec2(seen), 0})),
-      top(placeOnInterface(object(), eye.transform().up() * kHalf)), middle(placeOnInterface(object()));
-  const glm::vec2 wished = onScreen ? FreeRoom::Nearest(at, glm::vec2(glm::distance(top, middle))) - at : glm::vec2(0);
+  const glm::vec2 at(context->UICamera->screenToWorld({glm::vec2(seen), 0}));
+  const engine::Box box = outline(*Balloon, transform());
+  const glm::vec2 middle = at + box.centre();
+  const glm::vec2 wished = onScreen ? FreeRoom::Nearest(middle, box.size() * 0.5f) - middle : glm::vec2(0);
   beside_ = glm::mix(beside_, wished, 1 - std::exp(-kHaste * seconds));
   const glm::vec3 moved = context->UICamera->worldToScreen({at + beside_, 0});
   return eye.screenToWorld({glm::vec2(moved), seen.z});
@@ -271,7 +291,9 @@ engine::Routine HotAirBalloon::pop(engine::Ref<HotAirBalloon> self, std::string 
 
 engine::Routine HotAirBalloon::reactGlider(engine::Ref<HotAirBalloon> self) {
   co_yield ScaleAndFlashReact(self->Glider, self->tapReactGliderDuration, 1.5f);
-  if (self) self->canTap_ = true;
+  if (!self) co_return;
+  if (self->Glider) self->Glider->transform().setLocalScale(glm::vec3(1));  // it may have begun while folded
+  self->canTap_ = true;
 }
 
 void BalloonAction::OnInit(CritterState& state, engine::Transform& transform) const {

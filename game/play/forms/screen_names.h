@@ -21,8 +21,15 @@ namespace game::forms {
 
 // ---- what a row tells, and what it says when it is tapped ----
 using InspectMinigameViewModel = InspectRowViewModel;
-using InspectInfoTooltipViewModel = InspectTooltipViewModel;
 using InspectHappinessTooltipViewModel = InspectTooltipViewModel;
+class InspectInfoTooltipViewModel : public TooltipViewModel {  // a picture without words
+ public:
+  void SetIcon(std::string icon) { SetProperty(icon_, std::move(icon), "GetIcon"); }
+  const std::string& GetIcon() const { return icon_; }
+
+ private:
+  std::string icon_;
+};
 
 // ---- the store, the tools, and what is done each day ----
 using StorageHandleViewModel = StorageCellViewModel;

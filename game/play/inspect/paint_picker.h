@@ -21,6 +21,10 @@ class InspectCakeViewModel final : public ViewModelBase {
   void Forget() { palette_.clear(); }
   void Keep();  // what is chosen now
   void OnClose();
+  void onPaused(bool paused) override {  // he may not come back
+    if (paused) Keep();
+  }
+  void onQuitting() override { Keep(); }
 
   ContentState SelectedTab() const { return tab_; }
   void OnPaintTabPressed();

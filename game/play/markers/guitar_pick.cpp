@@ -97,8 +97,10 @@ void GuitarPick::LateTick() {
 }
 
 engine::Box GuitarPick::Reach() const {
+  constexpr float kHouse = 170;  // under its tip
   const glm::vec2 reach = KeepsInside * scale_, tip(transform().position());
-  return {tip + glm::vec2(-reach.x, std::min(reach.y, 0.0f)), tip + glm::vec2(reach.x, std::max(reach.y, 0.0f))};
+  return {tip + glm::vec2(-reach.x, reach.y > 0 ? -kHouse * scale_ : reach.y),
+          tip + glm::vec2(reach.x, std::max(reach.y, 0.0f))};
 }
 
 // The nearest is drawn last. Each moves itself one step at most before those that are farther, so they settle in a few

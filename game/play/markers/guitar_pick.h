@@ -43,7 +43,7 @@ class GuitarPick final : public engine::Component,
   bool IsWanted() const { return wanted_; }  // it is to be seen, if there is room
   float Depth() const { return depth_; }
   float FullScale() const { return scale_; }
-  engine::Box Reach() const;  // what `KeepsInside` says, on the interface
+  engine::Box Reach() const;  // what `KeepsInside` says, on the interface, and what it points at
   void SetLayer(const GameController& screen) { screens_.insert(&screen); }
 
   static GuitarPick& Spawn(std::string_view dialogId);  // the record names the template; throws NotFound

@@ -233,9 +233,10 @@ int32_t BuildToolCell::GetStored() const {
 void BuildToolCell::Take() {
   if (IsLocked()) {
     RaiseAudio("No");
+    constexpr float kAboveSheet = 118, kNextRow = 167;
     return mode == BuildModeType::STORAGE
-               ? Tooltip::Show(object(), {0, 90, 0}, "", "", "StorageEmpty")
-               : Tooltip::Show(object(), {0, 118, 0}, "", "", "ZoneLocked");  // above the sheet
+               ? Tooltip::Show(object(), {0, kAboveSheet + kNextRow, 0}, "", "", "StorageEmpty")
+               : Tooltip::Show(object(), {0, kAboveSheet, 0}, "", "", "ZoneLocked");
   }
   if (mode == BuildModeType::STORAGE) {
     if (auto* box = dynamic_cast<BuildModeViewModel*>(UIBinderBase::hostOf(object()))) box->OnStorageButton();

@@ -29,18 +29,30 @@ PlanningController::PlanningController(ModelRoot& root, std::string id, std::vec
 
 // The city can be touched, and the counters.
 void PlanningController::Initialize(engine::SceneObject&) {
-  for (const char* piece : stepAside_) HUDTween::Hide(piece);
-  const auto showPanel = [this] {  // the store has a panel of its own
-    HUDPanels::Show(root_.BuildModeModel->BuildMode.Value() == BuildModeType::STORAGE ? "Storage" : "BuildTip");
-  };
-  showPanel();
-  tool_ = root_.BuildModeModel->BuildMode.Changed.on(engine::safely(showPanel));
+  makeRoom();
+  tool_ = root_.BuildModeModel->BuildMode.Changed.on(engine::safely([this] { showPanel(); }));
   replaced_ = root_.GameboardModel->OnGameboardInitialized.on(engine::safely([this] { Forget(); }));
   enabledUI_.push_back(InputSystem::Instance().CatchAllObject);
   const UIContext& context = UIContext::Instance();
   for (const auto& part : {context.HUDRoot, context.GuitarPickRoot}) {
     if (part) enabledUI_.push_back(part);
   }
+}
+
+void PlanningController::makeRoom() {
+  for (const char* piece : stepAside_) HUDTween::Hide(piece);
+  showPanel();
+}
+
+// The store has a panel of its own.
+void PlanningController::showPanel() {
+  HUDPanels::Show(root_.BuildModeModel->BuildMode.Value() == BuildModeType::STORAGE ? "Storage" : "BuildTip");
+}
+
+// Whatever came over it, such as the morning's chest, has brought the pieces back.
+void PlanningController::Resume() {
+  PanelController::Resume();
+  makeRoom();
 }
 
 void PlanningController::Forget() {

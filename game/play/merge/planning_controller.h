@@ -17,6 +17,7 @@ void BringBoardAlong(const ModelRoot& root, engine::PointerEvent& finger);
 class PlanningController : public PanelController {
  public:
   void Exit() final;
+  void Resume() override;
 
  protected:
   // `stepAside`: pieces of the interface that make room.
@@ -35,6 +36,9 @@ class PlanningController : public PanelController {
   ModelRoot& root_;
 
  private:
+  void makeRoom();
+  void showPanel();
+
   const std::vector<const char*> stepAside_;
   int waiting_ = 1;  // the screen, and what is being carried out
   base::Subscription replaced_, tool_;

@@ -225,10 +225,13 @@ base::Task<> EnhancementContentViewModel::completeProject() {
   };
   struct Once {
     engine::Ref<EnhancementContentViewModel> offer;
+    decltype(stand)& keeps;
+    bool leaves = false;  // with the numbers that it shows
     ~Once() {
       if (offer) offer->completing_ = false;
+      if (!leaves) keeps(false);
     }
-  } const once{self};
+  } once{self, stand};
   completing_ = true;
   stand(true);
   root().GameboardModel->Banking.raise();
@@ -237,7 +240,7 @@ base::Task<> EnhancementContentViewModel::completeProject() {
       std::make_shared<CompleteProject>(schedule_->id, project.id, base::OffsetDate::utc(base::utcNow())));
   const TransactionResultPtr result = co_await committing;
   paused.release();
-  if (!result || !result->IsSuccess() || !ModelRoot::Current()) co_return stand(false);
+  if (!result || !result->IsSuccess() || !ModelRoot::Current()) co_return;
   TrackCount(
       {.counter = "hud_click",
        .kingdom = "project",
@@ -246,7 +249,8 @@ base::Task<> EnhancementContentViewModel::completeProject() {
        .family = project.id,
        .genus = std::to_string(DailyTaskHelper::CalculateCityScore(*root().ProtoDB, root().LocalPlayerInfo->Blob)),
        .value = project.GoldCost});
-  dialog ? dialog->Close() : stand(false);
+  once.leaves = static_cast<bool>(dialog);
+  if (dialog) dialog->Close();
   ShowProjectComplete(project);
 }
 

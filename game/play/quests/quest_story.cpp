@@ -81,8 +81,13 @@ int32_t coinsOf(const ProtoQuest& quest) {
   return coins;
 }
 
-// A tutorial would swallow a scene that comes meanwhile.
+// A tutorial would swallow a scene that comes meanwhile; and whoever looks at somebody keeps his eye there.
 engine::Wait untilHeard(const ProtoQuestSequence& step) {
+  if (step.type == ProtoQuestSequenceType::FOLLOW_CAR || step.type == ProtoQuestSequenceType::FOCUS_TILE)
+    return engine::Wait([] {
+      const GameController* top = ToDoList::Instance().Controller();
+      return !top || top->GetPriority() != GameController::INSPECT;
+    });
   const bool speaks =
       step.type == ProtoQuestSequenceType::ADVISOR_SCENE || step.type == ProtoQuestSequenceType::ANNOUNCE;
   return engine::Wait([speaks] { return !speaks || !ToDoList::OuterInstance().Controller(); });
@@ -156,6 +161,7 @@ void QuestStory::Begin() {
   root_.GameboardCameraSystem->HeldByTutorial = [] { return Instance() && Instance()->HoldsCamera(); };
   restoreGates();
   recallUntold();
+  BeginDay();
   startIntro();  // of the quest that the player has come to
 }
 
@@ -458,7 +464,8 @@ void QuestStory::flyRewards(const ProtoQuest& quest) {
   const QuestViewModel* card = QuestViewModel::Instance();
   const auto anchor = card ? card->DooberAnchor : engine::Ref<engine::SceneObject>();
   int32_t coins = coinsOf(quest);
-  const bool isLate = std::exchange(recalled_, false);  // he may have spent some of them before he left
+  const bool isLate = recalled_;  // he may have spent some of them before he left
+  recalled_ = recalled_ && completePending_;
   // Only what has found room flies, or the counter would seem to pay the rest back.
   if (isLate || FilledThePurse(root_, quest)) {
     const char* coin = PlayerBlob::Inventory_Gold_ID;
@@ -522,6 +529,17 @@ void QuestStory::RefreshDailyTasks() const {
   if (root_.GameboardModel->visiting()) return;
   CommitDetached(root_.TransactionProcessor,
                  std::make_shared<game::RefreshDailyTasks>(base::OffsetDate::utc(base::utcNow())));
+}
+
+// Where yesterday still owes him something, the sheet of the tasks pays that first.
+void QuestStory::BeginDay() const {
+  constexpr double kDay = 24 * 60 * 60;
+  const PlayerBlob& save = root_.LocalPlayerInfo->Blob;
+  const auto now = base::OffsetDate::utc(base::utcNow());
+  if (save.DailyTasks.empty() || (now - save.DailyTaskStartTime.Value()).totalSeconds() < kDay) return;
+  const bool all =
+      std::ranges::all_of(save.DailyTasks, [](const auto& task) { return task && task->Collected.Value(); });
+  if (CompletedTasks(save).empty() && (!all || save.DailyTasksRewardCollected.Value())) RefreshDailyTasks();
 }
 
 // ---- a reminder ----------------------------------------------------------------------------------------------------

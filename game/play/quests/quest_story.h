@@ -50,6 +50,7 @@ class QuestStory {
   bool CutShort() const { return completePending_ || introWaits_; }  // the player is ahead of what is told
   void Complete(const ProtoQuest& quest);
   void RefreshDailyTasks() const;
+  void BeginDay() const;  // he has come back, and may do the first of its tasks before he has read them
 
  private:
   void goalReached(const ProtoQuest& quest);

@@ -80,9 +80,17 @@ void RewardCells::add(engine::SceneObject& anchor, const Original& original, Val
 void RewardCells::Show(engine::SceneObject& anchor, const std::vector<ProtoQuestReward>& rewards) const {
   for (engine::SceneObject* old : anchor.children()) engine::destroy(engine::Ref<engine::SceneObject>(old));
   const IProtoDatabase& db = *ModelRoot::Instance().ProtoDB;
+  int32_t purse = 0;  // one sum, also of several quests that ended together
+  for (const ProtoQuestReward& reward : rewards) {
+    const auto* buff = db.GetDataByTypeAndId<ProtoBuff>(reward.buffId);
+    if (buff) purse = base::sum(purse, LargerPurse(*buff));
+  }
   for (const ProtoQuestReward& reward : rewards) {
     if (reward.coinAmount > 0) add<QuestRewardCellItem>(anchor, Coin, reward.coinAmount);
-    if (const auto* buff = db.GetDataByTypeAndId<ProtoBuff>(reward.buffId)) ShowRoom(anchor, *buff);
+    if (const auto* buff = db.GetDataByTypeAndId<ProtoBuff>(reward.buffId)) {
+      if (LargerPurse(*buff) > 0 && purse > 0) add<QuestRewardCellItem>(anchor, Purse, std::exchange(purse, 0));
+      showZones(anchor, *buff);
+    }
     if (db.GetDataByTypeAndId<ProtoBuilding>(reward.buildingId))
       add<QuestRewardCellBuilding>(anchor, Building, reward.buildingId);
     if (!reward.subdivisionId.empty()) add<QuestRewardCellBuilding>(anchor, Land, reward.subdivisionId);
@@ -91,6 +99,10 @@ void RewardCells::Show(engine::SceneObject& anchor, const std::vector<ProtoQuest
 
 void RewardCells::ShowRoom(engine::SceneObject& anchor, const ProtoBuff& buff) const {
   if (const int32_t coins = LargerPurse(buff); coins > 0) add<QuestRewardCellItem>(anchor, Purse, coins);
+  showZones(anchor, buff);
+}
+
+void RewardCells::showZones(engine::SceneObject& anchor, const ProtoBuff& buff) const {
   base::OrderedMap<ZoneType, int32_t> room;
   for (const ProtoBuffEffectGeneral& effect : buff.TileData) {
     if (effect.Type != BuffType::ZONE_CAP || effect.Amount <= 0 || !effect.Tile) continue;

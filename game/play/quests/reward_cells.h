@@ -57,6 +57,7 @@ struct RewardCells {
   void ShowRoom(engine::SceneObject& anchor, const ProtoBuff& buff) const;  // beside what stands there
 
  private:
+  void showZones(engine::SceneObject& anchor, const ProtoBuff& buff) const;
   template <class Cell, class... Values>
   void add(engine::SceneObject& anchor, const Original& original, Values&&... values) const;
 };

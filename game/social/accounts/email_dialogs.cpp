@@ -50,10 +50,10 @@ class EmailLoginViewModel final : public EntryViewModel {
   base::Task<> submit() {
     const std::string address = entered();
     if (address.empty()) co_return showError("EmptyEmailAddress");
-    setSending(true);
+    base::Hold sending = this->sending();
     const auto submitting = flow->SubmitIdentifier(address);
     const sdk::AttachResult result = co_await base::within(life_, submitting);
-    setSending(false);
+    sending.release();
     if (result.IsSuccessful()) co_return Answer(address);
     const auto failure = result.ErrorInfo();
     const auto* info = std::get_if<sdk::LoginErrorInfo>(&failure->Error);
@@ -66,8 +66,9 @@ class EmailLoginViewModel final : public EntryViewModel {
     const bool hasFailed = cause && cause->Error.as<sdk::IdentityServiceError>();
     showError(info->LoginError == SecuringCanceledLogin && !hasFailed ? ""
               : info->LoginError == InvalidEmailAddress               ? "InvalidEmailAddress"
-              : info->LoginError == AuthMethodAlreadyAttached         ? "EmailAddressAlreadyUsed"
-                                                                      : "GenericError");
+              : info->LoginError == AuthMethodAlreadyAttached && kind == EmailEntry::ChangeEmail
+                  ? "EmailAddressAlreadyUsed"
+                  : "GenericError");
     if (aborting_) leave();
   }
   bool aborting_ = false;
@@ -112,15 +113,14 @@ class EmailVerifyViewModel final : public EntryViewModel {
   base::Task<> submit() {
     const std::string code = entered();
     if (code.empty()) co_return showError("EmptySecret");
-    setSending(true);
+    base::Hold sending = this->sending();
     const auto submitting = flow->SubmitCode(code);
     const auto result = co_await base::within(life_, submitting);
-    setSending(false);
+    sending.release();
     if (result.IsSuccessful()) co_return Answer(code);
     switch (result.ErrorInfo()->Error) {
       using enum sdk::AuthSecretError;
       case Invalid:
-      case Expired:  // the way out is the same: a new one
         co_return showError("InvalidSecret");
       case NotFound:
         co_return showError("AccountNotFound");
@@ -128,16 +128,18 @@ class EmailVerifyViewModel final : public EntryViewModel {
         co_return showError("InactiveAccount");
       case ServerInternal:
         co_return showError("InternalError");
-      default:
+      case Unknown:
         co_return showError("UnknownError");
+      default:  // given up, or too late: the button for a new one stands below
+        co_return showError("");
     }
   }
   base::Task<> resend() {
     showError("");
-    setSending(true);
+    base::Hold sending = this->sending();
     const auto asking = flow->ResendCode();
     const auto result = co_await base::within(life_, asking);
-    setSending(false);
+    sending.release();
     if (result.IsSuccessful() && InputField) InputField->setText("");  // it held the old one
     showError(result.IsSuccessful() ? kResent : "InternalError");
     NotifyPropertyChanged("GetCode");

@@ -1,6 +1,7 @@
 // A dialog with one field and something to send. What is refused stays in the field, with a word below that says why.
 #pragma once
 
+#include "base/data/hold.h"
 #include "base/tasks/life.h"
 #include "engine/scene/safely.h"
 #include "engine/ui/widgets/text_field.h"
@@ -42,7 +43,13 @@ class EntryViewModel : public QuestionModel<base::OptText> {
     for (const char* name : {"ErrorLocKey", "GetErrorState", "HasError", "HasNotice"}) NotifyPropertyChanged(name);
     if (!error_.empty() && input() && input()->object().active()) input()->invite();  // he goes on writing
   }
-  void setSending(bool sending) { SetProperty(sending_, sending, "IsSending"); }
+  // While it is held, no second one goes out.
+  base::Hold sending() {
+    SetProperty(sending_, true, "IsSending");
+    return base::Hold([self = engine::Ref<EntryViewModel>(this)] {
+      if (self) self->SetProperty(self->sending_, false, "IsSending");
+    });
+  }
   void leave() {
     if (const auto screen = Controller.lock()) screen->Close();
   }

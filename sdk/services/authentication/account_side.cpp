@@ -11,13 +11,12 @@ using flow::failedAttach;
 namespace {
 
 constexpr flow::Reaction kUpdateEmail[] = {
-    {Category::InvalidEmailAddress, LoginError::InvalidEmailAddress, "This is no mail address."},
-    {Category::AccountAlreadyExists, LoginError::AuthMethodAlreadyAttached, "Another account has this address."},
+    {Category::InvalidEmailAddress, LoginError::InvalidEmailAddress, ""},
+    {Category::AccountAlreadyExists, LoginError::AuthMethodAlreadyAttached, ""},
     {Category::RequestDenied, LoginError::RequestDenied, "Update Email failed - "},
     {Category::InvalidInstallCredentials, LoginError::InvalidInstallCredentials,
      "The install credentials are invalid or have been revoked."},
-    {Category::NoConnection, LoginError::Unknown, "Update Email failed - no Internet connection."},
-    {Category::Unknown, LoginError::Unknown, "Update Email failed."}};
+    {Category::Unknown, LoginError::Unknown, ""}};
 
 VerifyResult unverified(VerifyError error, base::OptText message = {}) {
   return VerifyResult::Error({error, std::move(message)});

@@ -27,14 +27,16 @@ PlayerIdService::Mappings playersIn(const Value& answer, const std::string& app)
 }  // namespace
 
 Task<Result<PlayerIdService::Mappings, TransportError>> PlayerIdService::GetPidsForPrimaryQids(std::vector<Qid> qids) {
-  const bool known = Preconditions::True(client_ && client_->HasUserAuth(), "No user session set for service calls.");
-  return GetPidsForPrimaryQids(known ? client_->Session() : nullptr, std::move(qids));
+  if (!Preconditions::True(client_ && client_->HasUserAuth(), "No user session set for service calls.")) {
+    return base::finished(
+        Result<Mappings, TransportError>::Error(TransportError::PreconditionFailed, "Precondition failed"));
+  }
+  return GetPidsForPrimaryQids(client_->Session(), std::move(qids));
 }
 
 Task<Result<PlayerIdService::Mappings, TransportError>> PlayerIdService::GetPidsForPrimaryQids(
     ServiceSessionPtr overrideSession, std::vector<Qid> qids) {
   using R = Result<Mappings, TransportError>;
-  Log<PlayerIdService>::Trace("PlayerIdService.GetPidsForPrimaryQids called.");
   const auto settings = client_ ? client_->Settings() : nullptr;
   const std::string app = settings ? settings->QorvaneAppId.value_or("") : "";
   const auto request = ServiceOperation<TransportError>(client_, WebMethod::Post, "playerId/get")
@@ -44,6 +46,7 @@ Task<Result<PlayerIdService::Mappings, TransportError>> PlayerIdService::GetPids
                            .with("appIds", std::vector{app})
                            .with("networkIds", qids);
   if (!request.allowed()) co_return R::Error(TransportError::PreconditionFailed, "Precondition failed");
+  Log<PlayerIdService>::Trace("PlayerIdService.GetPidsForPrimaryQids called.");
   const auto asking = request.sendJson();
   const JsonResult answer = co_await asking.inlined();
   if (!answer.IsSuccessful())

@@ -22,6 +22,8 @@ struct Connection {
     settings.ServiceTimeoutTimeSpan = kPatience;
     client = std::make_shared<sdk::ServiceClient>(web, settings.Build());
   }
+  Connection(const Connection&) = delete;
+  ~Connection() { dispatcher->Dispose(); }  // an answer that still waits in it holds the client, which holds it
 
   void login(const std::string& token, sdk::Pid player) {
     const auto session = std::make_shared<sdk::ServiceSession>(std::nullopt, player.ToQid(), sdk::Snid::QisGameAccount,

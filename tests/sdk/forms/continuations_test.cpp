@@ -105,6 +105,7 @@ TEST(Continuations, UnsuccessfulResultIsLoggedAndSkipsTheCallback) {
   EXPECT_EQ(log.take(), Lines{"ERROR Task 'save' has completed, but with unsuccessful result. Error=5, Message=full."});
   EXPECT_TRUE(bad.IsErrorChecked());
   EXPECT_EQ(runs, 0);
+  EXPECT_FALSE(CallbackOrLogIfUnsuccessful(base::finished(bad), service(), "save", TaskSource<bool>(), run).value());
   EXPECT_EQ(ending(CallbackOrLogIfUnsuccessful(base::finished(Result<>::Success()), service(), "save", run)), "done");
   EXPECT_EQ(runs, 1);
 }

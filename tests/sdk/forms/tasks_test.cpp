@@ -189,6 +189,21 @@ TEST(OldNamesOfTasks, LockOutlivesBrokenCreatorsAndLongQueues) {
   EXPECT_EQ(runs, 100'000);
 }
 
+TEST(OldNamesOfTasks, WhatFollowsTheRemoverRunsAtOnceAndBelongsToNoThread) {
+  std::thread::id at;
+  bool isOwn = true;
+  const auto run = [&]() -> Task<> {
+    co_await SynchronizationContextRemover();
+    at = std::this_thread::get_id();
+    isOwn = base::MainThread::isCurrent();
+  };
+  base::MainThread::adopt();
+  EXPECT_TRUE(run().done());
+  EXPECT_EQ(at, std::this_thread::get_id());
+  EXPECT_FALSE(isOwn);
+  EXPECT_TRUE(base::MainThread::isCurrent());
+}
+
 TEST(ExclusiveRuns, NothingThatWaitedRunsAfterTheEnd) {
   base::TaskSource<> first;
   int runs = 0;

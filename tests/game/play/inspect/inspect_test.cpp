@@ -187,6 +187,10 @@ TEST_F(Inspecting, KeepsThePaintThatWasChosenLast) {
   EXPECT_NE(paintOf(shop), chosen);  // it may still be another
   panel().OnRotateButton();
   EXPECT_EQ(paintOf(shop), chosen);  // turned, it is built anew
+  paints.OnPaintSelect(paints.GetPalettes().front());
+  paints.onPaused(true);  // he may never come back
+  EXPECT_EQ(paintOf(shop), paints.GetPalettes().front());
+  paints.OnPaintSelect(chosen);
   close();
   EXPECT_EQ(paintOf(shop), chosen);
   // Nothing of it is left for the next building that is looked at.

@@ -16,6 +16,7 @@
 #include "game/shell/local_player_info.h"
 #include "game/shell/words.h"
 #include "game/ui/context/free_room.h"
+#include "game/ui/context/place_over_city.h"
 #include "game/ui/pickups/flyoff.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "tests/kit/screens/played_city.h"
@@ -248,6 +249,31 @@ TEST_F(Markers, ABubbleLeavesItsPlaceToTheNameOfANewHouse) {
   stage.frames(60);
   EXPECT_FALSE(bubble.Content->activeSelf());
   stage.frames(120);
+  EXPECT_TRUE(bubble.Content->activeSelf());
+}
+
+TEST_F(Markers, ASumStandsBesideABubbleWhichWaitsBeforeASign) {
+  engine::SceneObject& post = engine::makeObject("Post");
+  GuitarPick& bubble = GuitarPick::Spawn("BuildingCollectGuitarPick");
+  bubble.Follow = bubble.Owner = engine::Ref<engine::SceneObject>(&post);
+  stage.frames(60);
+  const glm::vec2 tip(bubble.transform().position());
+  const engine::Box face{tip + glm::vec2(-30, 20), tip + glm::vec2(30, 70)};
+  auto& sum = SpawnFlyoff<FlyoffTextSimple>("ui/flyoff", post);
+  sum.riseCurve = engine::Curve::linear(45, 45);
+  sum.Initialize("CarTapFlyoff_Coin", 12);
+  stage.frames(20);
+  const glm::vec2 words(sum.transform().position());
+  EXPECT_FALSE(Meet({words - 20.0f, words + 20.0f}, face)) << words.x << " " << words.y;
+  EXPECT_TRUE(bubble.Content->activeSelf());
+
+  PlaceOverCity sign;
+  for (int i = 0; i < 30; ++i) {
+    sign.take(OverCity::Sign, face);
+    stage.frame();
+  }
+  EXPECT_FALSE(bubble.Content->activeSelf());
+  stage.frames(60);
   EXPECT_TRUE(bubble.Content->activeSelf());
 }
 

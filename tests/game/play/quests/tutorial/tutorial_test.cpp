@@ -86,8 +86,7 @@ TEST_F(Tutorial, IsNotPlayedAgainWhenTheSaveComesFromTheServer) {
   const ProtoFTUE* first = city.root->ProtoDB->GetDataByTypeAndId<ProtoFTUE>("ftue_rate_tip");
   save.Flags.Set(first->flag, 1);
   EXPECT_THROW(city.root->TransactionProcessor->InitializeLastProcessedChecksum(), base::Error);  // changed by hand
-  city.stage.frames(50, 0.1);  // he has been left in peace for a while
-  ASSERT_TRUE(runs());
+  ASSERT_TRUE(until([&] { return runs(); }));
   city.HearOut();
   ASSERT_TRUE(save.CompletedFTUEs.Contains(first->id));
   save.Deserialize(save.Serialize(), true);  // everything is gone for a moment
