@@ -345,7 +345,7 @@ void Session::OnPaused(bool paused) {
   parts_->messages->CheckLaunchReason();
   if (!stands) return;
   parts_->city.OnResumed();
-  if (const QuestStory* story = QuestStory::Instance()) story->BeginDay();
+  if (QuestStory* story = QuestStory::Instance()) story->BeginDay();
   parts_->startStats.LogSessionStartStatsSafe();
 }
 

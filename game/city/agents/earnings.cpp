@@ -124,9 +124,8 @@ bool CityEarnings::mayFetch() const {
 
 // One roof after the other, or nobody could see who gives what. A large town hurries.
 void CityEarnings::fetchNext() {
-  constexpr float kEach = 0.4f, kAll = 2.4f;
   if (!mayFetch()) return toFetch_.clear();  // the next look finds them again
-  fetchTime_ += std::min(kEach, kAll / static_cast<float>(toFetch_.size()));
+  fetchTime_ += fetchEach_;
   const TileCoordinates tile = toFetch_.front();
   toFetch_.pop_front();
   Collect(tile);
@@ -167,8 +166,11 @@ void CityEarnings::CheckAutoCollect() {
     if (std::ranges::any_of(needless, [&](std::string_view id) { return comes(id, waiting->Items().valueOr(id, 0)); }))
       toFetch_.emplace_back(tile);
   }
+  if (toFetch_.empty()) return;
+  constexpr float kEach = 0.4f, kAll = 2.4f;
+  fetchEach_ = std::min(kEach, kAll / static_cast<float>(toFetch_.size()));
   fetchTime_ = 0;
-  if (!toFetch_.empty()) fetchNext();
+  fetchNext();
 }
 
 void CityEarnings::Reset() {

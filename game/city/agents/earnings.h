@@ -71,7 +71,7 @@ class CityEarnings {
   float collectTime_ = 0;  // since the last banking
   float lookTime_ = 0;     // since the last look for gifts
   std::deque<TileCoordinates> toFetch_;
-  float fetchTime_ = 0;  // until the next of them
+  float fetchTime_ = 0, fetchEach_ = 0;  // until the next of them, and between two
   base::HoldCounter suspended_;
 };
 

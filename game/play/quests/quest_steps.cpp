@@ -41,12 +41,6 @@ bool merging() {
   return top && top->Name() == "Merge";
 }
 
-// Whoever looks at somebody or something keeps it before his eyes.
-bool looksFreely() {
-  const GameController* top = ToDoList::Instance().Controller();
-  return !top || top->GetPriority() != GameController::INSPECT;
-}
-
 Pause nothing(At) { return {}; }
 Pause untilIdle(At) { return {false, idle}; }
 
@@ -272,7 +266,7 @@ Pause followCar(At at) {
   GameboardCameraSystem& camera = *at.root.GameboardCameraSystem;
   const auto home = named(at.root, at.param);
   if (!home) {
-    return {false, looksFreely, [&camera] {
+    return {false, LooksFreely, [&camera] {
               camera.StopFollowing();
               camera.SetExtraZoom(0, kBackSeconds, false);
             }};
@@ -291,7 +285,7 @@ Pause followCar(At at) {
   };
   return {false, seen, [view, &camera] {
             engine::SceneObject* car = view();
-            if (!car || !looksFreely()) return;
+            if (!car || !LooksFreely()) return;
             RaiseAudio("Horn");
             camera.followTransform = engine::Ref<engine::SceneObject>(car);
             camera.SetExtraZoom(kCloser, kCloserSeconds, false);
@@ -357,6 +351,11 @@ QuestPause PlayStep(ProtoQuestSequenceType type, const QuestMoment& moment) {
   if (static_cast<size_t>(type) >= std::size(kSteps)) return {};  // of a newer game
   const auto& step = kSteps[static_cast<size_t>(type)];
   return moment.intro ? step.intro(moment) : step.outro(moment);
+}
+
+bool LooksFreely() {
+  const GameController* top = ToDoList::Instance().Controller();
+  return !top || top->GetPriority() != GameController::INSPECT;
 }
 
 bool IsGate(Step type) {

@@ -28,7 +28,8 @@ struct QuestPause {
 };
 
 QuestPause PlayStep(ProtoQuestSequenceType type, const QuestMoment& moment);
-bool IsGate(ProtoQuestSequenceType type);                           // shuts or opens what stays so over several quests
+bool LooksFreely();                        // else he keeps somebody or something before his eyes
+bool IsGate(ProtoQuestSequenceType type);  // shuts or opens what stays so over several quests
 void LookAtPlace(const ModelRoot& root, const std::string& place);  // a named one; without it the eye only lets go
 
 }  // namespace game

@@ -84,10 +84,7 @@ int32_t coinsOf(const ProtoQuest& quest) {
 // A tutorial would swallow a scene that comes meanwhile; and whoever looks at somebody keeps his eye there.
 engine::Wait untilHeard(const ProtoQuestSequence& step) {
   if (step.type == ProtoQuestSequenceType::FOLLOW_CAR || step.type == ProtoQuestSequenceType::FOCUS_TILE)
-    return engine::Wait([] {
-      const GameController* top = ToDoList::Instance().Controller();
-      return !top || top->GetPriority() != GameController::INSPECT;
-    });
+    return engine::Wait(LooksFreely);
   const bool speaks =
       step.type == ProtoQuestSequenceType::ADVISOR_SCENE || step.type == ProtoQuestSequenceType::ANNOUNCE;
   return engine::Wait([speaks] { return !speaks || !ToDoList::OuterInstance().Controller(); });
@@ -129,7 +126,8 @@ QuestStory::QuestStory(const ModelRoot& root, engine::SceneObject& host) : root_
 
 QuestStory::~QuestStory() {
   following_.end();
-  for (engine::RoutineRef* routine : {&waiting_, &beginning_, &ending_, &reminding_, &counting_}) routine->stop();
+  for (engine::RoutineRef* routine : {&waiting_, &beginning_, &ending_, &reminding_, &counting_, &newDay_})
+    routine->stop();
   LootTables::Withheld.clear();
   if (instance() == this) instance() = nullptr;
 }
@@ -532,14 +530,29 @@ void QuestStory::RefreshDailyTasks() const {
 }
 
 // Where yesterday still owes him something, the sheet of the tasks pays that first.
-void QuestStory::BeginDay() const {
+bool QuestStory::isDayOver() const {
   constexpr double kDay = 24 * 60 * 60;
   const PlayerBlob& save = root_.LocalPlayerInfo->Blob;
   const auto now = base::OffsetDate::utc(base::utcNow());
-  if (save.DailyTasks.empty() || (now - save.DailyTaskStartTime.Value()).totalSeconds() < kDay) return;
+  if (save.DailyTasks.empty() || (now - save.DailyTaskStartTime.Value()).totalSeconds() < kDay) return false;
   const bool all =
       std::ranges::all_of(save.DailyTasks, [](const auto& task) { return task && task->Collected.Value(); });
-  if (CompletedTasks(save).empty() && (!all || save.DailyTasksRewardCollected.Value())) RefreshDailyTasks();
+  return CompletedTasks(save).empty() && (!all || save.DailyTasksRewardCollected.Value());
+}
+
+void QuestStory::BeginDay() {
+  if (isDayOver() && !newDay_.running()) newDay_ = host_.start(beginDay());
+}
+
+// He may have begun it on another device: new tasks would take away what he did there.
+engine::Routine QuestStory::beginDay() {
+  const auto pulling = root_.TransactionProcessor->PullAsync();
+  const engine::Wait ended([pulling] { return pulling.ended(); });
+  co_yield ended;
+  using enum PullResultType;
+  const bool agrees = pulling.done() && pulling.value().ResultType != Exception &&
+                      pulling.value().ResultType != RemoteBlobRequiresClientUpgrade;
+  if (agrees && isDayOver()) RefreshDailyTasks();
 }
 
 // ---- a reminder ----------------------------------------------------------------------------------------------------

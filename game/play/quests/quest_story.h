@@ -50,7 +50,7 @@ class QuestStory {
   bool CutShort() const { return completePending_ || introWaits_; }  // the player is ahead of what is told
   void Complete(const ProtoQuest& quest);
   void RefreshDailyTasks() const;
-  void BeginDay() const;  // he has come back, and may do the first of its tasks before he has read them
+  void BeginDay();  // he has come back, and may do the first of its tasks before he has read them
 
  private:
   void goalReached(const ProtoQuest& quest);
@@ -68,6 +68,8 @@ class QuestStory {
   engine::Routine admire();
   engine::Routine outro(const ProtoQuest& quest);
   void flyRewards(const ProtoQuest& quest);
+  bool isDayOver() const;
+  engine::Routine beginDay();
   void remind();
   engine::Routine remindOfTool();
   void countWhatIsThere(const ProtoQuest& quest) const;
@@ -90,7 +92,7 @@ class QuestStory {
   std::string introduced_;
   std::shared_ptr<base::Hold> frozen_;  // the counters, until the gifts have landed
   std::weak_ptr<bool> flight_;          // of the last coins, until they are seen in the purse
-  engine::RoutineRef waiting_, beginning_, ending_, reminding_, counting_;
+  engine::RoutineRef waiting_, beginning_, ending_, reminding_, counting_, newDay_;
 };
 
 }  // namespace game

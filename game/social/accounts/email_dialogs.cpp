@@ -128,10 +128,12 @@ class EmailVerifyViewModel final : public EntryViewModel {
         co_return showError("InactiveAccount");
       case ServerInternal:
         co_return showError("InternalError");
-      case Unknown:
-        co_return showError("UnknownError");
-      default:  // given up, or too late: the button for a new one stands below
+      case Expired:  // a fresh one is on its way already
+        co_return showError(kResent);
+      case Cancel:
         co_return showError("");
+      default:
+        co_return showError("UnknownError");
     }
   }
   base::Task<> resend() {

@@ -100,6 +100,7 @@ engine::Routine Flyoff::run(engine::Ref<Flyoff> self) {
     if (self->follower_) self->follower_->UpdatePosition();
     self->from_ = self->transform().localPosition();
     if (!self->riseCurve.empty()) self->keepClear();
+    std::erase_if(said_, [](const auto& one) { return !one; });
     said_.emplace_back(self);
     for (float time = 0; self && time < self->durationSeconds;) {
       self->at(time);
