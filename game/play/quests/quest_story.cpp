@@ -550,8 +550,8 @@ engine::Routine QuestStory::beginDay() {
   const engine::Wait ended([pulling] { return pulling.ended(); });
   co_yield ended;
   using enum PullResultType;
-  const bool agrees = pulling.done() && pulling.value().ResultType != Exception &&
-                      pulling.value().ResultType != RemoteBlobRequiresClientUpgrade;
+  const PullResultType pulled = pulling.done() ? pulling.value().ResultType : Exception;
+  const bool agrees = pulled != Exception && pulled != RemoteBlobRequiresClientUpgrade && pulled != Suspended;
   if (agrees && isDayOver()) RefreshDailyTasks();
 }
 

@@ -121,6 +121,7 @@ class EmailVerifyViewModel final : public EntryViewModel {
     switch (result.ErrorInfo()->Error) {
       using enum sdk::AuthSecretError;
       case Invalid:
+      case Expired:  // the way out is the same: a new one
         co_return showError("InvalidSecret");
       case NotFound:
         co_return showError("AccountNotFound");
@@ -128,8 +129,6 @@ class EmailVerifyViewModel final : public EntryViewModel {
         co_return showError("InactiveAccount");
       case ServerInternal:
         co_return showError("InternalError");
-      case Expired:  // a fresh one is on its way already
-        co_return showError(kResent);
       case Cancel:
         co_return showError("");
       default:
