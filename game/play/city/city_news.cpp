@@ -32,6 +32,7 @@
 #include "game/ui/screens/show.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/camera/gameboard_camera_system.h"
+#include "game/view/life/bounce.h"
 #include "game/view/shown_board.h"
 
 namespace game {
@@ -144,12 +145,26 @@ class OpenLand {
     // He may have opened it meanwhile, or be away.
     if (!root.LandSubdivisionSystem->IsActiveSign(sign.ToTileCoordinates().index)) co_return;
     RaiseAudio("SubdivisionReady");
-    const auto show = [&eye = *root.GameboardCameraSystem, sign] {
+    const auto show = [&root, sign] {
+      GameboardCameraSystem& eye = *root.GameboardCameraSystem;
       eye.LookAtMe({static_cast<float>(sign.X) + 0.5f, static_cast<float>(sign.Z) + 0.5f}, 0.5f);
       eye.PresentsUntil = engine::frameTime().now + kLooksAt;
+      SceneObject* shown = root.ShownBoard ? root.ShownBoard->land.SignAt(sign.ToTileCoordinates()) : nullptr;
+      if (shown) shown->start(beckon(Ref<SceneObject>(shown)));
     };
     ShowForcedDialog(show, "ForcedDialog_SubdivisionReady_Title", "ForcedDialog_SubdivisionReady_Desc", "ShowMe",
                      "icon_expansion_ready");
+  }
+
+  // It wants to be tapped.
+  static engine::Routine beckon(Ref<SceneObject> sign) {
+    constexpr int kHops = 5;
+    constexpr float kBetween = 1.2f;
+    for (int i = 0; i < kHops; ++i) {
+      co_yield engine::Seconds{kBetween};
+      if (!sign) co_return;
+      Bounce::Begin(*sign);
+    }
   }
 
   ModelRoot& root_;

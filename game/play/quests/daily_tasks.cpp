@@ -117,8 +117,11 @@ void DailyTaskCellViewModel::Collect() {
   const ProtoDailyTaskReward* reward = words().Reward();
   dialog_->HandleDailyTaskCollect(index);
   if (!reward || !flyOffAnchor) return;
+  const auto paid = [](const ProtoDailyTaskRewardPair& grant) { return grant.amount > 0; };
+  auto after = std::ranges::count_if(reward->grant, paid);
   for (const ProtoDailyTaskRewardPair& grant : reward->grant) {
-    if (grant.amount > 0) dialog_->ShowFlyOff(*flyOffAnchor, "DailyTaskFlyoff_" + grant.item, grant.amount);
+    if (paid(grant))
+      dialog_->ShowFlyOff(*flyOffAnchor, "DailyTaskFlyoff_" + grant.item, grant.amount, static_cast<float>(--after));
   }
 }
 
@@ -309,11 +312,13 @@ void DynamicQuestDialogViewModel::DailyTaskCollectCrate() {
   if (dailyState_ == DailyTaskState::READY && !crateAsked_ && !ShowPurseFullFor(GetChestCoins())) collectCrate();
 }
 
-void DynamicQuestDialogViewModel::ShowFlyOff(const SceneObject& at, const std::string& key, int32_t amount) const {
+void DynamicQuestDialogViewModel::ShowFlyOff(const SceneObject& at, const std::string& key, int32_t amount,
+                                             float after) const {
+  constexpr float kWidth = 160;
   if (!flyoffPrefab) return;
   SceneObject& made = engine::copy(*flyoffPrefab, object().parent(), engine::Attach::Fresh);
   made.setLayers(object().layer());
-  made.transform().setPosition(at.transform().position());
+  made.transform().setPosition(at.transform().toWorld({-kWidth * after, 0, 0}));
   if (auto* words = made.below<FlyoffTextSimple>(engine::Search::All)) {
     words->durationSeconds = 3;
     words->keepsInside = true;

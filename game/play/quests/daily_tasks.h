@@ -84,7 +84,7 @@ class DynamicQuestDialogViewModel final : public ScreenModel {
   void RefreshDailyTasks();
   void HandleDailyTaskCompleted() { checkDay(); }
   void HandleDailyTaskCollect(int32_t index);
-  void ShowFlyOff(const engine::SceneObject& at, const std::string& key, int32_t amount) const;
+  void ShowFlyOff(const engine::SceneObject& at, const std::string& key, int32_t amount, float after = 0) const;
   void DailyTaskCollectCrate();
 
   // ---- a delivery ----
