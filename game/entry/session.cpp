@@ -1,5 +1,6 @@
 #include "game/entry/session.h"
 
+#include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
 #include "game/account/client_packages.h"
 #include "game/account/experiment_views.h"
@@ -70,6 +71,18 @@ static ServiceClientEndpointCaller gameServer(const ClientPackages& packages, co
   return {packages.Client(), ClientPackages::BaseEndpointURL};
 }
 
+// Whoever comes home sees his town before the chest of the night covers it.
+static engine::Routine tellOfNight(std::string cityId) {
+  constexpr double kPatience = 8;
+  const engine::Wait seen([since = engine::frameTime().now] {
+    const QuestStory* story = QuestStory::Instance();
+    return (story && story->HasLookedAround()) || engine::frameTime().now - since > kPatience;
+  });
+  co_yield seen;
+  CloseProjectBooks();  // they would hide the counters that it flies to
+  ShowOfflineEarnings(cityId);
+}
+
 // In the order in which they are built: each may use those above it.
 struct Session::Parts {
   Parts(ModelRoot& root, ProtoDatabase& protoDB, ClientPackages& packages, engine::SceneObject& host,
@@ -110,6 +123,7 @@ struct Session::Parts {
                                [this] { return friends && friends->HasLoggedIn(); }};
   base::Subscriptions variants;
   base::Subscription lookAt, offline, counted, upgrade, rollback, renewed;
+  engine::RoutineRef morning;
   base::Subscriptions aboutSave;
   const Consent consent;
   ComplianceHelper compliance;
@@ -173,10 +187,8 @@ Session::Parts::Parts(ModelRoot& root, ProtoDatabase& protoDB, ClientPackages& p
   lookAt = city.GameboardModel->LookAtAsked.on(engine::safely([this](float x, float z) {
     camera.LookAtMe({x, z}, kLookSeconds);
   }));
-  offline = city.GameboardModel->OfflineEarningsFound.on(engine::safely([](const std::string& cityId) {
-    CloseProjectBooks();  // they would hide the counters that it flies to
-    ShowOfflineEarnings(cityId);
-  }));
+  offline = city.GameboardModel->OfflineEarningsFound.on(
+      engine::safely([this](const std::string& cityId) { morning = city.Session.StartRoutine(tellOfNight(cityId)); }));
   counted = city.GameboardModel->Counted.on(engine::safely([](const GameCount& count) {
     TrackCount({.counter = count.Counter,
                 .kingdom = count.Kingdom,

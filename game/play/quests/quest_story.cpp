@@ -220,8 +220,8 @@ bool QuestStory::HoldsCamera() const {
 void QuestStory::OnceTold(std::function<void()> act) { IsTelling() ? onceTold_.push_back(std::move(act)) : act(); }
 
 // Whoever comes sees his town first: the eye lands, the counters come, somebody drives by.
-bool QuestStory::hasLookedAround() const {
-  constexpr double kLooks = 3;
+bool QuestStory::HasLookedAround() const {
+  constexpr double kLooks = 4;
   return engine::frameTime().now - begins_ >= kLooks;
 }
 
@@ -237,7 +237,8 @@ engine::Routine QuestStory::waitIntro() {
     HUDTween::Hide("DynamicQuestButtonMaster");
     co_yield engine::NextFrame{};  // a save that is replayed passes quests that are long done
     const engine::Wait free([this] {
-      return !introRuns_ && !outroRuns_ && reached_.empty() && cardState() != State::HIDDEN && hasLookedAround();
+      return !introRuns_ && !outroRuns_ && reached_.empty() && cardState() != State::HIDDEN && HasLookedAround() &&
+             !root_.GameboardModel->OfflineEarningsWait();
     });
     co_yield free;
   }
@@ -354,7 +355,8 @@ engine::Routine QuestStory::outros() {
     while (!reached_.empty()) {
       const engine::Wait free([this, waits = waitsForIdle(*reached_.front())] {
         const bool speaks = ToDoList::Busy() || ToDoList::Instance().Holds("ProjectCompleteDialog");
-        return !introRuns_ && cardState() != State::HIDDEN && !(speaks && waits) && hasLookedAround();
+        return !introRuns_ && cardState() != State::HIDDEN && !(speaks && waits) && HasLookedAround() &&
+               !root_.GameboardModel->OfflineEarningsWait();
       });
       co_yield free;
       const ProtoQuest& quest = nextReached();

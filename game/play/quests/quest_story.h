@@ -36,6 +36,7 @@ class QuestStory {
   std::function<void(TileCoordinates tile, const ProtoBuilding& building, int32_t rotation)> OfferBuilding;
 
   const ProtoQuest* Current() const;
+  bool HasLookedAround() const;  // since he came
   // A beginning or an end is under way. While it waits for the player to do something, it is not.
   bool IsTelling() const { return (introWaits_ || introRuns_ || outroRuns_) && !listens_; }
   base::Event<> Told;                                          // now it no longer is
@@ -59,7 +60,6 @@ class QuestStory {
   void restoreGates();
   void recallUntold();
   void noteUntold(std::vector<std::string> quests);
-  bool hasLookedAround() const;
   void startIntro();
   engine::Routine waitIntro();
   engine::Routine intro();
