@@ -88,6 +88,7 @@ LoginResult flow::failed(LoginError error, std::optional<LoginCredentials> login
 LoginResult flow::failed(const Reaction& reaction, const IdentityFailure& failure,
                          const std::optional<LoginCredentials>& login) {
   std::string message = reaction.message;
+  if (message.empty()) return failed(reaction.error, reaction.named ? login : std::nullopt);
   if (message.ends_with(' ')) message += failure->Error.Message.value_or(base::nameOf(failure->Error.Category));
   return failed(reaction.error, reaction.named ? login : std::nullopt, message, failure);
 }
