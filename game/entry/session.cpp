@@ -275,6 +275,7 @@ Session::Session(ProtoDatabase& protoDB, ClientPackages& packages, engine::Scene
   Root.NotificationManager =
       &parts_->notifications.emplace([this](NotificationManager& manager) { PlanReminders(Root, manager); },
                                      [this] { return parts_->player.Pid.Value().Value(); });
+  Log::Info("***** Getting Launch reason after game load");
   parts_->messages.emplace(Root).CheckLaunchReason();
   parts_->compliance.ClearNotifications = NotificationManager::ClearPhone;
   NotificationManager::ClearPhone();  // he is here
@@ -359,6 +360,7 @@ void Session::OnPaused(bool paused) {
     return parts_->flushed->Flush();
   }
   if (!parts_->performance.UseReducedAudio()) parts_->sounds.PreCacheGameSounds();
+  Log::Info("*****PN: Getting Launch reason on unpause: {0}", [] { return base::currentStack(); });
   parts_->messages->CheckLaunchReason();
   if (!stands) return;
   parts_->city.OnResumed();

@@ -151,6 +151,8 @@ TEST_F(TheSdk, MissesNothingThatIsSwitchedOffWithIt) {
   EXPECT_FALSE(off(&FeaturesEnabledSwitch::TrackEnabled));
   settings.InAppPurchaseSettings.reset();  // the store's answers need a running game
   EXPECT_FALSE(off(&FeaturesEnabledSwitch::LogEnabled));
+  settings.AnalyticsSettings.ColdStartLoadTime = -1;  // nothing is measured by such settings
+  EXPECT_FALSE(off(&FeaturesEnabledSwitch::LogEnabled));
 }
 
 // What each of them hears of the game's run, and in which order.
