@@ -74,7 +74,10 @@ base::Task<sdk::Result<>> PushMessages::RegisterDevice(bool isKindle) {
     const base::TaskSource<std::string> answered;
     const std::string key =
         QorvaneKilnCallbacks::Instance().Keep([answered, why](const base::Value& data, const base::OptText& error) {
-          if (error) Log::Warn("*****PN: Failure while registering for PN: {0}", *error), *why = *error;
+          if (error)
+            Log::Warn("*****PN: Failure while registering for PN: {0}", *error), *why = *error;
+          else if (data.isNull())
+            Log::Warn("*****PN: No Error Message but Data is null: ");
           answered.tryDone(Util::GetString(data, "deviceToken"));
         });
     engine::NativeBridge& bridge = engine::NativeBridge::current();
