@@ -17,7 +17,9 @@ void writeConsole(ConsoleKind kind, std::string_view text, std::string_view writ
     throw base::BadOperation("The console is written from the main thread only.");
   }
   const bool quiet = kind == ConsoleKind::Log;
-  std::fprintf(quiet ? stdout : stderr, "%.*s\n", static_cast<int>(text.size()), text.data());
+  std::FILE* const out = quiet ? stdout : stderr;
+  std::fprintf(out, "%.*s\n", static_cast<int>(text.size()), text.data());
+  std::fflush(out);  // or it would come behind later warnings, and never after a crash
   if (consoleWritten().empty()) return;
   std::string trace(writer);  // inlined calls leave no frame of their own
   if (!quiet) trace += "\n" + base::currentStack(1);

@@ -1,6 +1,7 @@
 #include "game/forms/stats_helper.h"
 
 #include "game/data/save/player_blob.h"
+#include "game/data/save/save_values.h"
 #include "sdk/tasks/logging/log.h"
 
 namespace game {
@@ -28,12 +29,9 @@ StatsHelper::EventStats StatsHelper::ParseEventStatsForPlayer(const base::Value&
   const std::pair<std::string_view, int32_t EventStats::*> counters[] = {
       {"points", &EventStats::points}, {"wins", &EventStats::wins}, {"games", &EventStats::games}};
   for (const auto& [key, entry] : player->asMap()) {
-    const base::ValueMap& values = entry.asMap();
-    const base::Value* value = values.find("v");
-    const bool fits =
-        value && value->kind() == base::Kind::Int && value->asInt() == static_cast<int32_t>(value->asInt());
+    entry.asMap();  // throws for anything else
     for (const auto& [name, counter] : counters)
-      if (key == name) stats.*counter = fits ? static_cast<int32_t>(value->asInt()) : 0;
+      if (key == name) stats.*counter = SaveValues::ExtractInt(entry, "v").value_or(0);
   }
   return stats;
 }

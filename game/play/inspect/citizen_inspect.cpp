@@ -1,4 +1,4 @@
-// The player looks at a hero of his city. Everybody stands still, and a card tells who he is.
+// The player looks at a hero of his city. Everybody stands still, and a card comes flying from him.
 #include "engine/scene/assets.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/world.h"
@@ -18,8 +18,9 @@
 namespace game {
 
 namespace {
-constexpr float kHigh = 0.1f;  // the middle of somebody, over the ground
-constexpr float kNear = 1.3f;  // of the whole zoom
+constexpr float kHigh = 0.1f;   // the middle of somebody, over the ground
+constexpr float kNear = 1.3f;   // of the whole zoom
+constexpr float kSmall = 0.1f;  // the card, when it leaves him
 }  // namespace
 
 class CitizenInspectController final : public InspectScreen {
@@ -47,19 +48,28 @@ class CitizenInspectController final : public InspectScreen {
     const glm::vec2 at = hero_->Sample().position;
     LookAt({at.x, kHigh, at.y});
     camera.SetExtraZoom(kNear - camera.Zoom.Value(), kWay * 1.5f, true);
-    card.start(comeUp(card_));
+    card.start(fly(card_, {at.x, 0, at.y}));
   }
 
-  // From below to its place, wherever he walks meanwhile.
-  static engine::Routine comeUp(engine::Ref<engine::SceneObject> card) {
-    constexpr float kDeep = 640, kAfter = 0.12f, kSeconds = 0.25f;
-    const glm::vec3 rest = card->transform().localPosition();
-    for (float time = -kAfter; card && time < kSeconds; time += static_cast<float>(engine::frameTime().delta)) {
-      const float left = 1 - std::max(time, 0.0f) / kSeconds;
-      card->transform().setLocalPosition(rest - glm::vec3(0, kDeep * left * left * left, 0));
+  // It grows out of him on its way to its place.
+  static engine::Routine fly(engine::Ref<engine::SceneObject> card, glm::vec3 feet) {
+    const UIContext& context = UIContext::Instance();
+    if (!context.CityCamera || !context.UICamera || !context.InspectCitizenFoot) co_return;
+    engine::Transform& place = card->transform();
+    const engine::Transform& around = card->parent()->transform();
+    const glm::vec3 rest = place.localPosition(), seen = context.CityCamera->worldToScreen(feet),
+                    from = around.toLocal(context.UICamera->screenToWorld({seen.x, seen.y, 0}));
+    CameraMove move = CameraMove::easeOut({1, 0}, {0, 0}, kWay);
+    for (float left = 1;; left = move.advance(static_cast<float>(engine::frameTime().delta)).x) {
+      // His place beside the card leads it.
+      const glm::vec3 foot = place.toLocal(context.InspectCitizenFoot->transform().position());
+      const float size = 1 - (1 - kSmall) * left;
+      const glm::vec2 way = glm::mix(glm::vec2(rest + foot), glm::vec2(from), left) - glm::vec2(foot) * size;
+      place.setLocalPosition({way, rest.z});
+      place.setLocalScale(glm::vec3(size));
+      if (!move.running()) co_return;
       co_yield engine::NextFrame{};
     }
-    if (card) card->transform().setLocalPosition(rest);
   }
 
   // He stands where the card has room for him.
@@ -67,11 +77,14 @@ class CitizenInspectController final : public InspectScreen {
     const UIContext& context = UIContext::Instance();
     const engine::Camera* screen = context.UICamera.get();
     if (!card_ || !screen || !context.InspectCitizenHead || !context.InspectCitizenFoot) return {0, 0};
-    const glm::vec3 place = card_->transform().localPosition();
-    card_->transform().setLocalPosition(rest_);
+    engine::Transform& card = card_->transform();
+    const glm::vec3 place = card.localPosition(), size = card.localScale();
+    card.setLocalPosition(rest_);
+    card.setLocalScale(glm::vec3(1));
     const glm::vec2 head(screen->worldToViewport(context.InspectCitizenHead->transform().position())),
         foot(screen->worldToViewport(context.InspectCitizenFoot->transform().position()));
-    card_->transform().setLocalPosition(place);
+    card.setLocalPosition(place);
+    card.setLocalScale(size);
     const glm::vec2 ground(eye.worldToViewport({anchor.x, 0, anchor.z})), middle(eye.worldToViewport(anchor));
     return glm::min(foot - ground, head - middle);
   }

@@ -50,7 +50,7 @@ class HappinessInspectController final : public InspectScreen {
         root_.ShownBoard->city.SwapMaterials(TileCoordinates(tile), MaterialMapType::BRIGHT);
     }
     ground_.Show(root_.ShownBoard->root, moods(board, *root_.HappinessSystem));
-    lights_.Begin(faces());
+    lights_.Begin(lights());
     lookAtHomes();
     GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
     const float zoom = camera.Zoom.Value(), most = AsFloat(root_.ProtoDB->GetSetting("viewAllHappinessTargetZoom"));
@@ -58,13 +58,12 @@ class HappinessInspectController final : public InspectScreen {
     camera.SetExtraZoom(target - zoom, kWay, false);
   }
 
-  // Over the happy homes, as joy reaches them, and at once over those that a factory spoils.
-  std::vector<Glow> faces() const {
+  // Joy runs along the streets to the happy homes. Those that a factory spoils have their faces at once.
+  std::vector<Glow> lights() const {
     const GameboardModel& board = *root_.GameboardModel;
     std::vector<Glow> all = GlowOfAllParks(board, *root_.HappinessSystem);
-    std::erase_if(all, [](const Glow& one) { return one.kind != Glow::Kind::House; });  // the ground tells the rest
     for (const int32_t home : board.happinessTargets) {
-      const auto isThere = [home](const Glow& one) { return one.at.index == home; };
+      const auto isThere = [home](const Glow& one) { return one.kind == Glow::Kind::House && one.at.index == home; };
       if (root_.HappinessSystem->IsBlighted(home) && std::ranges::none_of(all, isThere))
         all.push_back({Glow::Kind::House, 0, TileCoordinates(home), {}, false, 0});
     }

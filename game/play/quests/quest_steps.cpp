@@ -221,7 +221,7 @@ Pause offerHome(At at) {
 }
 
 Pause sendOut(At at) {
-  if (const auto tile = named(at.root, at.param)) at.root.GameboardModel->TryTriggerOuting(*tile);
+  if (const auto tile = named(at.root, at.param)) at.root.GameboardModel->OutingWanted.raise(*tile);
   return {};
 }
 Pause sendAllOut(At at) {

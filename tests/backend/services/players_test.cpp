@@ -352,14 +352,17 @@ TEST_F(PlayersServices, CanReadAgainWhateverSomebodyHasSaid) {
   for (const int depth : {1, 60, 500, 508, 509, 510, 511}) {
     Value meta = Value::map();
     for (int i = 1; i < depth; ++i) meta = Value::map({{"", meta}});
-    send("POST", "conversation/message", Value::map({{"id", "town"}, {"text", "Hello!"}, {"meta", meta}}), token(one));
+    send("POST", "conversation/message", Value::map({{"id", "town"}, {"text", "Hello\xff!"}, {"meta", meta}}),
+         token(one));
     said += status == 200;
   }
   EXPECT_GE(said, 2);
   restart();
   const Value two = identity("POST", "account/create", Value::map());
   send("POST", "conversation/join", town, token(two));
-  EXPECT_EQ(send("POST", "conversation/get", town, token(two))["messages"].size(), said);
+  const Value messages = send("POST", "conversation/get", town, token(two))["messages"];
+  EXPECT_EQ(messages.size(), said);
+  EXPECT_EQ(base::writeJson(messages).find('\xff'), std::string::npos);
 }
 
 // Each of these would take minutes or all of the memory.

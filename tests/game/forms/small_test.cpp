@@ -6,6 +6,7 @@
 #include "game/forms/observable_ref.h"
 #include "game/forms/quest_forms.h"
 #include "game/forms/stats_helper.h"
+#include "sdk/core/json.h"
 #include "tests/game/data/definitions/content.h"
 
 namespace game {
@@ -65,6 +66,12 @@ TEST(Stats, AddUpByName) {
   EXPECT_EQ(blob.PlayerStats["merges"], 5);
   EXPECT_EQ(StatsHelper::GetEventPlayerStatName("spring", "wins"), "spring_wins");
   EXPECT_FALSE(StatsHelper::GetEventPlayerStatName("spring", ""));
+
+  const auto all = sdk::Json::Deserialize(R"({"ann": {"wins": {"v": "7"}, "games": {"v": 9}, "points": {}}})");
+  const auto stats = StatsHelper::ParseEventStatsForPlayer(all, "ann");
+  EXPECT_EQ(stats.wins, 7);  // as in the saves, a number may stand as a text
+  EXPECT_EQ(stats.games, 9);
+  EXPECT_EQ(stats.points, 0);
 }
 
 TEST(QuestForms, NameRewardsAndWaits) {

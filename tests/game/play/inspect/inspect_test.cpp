@@ -160,6 +160,12 @@ TEST_F(Inspecting, AParkLightsItsStreetsAndTheyGoDarkAgain) {
   ToDoList::Instance().Controller()->OnBackButton();
   for (frames = 0; frames < 100 && ToDoList::Busy(); ++frames) stage.frame(0.01);
   EXPECT_NEAR(frames, 5, 2);  // half lit, it takes half the time to fade
+
+  ShowHappinessInspect();  // the joy of all parks
+  stage.frames(120);
+  EXPECT_GT(lights.LevelOf(kBeside), 0);
+  close();
+  EXPECT_EQ(lights.LevelOf(kBeside), 0);
 }
 
 TEST_F(Inspecting, CanLookAgainAfterALessonKeptItAway) {
@@ -319,8 +325,16 @@ TEST_F(Inspecting, AHeroWaitsUntilHeIsSentOrLeftAlone) {
   }
   const std::shared_ptr<Citizen> hero = out();
   ASSERT_TRUE(hero);
-  root.GameboardInputSystem->InspectCitizen(hero);
   const glm::vec2 place = hero->Sample().position;
+  const auto besideCard = [&] {  // how far he is from his place there, in pixels
+    const UIContext& context = UIContext::Instance();
+    return glm::distance(
+        glm::vec2(context.CityCamera->worldToScreen({place.x, 0, place.y})),
+        glm::vec2(context.UICamera->worldToScreen(context.InspectCitizenFoot->transform().position())));
+  };
+  root.GameboardInputSystem->InspectCitizen(hero);
+  stage.frame(0.001);
+  EXPECT_LT(besideCard(), 5) << "it comes flying from him";
   stage.frames(70);
   EXPECT_EQ(hero->Sample().position, place);
   engine::SceneObject* card =

@@ -820,6 +820,9 @@ TEST_F(Quests, AProjectIsPaidForAndItsBookTurnsThePage) {
   city.stage.frames(60);
   auto* offer = city.find("Panels")->below<EnhancementContentViewModel>();
   ASSERT_TRUE(offer);
+  const engine::Ref<engine::SceneObject> page(offer->object());
+  for (const char* call : {"SpawnContent", "HandleCellCountChanged"})
+    EXPECT_EQ(engine::send(page, call), 1) << "older templates call it";
   EXPECT_FALSE(offer->MeetsAllRequirements());
   offer->TryCompleteProject();
   EXPECT_EQ(save.ProjectScheduleProgress.Items().valueOr("ScheduleYellow", 0), 0);

@@ -1,0 +1,34 @@
+#include "engine/device/console.h"
+
+#include <fcntl.h>
+#include <gtest/gtest.h>
+#include <unistd.h>
+
+#include <cstdio>
+
+#include "base/io/files.h"
+
+namespace engine {
+namespace {
+
+// Whoever keeps both in one file reads what happened in its order, up to the line before a crash.
+TEST(Console, KeepsTheOrderOfQuietAndLoudLines) {
+  const base::TempFolder folder;
+  const std::string path = folder.file("log");
+  std::fflush(stdout);
+  const int file = open(path.c_str(), O_CREAT | O_WRONLY | O_APPEND, 0600);
+  const int out = dup(1), err = dup(2);
+  dup2(file, 1);
+  dup2(file, 2);
+  writeConsole(ConsoleKind::Log, "one", "Test");
+  writeConsole(ConsoleKind::Warning, "two", "Test");
+  writeConsole(ConsoleKind::Log, "three", "Test");
+  const std::string text = base::readFile(path);
+  dup2(out, 1);
+  dup2(err, 2);
+  for (const int used : {file, out, err}) close(used);
+  EXPECT_EQ(text, "one\ntwo\nthree\n");
+}
+
+}  // namespace
+}  // namespace engine
