@@ -25,7 +25,7 @@ using engine::Ref;
 using engine::SceneObject;
 
 namespace {
-constexpr glm::vec3 kPriceAt{0.17f, 0.725f, -0.04f};  // on the sign's plate
+constexpr glm::vec3 kPriceAt{0.16f, 0.725f, -0.04f};  // on the sign's plate
 constexpr float kFolds = 0.32f, kGrows = 0.34f;
 
 // Sign or tree: how large it is while it comes or goes.
@@ -373,7 +373,7 @@ void GameboardViewEmpty::onPlanned(TileCoordinates tile, int32_t neighborhood) {
 
 // The city's score that opens the area, written as the counters write it. A long one becomes smaller.
 void GameboardViewEmpty::writePrice(SceneObject& sign, int32_t price) const {
-  constexpr float kStep = 0.185f, kMark = 0.08f, kGap = 0.035f, kRoom = 0.71f, kHigh = 0.25f;
+  constexpr float kStep = 0.185f, kMark = 0.08f, kGap = 0.035f, kRoom = 0.66f, kHigh = 0.25f;
   constexpr std::string_view kSigns = "0123456789,.";
   const std::string text = base::toText(int64_t{std::max(0, price)}, "N0", playersCulture());
   const auto step = [](char letter) { return letter >= '0' && letter <= '9' ? kStep : kMark; };
