@@ -4,6 +4,7 @@
 #include <glm/geometric.hpp>
 #include <glm/gtc/quaternion.hpp>
 
+#include "base/text/number.h"
 #include "engine/draw/mesh_renderer.h"
 #include "engine/draw/models_below.h"
 #include "engine/scene/frame_time.h"
@@ -11,6 +12,7 @@
 #include "engine/scene/world.h"
 #include "game/data/records/city.h"
 #include "game/shell/sound.h"
+#include "game/shell/words.h"
 #include "game/view/faces_eye.h"
 #include "game/view/gameboard_view_city.h"
 #include "game/view/material_mapper.h"
@@ -363,18 +365,27 @@ void GameboardViewEmpty::onPlanned(TileCoordinates tile, int32_t neighborhood) {
   shown->go->setActive(!planned || planned->ZoneType(models().db) == ZoneType::EMPTY);
 }
 
-// The city's score that opens the area, in digits side by side.
+// The city's score that opens the area, written as the counters write it. A long one becomes smaller.
 void GameboardViewEmpty::writePrice(SceneObject& sign, int32_t price) const {
-  constexpr float kStep = 0.185f;
-  const std::string text = std::to_string(std::max(0, price));
-  float x = kPriceAt.x - kStep * static_cast<float>(text.size() - 1) / 2;
-  for (const char digit : text) {
-    const auto number = static_cast<size_t>(digit - '0');
-    if (number >= look().Digits.size() || !look().Digits[number]) return;
-    SceneObject& shown = engine::copy(*look().Digits[number], &sign);
-    shown.transform().setLocalPosition({x, kPriceAt.y, kPriceAt.z});
-    throwNoShadow(shown);
-    x += kStep;
+  constexpr float kStep = 0.185f, kMark = 0.08f, kGap = 0.035f, kRoom = 0.71f, kHigh = 0.25f;
+  constexpr std::string_view kSigns = "0123456789,.";
+  const std::string text = base::toText(int64_t{std::max(0, price)}, "N0", playersCulture());
+  const auto step = [](char letter) { return letter >= '0' && letter <= '9' ? kStep : kMark; };
+  float width = -kGap;
+  for (const char letter : text) width += step(letter);
+  const float size = std::min(1.0f, kRoom / width);
+  float x = kPriceAt.x - size * (width + kGap) / 2;
+  for (const char letter : text) {
+    const float half = size * step(letter) / 2;
+    x += half;
+    const size_t number = kSigns.find(letter);  // other languages leave a gap between the thousands
+    if (number < look().Digits.size() && look().Digits[number]) {
+      SceneObject& shown = engine::copy(*look().Digits[number], &sign);
+      shown.transform().setLocalPosition({x, kPriceAt.y + (1 - size) * kHigh / 2, kPriceAt.z});
+      shown.transform().setLocalScale(glm::vec3(size));
+      throwNoShadow(shown);
+    }
+    x += half;
   }
 }
 
