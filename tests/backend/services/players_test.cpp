@@ -446,6 +446,9 @@ TEST_F(PlayersServices, KeepTextsByPlayerAndName) {
   const Value both = send("POST", "storage/v1/app/1/blobs/users/get", pairs, token(again));
   EXPECT_EQ(entryOf(both, "x", one)["data"]["blob"].asText(), "first");
   EXPECT_EQ(entryOf(both, "x", two)["status_code"].asText(), "0.0");
+  pairs["payload"]["blob-names"].asList().pop_back();
+  send("POST", "storage/v1/app/1/blobs/users/get", pairs, token(again));
+  EXPECT_EQ(status, 400) << "a name is missing";
 }
 
 // His game reads them all, and each visit writes the whole list anew.
