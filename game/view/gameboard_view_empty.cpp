@@ -97,7 +97,9 @@ void GameboardViewEmpty::Set(TileCoordinates tile, const TilePtr& data, Data& sh
   const bool waits = turning != turns_.end() && turning->second.time < look().TileUnlockTileSwapDelay;
   const bool open = models().land.IsUnlocked(tile.index) && !waits;
   shown.go = open ? spawnOpenLand(tile, random, offered_ && offered_->At(tile)) : spawnLocked(tile, random);
-  distances_[tile.index] = open ? wilderness(tile) : 0;
+  const int32_t distance = wilderness(tile);
+  distances_[tile.index] = open ? distance : 0;
+  tellDistance(shown, distance);
   onPlanned(tile, 0);
 }
 
@@ -352,14 +354,18 @@ void GameboardViewEmpty::onBuildModeChanged() {
   for (const ProtoSubdivision* area : models().land.GetActiveSignSubdivisions()) showBorders(area->Tiles, edits, false);
 }
 
+void GameboardViewEmpty::tellDistance(const Data& shown, int32_t distance) {
+  if (auto* land = shown.go ? shown.go->get<IKnowsCityDistance>() : nullptr) land->SetCityProximityNumber(distance);
+}
+
 // Land that is planned upon steps aside and comes back with the plan's end.
 void GameboardViewEmpty::onPlanned(TileCoordinates tile, int32_t neighborhood) {
   const Data* shown = find(tile);
   if (!shown || !shown->go) return;
   if (neighborhood != 0) {  // trees make room for neighbours, also for those to come
-    const int32_t distance = distances_[tile.index];
-    if (distance > 0 && distance != wilderness(tile)) redraw(tile);
-    return;
+    const int32_t before = distances_[tile.index], distance = wilderness(tile);
+    if (before > 0 && before != distance) redraw(tile);
+    return tellDistance(*shown, distance);
   }
   const TilePtr planned = models().plan.Get(tile);
   shown->go->setActive(!planned || planned->ZoneType(models().db) == ZoneType::EMPTY);
