@@ -130,6 +130,12 @@ std::vector<const ProtoSubdivision*> LandSubdivisionSystem::GetActiveSignSubdivi
   return found;
 }
 
+std::optional<int32_t> LandSubdivisionSystem::GetReadySign(int32_t tile) const {
+  const ProtoSubdivision* area = GetSubdivision(tile);
+  const bool ready = area && IsActiveSign(signOf(*area)) && board_.CityScore.Value() >= area->UnlockAmount;
+  return ready ? std::optional(signOf(*area)) : std::nullopt;
+}
+
 bool LandSubdivisionSystem::IsUnlocked(int32_t tile) const {
   const std::string* area = areaOf_.find(tile);
   const CityData* city = ownCity();

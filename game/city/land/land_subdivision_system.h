@@ -27,6 +27,7 @@ class LandSubdivisionSystem {
   }
   bool IsUnlocked(int32_t tile) const;
   bool IsActiveSign(int32_t tile) const { return activeSigns_.contains(tile) || activePremiumSigns_.contains(tile); }
+  std::optional<int32_t> GetReadySign(int32_t tile) const;  // of its area, if the score is high enough for that
   bool IsClosestUnlock(int32_t tile) const { return tile == nextUnlockSign_; }
 
   base::Event<const std::string&> SubdivisionUnlock;

@@ -122,6 +122,9 @@ void CityHand::inspect(TileCoordinates origin, const TileData& standing) {
   const ZoneType zone = standing.ZoneType(models_->db);
   const bool building = zone != ZoneType::EMPTY && zone != ZoneType::ROAD && isBuilt(standing);
   const bool locked = !models_->board.visiting() && !models_->land.IsUnlocked(origin.index);
+  // Land that the score has reached opens wherever it is touched, as if by its sign.
+  const auto sign = locked && TapSign ? models_->land.GetReadySign(origin.index) : std::nullopt;
+  if (sign) return TapSign(TileCoordinates(*sign));
   if (building || locked) input_->Inspect(origin);
 }
 

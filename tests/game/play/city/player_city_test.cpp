@@ -485,6 +485,24 @@ TEST_F(Play, ATapOpensOnlyTheHouseThatItMeetsAndMayOpen) {
   limits.HintTiles = {}, limits.HintUI = {};
 }
 
+TEST_F(Play, LandThatIsReachedOpensWhereverItIsTapped) {
+  const TileCoordinates sign(4, 1), meadow(5, 4);
+  const LandSubdivisionSystem& lands = *root->LandSubdivisionSystem;
+  const int32_t needed = lands.GetSubdivision(sign.index)->UnlockAmount;
+  root->GameboardCameraSystem->HeldByTutorial = {};
+  for (const int32_t missing : {1, 0}) {
+    start.HearOut();
+    root->GameboardCameraSystem->LookAtMe({meadow.x, meadow.y}, 0.1f);
+    stage.frames(30);
+    root->GameboardModel->CityScore.SetValue(needed - missing);  // he is quicker than the news of it
+    fingers.tap(at(meadow.x, meadow.y));
+    EXPECT_EQ(root->GameboardInputSystem->Inspecting(), missing > 0) << "it tells what is missing";
+    EXPECT_EQ(lands.IsUnlocked(meadow.index), missing == 0);
+    if (GameController* look = ToDoList::Instance().Controller()) look->OnBackButton();
+    stage.frames(90);
+  }
+}
+
 TEST_F(Play, AHouseFoldsDownWhileItHidesWhomThePlayerWatches) {
   const TileCoordinates home(-5, 2);
   const engine::SceneObject* house = root->ShownBoard->city.GetBuilding(home);
