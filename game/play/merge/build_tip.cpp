@@ -82,6 +82,11 @@ static std::string takenAway(const IProtoDatabase& db) {
   return names.empty() ? "" : T("Dialogs", "BuildModeTipReplaces", {{"what", base::Any(names)}});
 }
 
+static bool isFull(const ModelRoot& root) {
+  const ZoneType zone = root.BuildModeModel->BuildZone.Value();
+  return root.BuildModeModel->GetZoneCount(zone) >= root.GameboardModel->GetZoneLimit(zone);
+}
+
 std::string BuildTipViewModel::GetText() const {
   if (!root_ || !root_->BuildModeModel) return " ";
   if (std::string gone = takenAway(*root_->ProtoDB); !gone.empty()) return gone;
@@ -91,6 +96,8 @@ std::string BuildTipViewModel::GetText() const {
     const MergeOutlook outlook(*root_);
     if (std::string why = outlook.Text(); !why.empty()) return why;
     key = outlook.canMerge ? "BuildModeTipMerge" : "BuildModeTipMove";
+  } else if (plan.BuildMode.Value() == BuildModeType::ZONE && isFull(*root_)) {
+    key = "AtZoneLimit";  // as the ground would answer
   } else if (plan.BuildMode.Value() == BuildModeType::NONE) {
     key =
         MergeHandleViewModel::Active() ? "BuildModeTipStorage" : "BuildModeTipNone";  // a gift, or the choice of tools

@@ -418,6 +418,23 @@ TEST_F(Merging, AGiftNamesWhatItWouldTakeAway) {
   EXPECT_EQ(tip->GetText(), "Takes away: " + T("Dialogs", standing({-5, 2}) + "_name"));
 }
 
+TEST_F(Merging, AToolWithoutRoomSaysWhatMakesSome) {
+  beyondLessons();
+  ShowBuildTools();
+  stage.frames(60);
+  const auto* tip = UIRootViewModel::Instance()->object().below<BuildTipViewModel>(engine::Search::All);
+  ASSERT_TRUE(tip);
+  BuildModeModel& plan = *root->BuildModeModel;
+  plan.BuildModeTarget.SetValue(BuildModeModel::Target{BuildModeType::ZONE, ZoneType::HOME});
+  const int32_t room = root->GameboardModel->GetZoneLimit(ZoneType::HOME) - plan.GetZoneCount(ZoneType::HOME);
+  ASSERT_GT(room, 0);
+  for (int32_t home = 0; home < room; ++home) {
+    EXPECT_EQ(tip->GetText(), T("Dialogs", "BuildModeTipHome")) << home;
+    plan.Set({-6 + home, -1}, std::make_shared<TileData>("BuildingHomeBasic_0", 0));
+  }
+  EXPECT_EQ(tip->GetText(), T("Dialogs", "AtZoneLimit"));
+}
+
 TEST_F(Merging, TheShopLeadsBackToTheCity) {
   int closed = 0;
   ShowStorePanel([&] { ++closed; });
