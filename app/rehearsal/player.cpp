@@ -152,6 +152,7 @@ void Player::hearOut() {
     if (spoken != std::end(kAnswers)) {
       tap(find({*spoken}, kPatience));
       pass(0.5);
+      waited += 0.5;  // a question about something else may lie before it, and take every touch
     } else if (game::ToDoList::OuterInstance().Controller()) {  // a tip: any touch will do
       post(InputEvent::Kind::TouchDown, glm::vec2(engine::screenSize()) / 2.0f);
       frame();
