@@ -212,7 +212,12 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
   }
 
   void readBody() {
-    Request head = requestOf(parser_->get());
+    const auto& fields = parser_->get();
+    if (fields.count(http::field::host) > 1) return send({400, "", "text/plain"}, false, false);
+    // Where such a body ends nobody knows: what follows it could pass for a request.
+    if (fields.count(http::field::transfer_encoding) > 0 && !parser_->chunked())
+      return send({501, "", "text/plain"}, false, false);
+    Request head = requestOf(fields);
     admitted_ = server_->admit ? server_->admit(head) : BodyLimits();
     if (parser_->content_length().value_or(0) > admitted_.sent) return send({413, "", "text/plain"}, false, false);
     parser_->body_limit(admitted_.sent);

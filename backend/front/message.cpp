@@ -44,12 +44,13 @@ std::string decodeUrl(std::string_view text, bool plusIsBlank) {
       out += plusIsBlank && text[i] == '+' ? ' ' : text[i];
     }
   }
-  return out;
+  return base::outward(out);  // it comes back in answers
 }
 
 Reply ranged(Reply whole, const Request& request) {
   std::string_view range = request.header("Range");
-  if (whole.status != 200 || !range.starts_with("bytes=")) return whole;
+  // Who goes on only "if the file is still the same" names a mark of it, and ours have none.
+  if (whole.status != 200 || !range.starts_with("bytes=") || !request.header("If-Range").empty()) return whole;
   range.remove_prefix(6);
   const size_t dash = range.find('-');
   if (dash == std::string_view::npos) return whole;

@@ -56,7 +56,8 @@ const base::Value& Call::json() const {
   // Each takes up many times its place in the text. A batch is one long word.
   const auto parts = std::ranges::count_if(request.body, [](char c) { return c == ',' || c == '[' || c == '{'; });
   if (parts > kMostParts) throw base::BadFormat("The body has too many parts.");
-  json_ = base::parseJson(request.body, {.depth = kDeepest});
+  // What is no text would reach others, and break the lines on which they are told.
+  json_ = base::parseJson(base::outward(request.body), {.depth = kDeepest});
   return *json_;
 }
 

@@ -21,7 +21,8 @@ struct Place {
   size_t index(size_t count) const {  // up to `count`, for what is put at the end
     int64_t at = 0;
     if (isEnd()) return count;
-    if (base::parse(name, at) != base::Parse::Ok || at < 0 || at > static_cast<int64_t>(count))
+    base::parse(name, at);  // "+1" and "01" are no places
+    if (base::toText(at) != name || at < 0 || at > static_cast<int64_t>(count))
       throw base::NotFound("There is no element " + name + ".");
     return static_cast<size_t>(at);
   }
@@ -60,6 +61,12 @@ Place placeIn(const Value& root, const Value& pointer) {
   return place;
 }
 
+Value valueOf(const Value& operation) {
+  const Value* value = operation.find("value");  // null is one, too
+  if (!value) throw base::BadFormat("An operation has no value.");
+  return value->clone();
+}
+
 }  // namespace
 
 Value patched(const Value& document, const Value& operations) {
@@ -70,12 +77,12 @@ Value patched(const Value& document, const Value& operations) {
     const std::string_view what = one["op"].asText();
     const Place to = placeIn(root, one["path"]);
     if (what == "add") {
-      to.put(one["value"].clone());
+      to.put(valueOf(one));
     } else if (what == "remove") {
       to.remove();
     } else if (what == "replace") {
       to.remove();
-      to.put(one["value"].clone());
+      to.put(valueOf(one));
     } else if (what == "copy" || what == "move") {
       const Place from = placeIn(root, one["from"]);
       copied += base::writeJson(from.get()).size();
@@ -84,7 +91,7 @@ Value patched(const Value& document, const Value& operations) {
       if (what == "move") from.remove();
       placeIn(root, one["path"]).put(moved);
     } else if (what == "test") {
-      if (!(to.get() == one["value"])) throw base::BadOperation("The test of a patch fails.");
+      if (!(to.get() == valueOf(one))) throw base::BadOperation("The test of a patch fails.");
     } else {
       throw base::BadFormat("A patch cannot \"" + std::string(what) + "\".");
     }

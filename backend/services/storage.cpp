@@ -173,10 +173,11 @@ class StorageService : public Service {
     const Value& payload = call.json()["payload"];
     const Value& names = payload["blob-names"];
     const auto& players = few(payload["ids"]);
+    if (names.isList() && names.size() < players.size()) throw base::BadFormat("Each player needs a name.");
     std::vector<sdk::BlobId> ids;
     for (size_t i = 0; i < players.size(); ++i)
       ids.emplace_back(sdk::Pid(players[i].asText()),
-                       std::string(names.isList() ? names.asList().at(i).asText() : call["name"]));
+                       std::string(names.isList() ? names.asList()[i].asText() : call["name"]));
     const bool deletes = call.request.queried("delete-on-get") == "true";
     const Value data = Value::map();
     const size_t count = ids.size();

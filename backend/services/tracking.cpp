@@ -19,7 +19,7 @@ class Tracking : public Service {
     for (const std::string operation : {"buildSendKey", "rebuildSendKey"}) {
       on("POST", "track/" + operation, [this](const Call& call) {
         backend_.keep(name(), call.json());
-        return Reply{200, "key-" + std::to_string(++keys_)};
+        return Reply{200, "key-" + std::to_string(++keys_), "text/plain"};
       });
     }
     for (const std::string operation : {"getAnalyticsFlow", "getSandboxAndAnalyticsFlow"}) {

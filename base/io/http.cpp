@@ -2,14 +2,17 @@
 
 #include <atomic>
 #include <cmath>
+#include <limits>
 #include <mutex>
 #include <optional>
 #include <thread>
 #include <unordered_map>
 
+#include "base/data/compress.h"
 #include "base/error/error.h"
 #include "base/io/curl_easy.h"
 #include "base/tasks/clock.h"
+#include "base/text/text.h"
 
 namespace base {
 
@@ -32,14 +35,16 @@ struct HttpRequest::State {
   CurlEasy curl;
   AnswerHead head;
   std::string body, error;
+  std::unique_ptr<Inflater> unpacker;
   int64_t status = 0;
-  bool timedOut = false, sent = false;
+  bool begun = false, damaged = false, timedOut = false, sent = false;
   TimeSpan deadline;  // zero: none
   std::optional<UnderWay> way;
   std::atomic<float> upload{0}, download{0};
   std::atomic<bool> done{false};  // everything above belongs to the loop until this is set
 
   void prepare();
+  void take(std::string_view bytes);
   void finish(CURLcode code);
 };
 
@@ -163,9 +168,24 @@ class HttpLoop {
 
 size_t onBody(char* data, size_t size, size_t count, void* self) {
   auto& state = *static_cast<State*>(self);
-  if (state.body.size() + size * count > state.call.maxBytes) return 0;
-  state.body.append(data, size * count);
-  return size * count;
+  try {
+    state.take({data, size * count});
+    return size * count;
+  } catch (const BadFormat&) {
+    state.damaged = true;
+  } catch (const Overflow&) {  // too large
+  }
+  return 0;
+}
+
+// By which an answer is packed. Some leave out the head that "deflate" asks for.
+std::optional<Packing> packingOf(const HttpHeaders& headers, char first) {
+  for (const auto& [name, value] : headers) {
+    if (!equalIgnoringCase(name, "Content-Encoding")) continue;
+    if (equalIgnoringCase(value, "gzip") || equalIgnoringCase(value, "x-gzip")) return Packing::Gzip;
+    if (equalIgnoringCase(value, "deflate")) return (first & 15) == 8 ? Packing::Zlib : Packing::Raw;
+  }
+  return std::nullopt;
 }
 
 size_t onHeader(char* data, size_t size, size_t count, void* self) {
@@ -198,10 +218,25 @@ void HttpRequest::State::prepare() {
   curl.set(CURLOPT_XFERINFODATA, this);
   curl.set(CURLOPT_NOPROGRESS, 0L);
   curl.set(CURLOPT_ACCEPT_ENCODING, "gzip, deflate");
+  curl.set(CURLOPT_HTTP_CONTENT_DECODING, 0L);  // it knows only one member of a packed answer, and misses a cut end
   if (call.timeoutSeconds > 0) deadline = steadyNow() + TimeSpan::exact(call.timeoutSeconds);
 }
 
+void HttpRequest::State::take(std::string_view bytes) {
+  const auto add = [this](std::string_view piece) {
+    if (body.size() + piece.size() > call.maxBytes) throw Overflow("The answer is too large.");
+    body += piece;
+  };
+  if (bytes.empty()) return;
+  if (!std::exchange(begun, true)) {
+    if (const auto packing = packingOf(head.headers, bytes[0]))
+      unpacker = std::make_unique<Inflater>(*packing, add, std::numeric_limits<size_t>::max());
+  }
+  unpacker ? unpacker->write(bytes) : add(bytes);
+}
+
 void HttpRequest::State::finish(CURLcode code) {
+  if (damaged || (code == CURLE_OK && unpacker && !unpacker->ended())) code = CURLE_BAD_CONTENT_ENCODING;
   status = statusOf(curl.get());
   timedOut = code == CURLE_OPERATION_TIMEDOUT;
   error = transportError(code);

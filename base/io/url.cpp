@@ -5,12 +5,13 @@
 #include <memory>
 
 #include "base/error/error.h"
+#include "base/text/text.h"
 
 namespace base {
 
 std::string absoluteUrl(const std::string& url) {
   std::string filled;  // the library would write a blank as a plus, which only readers of forms understand
-  for (const char c : url) c == ' ' ? filled += "%20" : filled += c;
+  for (const char c : trim(url)) c == ' ' ? filled += "%20" : filled += c;
   const std::unique_ptr<CURLU, void (*)(CURLU*)> parsed(curl_url(), curl_url_cleanup);
   CURLUcode code =
       curl_url_set(parsed.get(), CURLUPART_URL, filled.c_str(), CURLU_NON_SUPPORT_SCHEME | CURLU_URLENCODE);

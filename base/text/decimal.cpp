@@ -1,5 +1,6 @@
 #include "base/text/decimal.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "base/error/error.h"
@@ -21,27 +22,20 @@ Wide power(int exponent) {
 
 Wide join(uint32_t high, uint64_t low) { return static_cast<Wide>(high) << 64 | low; }
 
-// Digits as a number with `scale` places; false when they do not fit. Digits that are too many are rounded.
-bool pack(Figures f, Wide& value, int& scale) {
-  for (;; f.round(static_cast<int>(f.digits.size()) - 1)) {
-    scale = static_cast<int>(f.digits.size()) - f.point;
-    if (scale > kPlaces) {
-      // What lies below the last place is rounded away.
-      f.round(f.point + kPlaces);
-      if (f.digits.empty()) return value = 0, scale = kPlaces, true;
-      scale = static_cast<int>(f.digits.size()) - f.point;
-    }
+// Digits as a number with as many places as fit; false when not even the whole ones do. Each try rounds what was given:
+// to round again what is rounded already would lift 0.46 to 1.
+bool pack(const Figures& given, Wide& value, int& scale) {
+  for (scale = std::clamp(static_cast<int>(given.digits.size()) - given.point, 0, kPlaces); scale >= 0; --scale) {
+    Figures f = given;
+    f.round(f.point + scale);
+    const int count = f.digits.empty() ? 0 : f.point + scale;
+    if (count > 30) continue;
+    f.digits.resize(static_cast<size_t>(count), '0');
     value = 0;
-    bool fits = f.digits.size() <= 30;
-    for (size_t i = 0; fits && i < f.digits.size(); ++i) value = value * 10 + (f.digits[i] - '0');
-    if (fits && value < kLimit) break;
-    if (scale <= 0) return false;
+    for (const char digit : f.digits) value = value * 10 + (digit - '0');
+    if (value < kLimit) return true;
   }
-  for (; scale < 0; ++scale) {
-    value *= 10;
-    if (value >= kLimit) return false;
-  }
-  return true;
+  return false;
 }
 
 std::string digitsOf(Wide value) {

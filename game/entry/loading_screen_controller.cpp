@@ -3,6 +3,7 @@
 #include "engine/scene/world.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/opacity_group.h"
+#include "engine/ui/text/markup.h"
 #include "game/shell/content/dlc_system_coordinator.h"
 #include "game/ui/motion/arrival.h"
 #include "sdk/localization/qloc.h"
@@ -85,11 +86,13 @@ void LoadingScreenController::showProgress(float progress) {
   Rider->setAnchorMax({progress, 0.5f});
 }
 
-void LoadingScreenController::showError(const std::string& messageKey, std::initializer_list<Type> buttons) {
+void LoadingScreenController::showError(const std::string& messageKey, std::initializer_list<Type> buttons,
+                                        const std::string& cause) {
   show(ErrorContent, true);
   show(BlackBackground, true);
   say(Title, QLoc::T("Startup", messageKey + "_Title"));
-  say(TechnicalDifficulties, QLoc::T("Startup", messageKey));
+  const std::string detail = cause.empty() ? "" : "<br><size=75%>" + engine::literal(cause) + "</size>";
+  say(TechnicalDifficulties, QLoc::T("Startup", messageKey) + detail);
   show(TechnicalDifficulties, true);
   for (const Type type : buttons) show(buttonOf(type), true);
 }
@@ -99,9 +102,12 @@ void LoadingScreenController::hideError() {
   for (const Type type : kButtons) show(buttonOf(type), false);
 }
 
-// Whatever has happened, a new start is what helps.
+// Whatever has happened, a new start is what helps. Where the sentence cannot say what it was, the error itself does:
+// the player can pass that on.
 void LoadingScreenController::HandleException(const std::exception_ptr& error, bool failedAgain) {
-  showError(messageFor(error, failedAgain), {Type::TryAgain});
+  const std::string message = messageFor(error, failedAgain);
+  const bool unknown = error && message.starts_with("TechnicalDifficulties");
+  showError(message, {Type::TryAgain}, unknown ? base::messageOf(error) : "");
 }
 
 base::Task<Type> LoadingScreenController::ShowCorruptProgressMessageAsync() {

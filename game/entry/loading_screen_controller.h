@@ -38,7 +38,8 @@ class LoadingScreenController final : public engine::Component {
   void onCreated() override;
 
  private:
-  void showError(const std::string& messageKey, std::initializer_list<ButtonType> buttons);
+  void showError(const std::string& messageKey, std::initializer_list<ButtonType> buttons,
+                 const std::string& cause = "");
   void hideError();
   void showProgress(float progress);
   const engine::Ref<engine::Button>& buttonOf(ButtonType type) const;

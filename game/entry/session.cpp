@@ -42,6 +42,7 @@
 #include "game/ui/screens/game_sounds.h"
 #include "game/ui/screens/screen_systems.h"
 #include "game/ui/screens/show.h"
+#include "game/ui/screens/to_do_list.h"
 #include "game/view/animation/engine_time.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/material_mapper.h"
@@ -71,12 +72,16 @@ static ServiceClientEndpointCaller gameServer(const ClientPackages& packages, co
   return {packages.Client(), ClientPackages::BaseEndpointURL};
 }
 
-// Whoever comes home sees his town before the chest of the night covers it.
+// Whoever comes home sees his town before the chest of the night covers it, whatever he had left open there.
 static engine::Routine tellOfNight(std::string cityId) {
-  constexpr double kPatience = 8;
-  const engine::Wait seen([since = engine::frameTime().now] {
+  constexpr double kSees = 2.5, kPatience = 4, kComes = 8;  // seconds; the last until the city is on the screen
+  const engine::Wait seen([since = engine::frameTime().now, covered = engine::frameTime().now]() mutable {
+    const double now = engine::frameTime().now;
     const QuestStory* story = QuestStory::Instance();
-    return (story && story->HasLookedAround()) || engine::frameTime().now - since > kPatience;
+    if (SomebodySpeaks()) since = covered = now;
+    if (ToDoList::Busy() || ToDoList::OuterInstance().Controller()) covered = now;
+    if (!story || !story->HasLookedAround()) return now - since > kComes;
+    return now - covered >= kSees || now - since > kPatience;
   });
   co_yield seen;
   CloseProjectBooks();  // they would hide the counters that it flies to
@@ -270,6 +275,7 @@ Session::Session(ProtoDatabase& protoDB, ClientPackages& packages, engine::Scene
   Root.NotificationManager =
       &parts_->notifications.emplace([this](NotificationManager& manager) { PlanReminders(Root, manager); },
                                      [this] { return parts_->player.Pid.Value().Value(); });
+  Log::Info("***** Getting Launch reason after game load");
   parts_->messages.emplace(Root).CheckLaunchReason();
   parts_->compliance.ClearNotifications = NotificationManager::ClearPhone;
   NotificationManager::ClearPhone();  // he is here
@@ -354,6 +360,7 @@ void Session::OnPaused(bool paused) {
     return parts_->flushed->Flush();
   }
   if (!parts_->performance.UseReducedAudio()) parts_->sounds.PreCacheGameSounds();
+  Log::Info("*****PN: Getting Launch reason on unpause: {0}", [] { return base::currentStack(); });
   parts_->messages->CheckLaunchReason();
   if (!stands) return;
   parts_->city.OnResumed();

@@ -46,6 +46,46 @@ void TestViewModel::TestClick() {
   NotifyPropertyChanged("getTestClicks");
 }
 
+// ---- one bright piece of a panel -----------------------------------------------------------------------------------
+
+static void resize(engine::Rect* piece, const glm::vec2& size) {
+  if (piece) piece->setSize(0, size.x), piece->setSize(1, size.y);
+}
+
+void ProjectPanelScrim::SetTarget(int32_t index) {
+  if (index >= 0 && static_cast<size_t>(index) < _targets.size()) SetTarget(_targets[static_cast<size_t>(index)].get());
+}
+
+void ProjectPanelScrim::SetTarget(engine::Rect* target) {
+  if (target && target_.get() == target) return;
+  target_ = engine::Ref<engine::Rect>(target);
+  auto& own = object().need<engine::Rect>();
+  const engine::Rect* panel = own.above();
+  if (!target) {
+    resize(&own, {0, 0});
+    for (engine::Rect* side : {_left.get(), _right.get()}) {
+      if (panel) resize(side, panel->size() * glm::vec2(0.5f, 1));
+    }
+    return;
+  }
+  if (!panel) return;
+  const auto corners = target->corners();
+  const glm::vec2 low(panel->transform().toLocal(corners[0])), high(panel->transform().toLocal(corners[2]));
+  from_ = low.x;
+  to_ = high.x;
+  resize(&own, high - low);
+  own.setAnchored(low);
+  UpdateScrim();
+}
+
+void ProjectPanelScrim::UpdateScrim() {
+  const engine::Rect* panel = object().need<engine::Rect>().above();
+  if (!panel) return;
+  const engine::Box all = panel->box();
+  resize(_left.get(), {std::max(from_ - all.low.x, 0.0f), all.size().y});
+  resize(_right.get(), {std::max(all.high.x - to_, 0.0f), all.size().y});
+}
+
 // ---- words that grow and shrink ------------------------------------------------------------------------------------
 
 void FlyOffText::Show(const std::string& text, const engine::Color& tint, bool useScaling, float durationAtFullScale) {
@@ -92,7 +132,7 @@ void registerInterfaceParts() {
   engine::registerComponent<NestedLocLabelBinder, UILocLabelBinder>();
   engine::registerComponent<MVLocTextMeshBinder, UILocLabelBinder>();
   engine::registerComponents<HUDPanelReference, LabelWithBackground, LocalizedText, DensityViewModel,
-                             EnhancementHudViewModel, TestViewModel, FlyOffText, FlyOffTextLayer>();
+                             EnhancementHudViewModel, ProjectPanelScrim, TestViewModel, FlyOffText, FlyOffTextLayer>();
 }
 
 }  // namespace game

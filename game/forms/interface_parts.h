@@ -2,6 +2,7 @@
 #pragma once
 
 #include "engine/ui/label.h"
+#include "engine/ui/rect.h"
 #include "engine/ui/written.h"
 #include "game/ui/binding/text_binders.h"
 #include "game/ui/binding/view_model.h"
@@ -66,6 +67,20 @@ class EnhancementHudViewModel final : public ViewModelBase {
     Initialize();
     NotifyAllPropertiesChanged();
   }
+};
+
+// Lies over one piece of a panel and leaves it bright: the two pieces beside this one are dark, and fill the rest.
+class ProjectPanelScrim final : public engine::Component {
+ public:
+  engine::Ref<engine::Rect> _left, _right;
+  std::vector<engine::Ref<engine::Rect>> _targets;
+  void SetTarget(int32_t index);         // of another number nothing changes
+  void SetTarget(engine::Rect* target);  // none: all is dark
+  void UpdateScrim();                    // after the panel has got another size
+
+ private:
+  engine::Ref<engine::Rect> target_;
+  float from_ = 0, to_ = 0;  // of the bright piece, in the panel's space
 };
 
 // Something of every kind to bind to.
@@ -134,6 +149,13 @@ struct base::Fields<game::DensityViewModel> {
                                    prop<&T::Level3>("Level3")};
 };
 BINDABLE(EnhancementHudViewModel, ViewModelBase);
+template <>
+struct base::Fields<game::ProjectPanelScrim> {
+  using T = game::ProjectPanelScrim;
+  static constexpr Entry list[] = {field<&T::_left>("_left"), field<&T::_right>("_right"),
+                                   field<&T::_targets>("_targets"),
+                                   call<static_cast<void (T::*)(int32_t)>(&T::SetTarget)>("SetTarget")};
+};
 BINDABLE(TestViewModel, ViewModelBase, testString, testFloat, getTestString, getTestInt, getTestClicks, getTestFloat,
          getFractionOfMinute, getTestTimer, getTestTimerMod4, getTestTimerMod365, getCountDownTimer, getTestList,
          TestClick);

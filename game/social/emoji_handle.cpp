@@ -1,6 +1,7 @@
 #include "game/social/emoji_handle.h"
 
 #include <cmath>
+#include <glm/common.hpp>
 
 #include "base/tasks/clock.h"
 #include "engine/scene/world.h"
@@ -24,8 +25,8 @@ namespace {
 constexpr double kCooldown = 3600, kShortCooldown = 60;
 constexpr float kShadowGrows = 1.2f;            // while it is pulled out
 constexpr float kHeavy = 75, kPulledOut = 150;  // pixels of a screen 1920 high: it sticks to the panel at first
-constexpr float kHover = 50;                    // units above the roof
-constexpr float kLands = 1.2f, kStays = 0.42f;  // of its size: then one sees again what was loved
+constexpr float kHover = 92;                    // units from the roof to its middle: it covers nothing of the house
+constexpr float kStays = 0.42f, kLands = 1.2f;  // of its size, and of that one
 
 Footprint footprintAt(TileCoordinates tile) {
   const ModelRoot& root = ModelRoot::Instance();
@@ -189,18 +190,29 @@ void EmojiHandleViewModel::place(TileCoordinates tile) {
   const engine::SceneObject* building = city->GetBuilding(tile);
   if (const engine::SceneObject* roof = building ? building->find("CoinAnchor") : nullptr)
     target_.y = roof->transform().position().y;
-  if (MergeEffectPrefab) {
-    engine::SceneObject& effect = engine::copy(*MergeEffectPrefab, &board);
-    effect.transform().setLocalPosition(middle);
-  }
   if (!emojiSoundId.empty()) RaiseAudio(emojiSoundId);
   setState(State::PLACED);
-  if (engine::SceneObject* loved = city->GetBuilding(tile)) Bounce::Begin(*loved);
-  settles_.ScaleTo(object(), glm::vec3(kLands), 0.12f, Ease::EaseOutQuad);
-  settles_.ScaleTo(object(), glm::vec3(1), 0.1f, Ease::EaseInOutSine);
-  settles_.ScaleTo(object(), glm::vec3(kStays), 0.25f, Ease::EaseInOutSine, 0.4f);
+  letGoAt_ = glm::vec2(transform().position());
+  way_ = 0;
+  // First it makes way; then one sees how glad the house is.
+  settles_.Number(
+      object(), 0, 1, 0.15f, Ease::EaseOutCubic,
+      [this](float way) {
+        way_ = way;
+        transform().setLocalScale(glm::vec3(glm::mix(1.0f, kStays, way)));
+      },
+      0, [this, tile, middle] { please(tile, middle); });
+  settles_.ScaleTo(object(), glm::vec3(kStays * kLands), 0.12f, Ease::EaseOutQuad);
+  settles_.ScaleTo(object(), glm::vec3(kStays), 0.1f, Ease::EaseInOutSine);
   placed_ = now();
   startCooling();
+}
+
+void EmojiHandleViewModel::please(TileCoordinates tile, const glm::vec3& middle) const {
+  const auto* city = engine::World::current().first<GameboardViewCity>();
+  if (!city || !city->object().parent()) return;
+  if (engine::SceneObject* loved = city->GetBuilding(tile)) Bounce::Begin(*loved);
+  if (MergeEffectPrefab) engine::copy(*MergeEffectPrefab, city->object().parent()).transform().setLocalPosition(middle);
 }
 
 void EmojiHandleViewModel::onLateUpdate() {
@@ -213,7 +225,8 @@ void EmojiHandleViewModel::rise() {
   const glm::vec3 seen = onInterface(glm::vec2(context.CityCamera->worldToScreen(target_)));
   const float size = transform().localScale().y;
   const glm::vec2 at(seen.x, seen.y + kHover * size), half = object().need<engine::Rect>().size() * (size / 2);
-  transform().setPosition(glm::vec3(at + overCity_.aside(OverCity::Sum, {at - half, at + half}), 0));
+  const glm::vec2 there = at + overCity_.aside(OverCity::Sum, {at - half, at + half});
+  transform().setPosition(glm::vec3(glm::mix(letGoAt_, there, way_), 0));
 }
 
 void EmojiHandleViewModel::onDestroyed() {

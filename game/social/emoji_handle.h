@@ -51,7 +51,8 @@ class EmojiHandleViewModel final : public ViewModelBase,
   void mark(const engine::PointerEvent& event);
   std::optional<TileCoordinates> hovered(const glm::vec2& point) const;
   void place(TileCoordinates tile);
-  void rise();  // above the building
+  void please(TileCoordinates tile, const glm::vec3& middle) const;  // the building
+  void rise();                                                       // above it
   void castShadow(float pulled);
 
   int64_t host_ = 0;
@@ -62,9 +63,11 @@ class EmojiHandleViewModel final : public ViewModelBase,
   std::optional<glm::vec3> home_;                 // in the panel
   std::optional<glm::vec3> shadowRests_;
   glm::vec3 grip_{0}, target_{0};
+  glm::vec2 letGoAt_{0};
+  float way_ = 1;  // from there to its place
   engine::Ref<engine::SceneObject> marker_;
   engine::RoutineRef cooling_;
-  Sequence settles_;        // it lands, and shrinks
+  Sequence settles_;        // it shrinks, and lands
   PlaceOverCity overCity_;  // beside what hangs there already
 };
 

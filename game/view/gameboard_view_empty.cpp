@@ -4,6 +4,7 @@
 #include <glm/geometric.hpp>
 #include <glm/gtc/quaternion.hpp>
 
+#include "base/text/number.h"
 #include "engine/draw/mesh_renderer.h"
 #include "engine/draw/models_below.h"
 #include "engine/scene/frame_time.h"
@@ -11,6 +12,7 @@
 #include "engine/scene/world.h"
 #include "game/data/records/city.h"
 #include "game/shell/sound.h"
+#include "game/shell/words.h"
 #include "game/view/faces_eye.h"
 #include "game/view/gameboard_view_city.h"
 #include "game/view/material_mapper.h"
@@ -23,7 +25,7 @@ using engine::Ref;
 using engine::SceneObject;
 
 namespace {
-constexpr glm::vec3 kPriceAt{0.17f, 0.725f, -0.04f};  // on the sign's plate
+constexpr glm::vec3 kPriceAt{0.16f, 0.725f, -0.04f};  // on the sign's plate
 constexpr float kFolds = 0.32f, kGrows = 0.34f;
 
 // Sign or tree: how large it is while it comes or goes.
@@ -95,7 +97,9 @@ void GameboardViewEmpty::Set(TileCoordinates tile, const TilePtr& data, Data& sh
   const bool waits = turning != turns_.end() && turning->second.time < look().TileUnlockTileSwapDelay;
   const bool open = models().land.IsUnlocked(tile.index) && !waits;
   shown.go = open ? spawnOpenLand(tile, random, offered_ && offered_->At(tile)) : spawnLocked(tile, random);
-  distances_[tile.index] = open ? wilderness(tile) : 0;
+  const int32_t distance = wilderness(tile);
+  distances_[tile.index] = open ? distance : 0;
+  tellDistance(shown, distance);
   onPlanned(tile, 0);
 }
 
@@ -350,31 +354,44 @@ void GameboardViewEmpty::onBuildModeChanged() {
   for (const ProtoSubdivision* area : models().land.GetActiveSignSubdivisions()) showBorders(area->Tiles, edits, false);
 }
 
+void GameboardViewEmpty::tellDistance(const Data& shown, int32_t distance) {
+  if (auto* land = shown.go ? shown.go->get<IKnowsCityDistance>() : nullptr) land->SetCityProximityNumber(distance);
+}
+
 // Land that is planned upon steps aside and comes back with the plan's end.
 void GameboardViewEmpty::onPlanned(TileCoordinates tile, int32_t neighborhood) {
   const Data* shown = find(tile);
   if (!shown || !shown->go) return;
   if (neighborhood != 0) {  // trees make room for neighbours, also for those to come
-    const int32_t distance = distances_[tile.index];
-    if (distance > 0 && distance != wilderness(tile)) redraw(tile);
-    return;
+    const int32_t before = distances_[tile.index], distance = wilderness(tile);
+    if (before > 0 && before != distance) redraw(tile);
+    return tellDistance(*shown, distance);
   }
   const TilePtr planned = models().plan.Get(tile);
   shown->go->setActive(!planned || planned->ZoneType(models().db) == ZoneType::EMPTY);
 }
 
-// The city's score that opens the area, in digits side by side.
+// The city's score that opens the area, written as the counters write it. A long one becomes smaller.
 void GameboardViewEmpty::writePrice(SceneObject& sign, int32_t price) const {
-  constexpr float kStep = 0.185f;
-  const std::string text = std::to_string(std::max(0, price));
-  float x = kPriceAt.x - kStep * static_cast<float>(text.size() - 1) / 2;
-  for (const char digit : text) {
-    const auto number = static_cast<size_t>(digit - '0');
-    if (number >= look().Digits.size() || !look().Digits[number]) return;
-    SceneObject& shown = engine::copy(*look().Digits[number], &sign);
-    shown.transform().setLocalPosition({x, kPriceAt.y, kPriceAt.z});
-    throwNoShadow(shown);
-    x += kStep;
+  constexpr float kStep = 0.185f, kMark = 0.08f, kGap = 0.035f, kRoom = 0.66f, kHigh = 0.25f;
+  constexpr std::string_view kSigns = "0123456789,.";
+  const std::string text = base::toText(int64_t{std::max(0, price)}, "N0", playersCulture());
+  const auto step = [](char letter) { return letter >= '0' && letter <= '9' ? kStep : kMark; };
+  float width = -kGap;
+  for (const char letter : text) width += step(letter);
+  const float size = std::min(1.0f, kRoom / width);
+  float x = kPriceAt.x - size * (width + kGap) / 2;
+  for (const char letter : text) {
+    const float half = size * step(letter) / 2;
+    x += half;
+    const size_t number = kSigns.find(letter);  // other languages leave a gap between the thousands
+    if (number < look().Digits.size() && look().Digits[number]) {
+      SceneObject& shown = engine::copy(*look().Digits[number], &sign);
+      shown.transform().setLocalPosition({x, kPriceAt.y + (1 - size) * kHigh / 2, kPriceAt.z});
+      shown.transform().setLocalScale(glm::vec3(size));
+      throwNoShadow(shown);
+    }
+    x += half;
   }
 }
 

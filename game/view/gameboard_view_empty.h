@@ -8,6 +8,13 @@
 
 namespace game {
 
+// A piece of land may show how far the city is, by the classes of `GameboardView::wilderness`.
+class IKnowsCityDistance {
+ public:
+  virtual ~IKnowsCityDistance() = default;
+  virtual void SetCityProximityNumber(int32_t distance) = 0;
+};
+
 class GameboardViewEmpty final : public GameboardView {
  public:
   // Newly opened land turns over tile by tile, away from its sign; this shows all of it at once. Whoever builds, or
@@ -25,6 +32,7 @@ class GameboardViewEmpty final : public GameboardView {
   engine::SceneObject* spawnLocked(TileCoordinates tile, GameboardRandom& random);
   void writePrice(engine::SceneObject& sign, int32_t price) const;
   void onPlanned(TileCoordinates tile, int32_t neighborhood);
+  static void tellDistance(const Data& shown, int32_t distance);
   void RealizeChanges(bool anyChangesLeft) override;
 
   // ---- opening land ----

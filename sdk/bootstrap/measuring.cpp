@@ -24,6 +24,8 @@ void ZarediVireve::buildAnalytics() {
     settings.AppId = settings_->AppId;
     settings.AppVersion = settings_->AppVersion;
   }
+  const analytics::SettingsPtr checked = settings.Build();
+  if (!checked) return;  // the log says why
   const auto tracker = track_->Service();
   analytics_ = std::make_shared<analytics::Service>(
       analytics::Service::Needs{.Tracker = tracker,
@@ -31,7 +33,7 @@ void ZarediVireve::buildAnalytics() {
                                 .Log = log_ ? log_->Service() : nullptr,
                                 .Preferences = preferences_,
                                 .Client = servicesCommon_->Client()},
-      settings.Build());
+      checked);
   constexpr auto feature = &FeaturesEnabledSwitch::AnalyticsEnabled;
   const auto running = [this] { return analytics_->Telemetry().IsActive; };
   analyticsEvents_ += AppStarted.on(whileOn(feature, [this] { analytics_->OnAppStarted(); }));

@@ -98,7 +98,9 @@ struct ZarediVireve::Step {
   static constexpr Step notified(bool FeaturesEnabledSwitch::*enabled, const char* disabled) {
     return {enabled, disabled,
             [](ZarediVireve& sdk) {
-              if (sdk.tessel_)
+              if (!sdk.settings_->TesselSettings) return;  // nobody wants a line
+              if (Preconditions::NotNull(sdk.servicesCommon_, "ServicesCommon") &&
+                  Preconditions::NotNull(sdk.tessel_, "tesselPackage"))
                 sdk.*Package =
                     std::make_shared<T>(*sdk.servicesCommon_, std::make_shared<Notifier>(sdk.tessel_->Client()));
             },

@@ -175,6 +175,11 @@ void AdjustTrackerStrategy::associate(track::Associate device) {
 
 // ---- older settings ----
 
+base::OptText AdjustSettings::GetEventToken(const std::string& name) const {
+  const std::string* token = EventTokens.find(name);
+  return token ? base::OptText(*token) : std::nullopt;
+}
+
 AdjustOptions& AdjustOptions::AddEvent(const std::string& name, const std::string& token) {
   if (!settings_.EventTokens.add(name, token)) {
     Log<AdjustOptions>::Error(

@@ -123,13 +123,15 @@ struct UAEventParams {
   Parameters parameters;
 };
 
-// Settings whose tokens can be set once; the first one stays.
-class AdjustOptions {
+// Each usual event's token by a name of its own: `AppOpenToken()` reads, `AppOpenToken("8h2dqe")` sets.
+template <class T>
+class UsualTokens {
  public:
-  // `AppOpenToken()` reads, `AppOpenToken("8h2dqe")` sets.
-#define ADJUST_TOKEN(Name, Event)                                                         \
-  base::OptText Name() const { return GetEventToken(base::nameOf(TrackerEvent::Event)); } \
-  AdjustOptions& Name(const std::string& token) { return AddEvent(TrackerEvent::Event, token); }
+#define ADJUST_TOKEN(Name, Event)                                                                                      \
+  base::OptText Name() const { return static_cast<const T&>(*this).GetEventToken(base::nameOf(TrackerEvent::Event)); } \
+  T& Name(const std::string& token) {                                                                                  \
+    return static_cast<T&>(*this).AddEvent(base::nameOf(TrackerEvent::Event), token);                                  \
+  }
   ADJUST_TOKEN(AppOpenToken, AppOpen)
   ADJUST_TOKEN(RegistrationToken, Registration)
   ADJUST_TOKEN(FTUECompleteToken, FTUEComplete)
@@ -137,12 +139,41 @@ class AdjustOptions {
   ADJUST_TOKEN(PurchaseFailedToken, PurchaseFailed)
   ADJUST_TOKEN(PurchaseUnknownToken, PurchaseUnknown)
   ADJUST_TOKEN(PurchaseNotVerifiedToken, PurchaseNotVerified)
-  ADJUST_TOKEN(PurchaseNotVerified, PurchaseNotVerified)
   ADJUST_TOKEN(AdjustDeviceTrackingToken, AdjustDeviceTracking)
   ADJUST_TOKEN(GameUpdatedToken, GameUpdated)
   ADJUST_TOKEN(TutorialCompleteToken, TutorialComplete)
   ADJUST_TOKEN(LeveledUpToken, LeveledUp)
 #undef ADJUST_TOKEN
+};
+
+struct AdjustSettings : Settings {
+  static constexpr std::string_view FullName = "Qorvane.Metrics.UserAcquisition.AdjustSettings";
+  base::OptText GetEventToken(const std::string& name) const;
+  bool HasEventDefinition(const std::string& name) const { return EventTokens.contains(name); }
+  class Builder;
+};
+class AdjustSettings::Builder : public AdjustSettings, public UsualTokens<AdjustSettings::Builder> {
+ public:
+  explicit Builder(std::string appToken, const std::array<int64_t, 5>& secret = {}) {
+    AppToken = std::move(appToken);
+    Secret = secret;
+  }
+  Builder& AddEvent(const std::string& name, const std::string& token) {
+    EventTokens.set(name, token);
+    return *this;
+  }
+  Builder& AddEvent(TrackerEvent event, const std::string& token) { return AddEvent(base::nameOf(event), token); }
+  AdjustSettings Build() const {
+    Log<AdjustSettings>::Trace("Building the AdjustSettings");
+    return *this;
+  }
+};
+
+// Settings whose tokens can be set once; the first one stays.
+class AdjustOptions : public UsualTokens<AdjustOptions> {
+ public:
+  base::OptText PurchaseNotVerified() const { return PurchaseNotVerifiedToken(); }
+  AdjustOptions& PurchaseNotVerified(const std::string& token) { return PurchaseNotVerifiedToken(token); }
   static constexpr std::string_view FullName = "Qorvane.Metrics.UserAcquisition.AdjustOptions";
   explicit AdjustOptions(std::string appToken, std::shared_ptr<TrackServiceBase> trackService = nullptr)
       : TrackService(std::move(trackService)) {
@@ -165,6 +196,7 @@ class AdjustOptions {
 
 // ---- one class today ----
 using TrackerStrategyBase = Strategy;
+using TrackerLogLevel = LogLevel;
 using UATrackEventInfo = TrackedEvent;
 using AdjustWrapperBase = AttributionSdk;
 using AdjustEventSuccessful = std::function<void(const AttributionSdk::Answer&)>;

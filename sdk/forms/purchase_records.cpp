@@ -49,6 +49,33 @@ std::string PurchaseRequestInfo::ToString() const {
          ", PurchasableItem: " + (PurchasableItem ? PurchasableItem->ProductId : "");
 }
 
+// ---- what a shop tells ----
+
+std::optional<PurchaseRequestInfo> PurchaseEventArgs::RequestInfo() const {
+  if (!Request) return std::nullopt;
+  return std::optional<PurchaseRequestInfo>(std::in_place, Request->PurchaseRequestId, Request->Metadata,
+                                            Request->PurchasableItem);
+}
+std::string PurchaseEventArgs::ToString() const {
+  const auto info = RequestInfo();
+  return "ProductId: " + ProductId() + ", PurchaseRequestInfo: " + (info ? info->ToString() : "");
+}
+auto PurchaseCompleteEventArgs::GooglePlay() const -> std::optional<GooglePlayData> {
+  const auto* google =
+      Transaction.Purchase && Transaction.Purchase->GooglePlay ? &*Transaction.Purchase->GooglePlay : nullptr;
+  return google && !google->Signature.empty() ? std::optional(GooglePlayData{google->Signature}) : std::nullopt;
+}
+std::string PurchaseCompleteEventArgs::ToString() const {
+  const auto google = GooglePlay();
+  return PurchaseEventArgs::ToString() + ", TransactionId: " + TransactionId() +
+         ", ReceiptData: " + payments::beginningOf(ReceiptData()) + ", Date: " + Date() +
+         ", GooglePlay: " + (google ? payments::beginningOf(google->Signature) : "");
+}
+std::string PurchaseFailedEventArgs::ToString() const {
+  return PurchaseEventArgs::ToString() + ", Error: " + base::nameOf(failure().Error) +
+         ", ErrorMessage: " + ErrorMessage();
+}
+
 // ---- transactions ----
 
 void Transaction::SetPurchaseRequest(const payments::PurchaseRequest& request) const {

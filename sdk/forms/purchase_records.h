@@ -43,8 +43,32 @@ struct PurchaseRequestInfo {
   const payments::PurchasableItemPtr PurchasableItem;
 };
 
+// What a shop tells of a purchase.
+struct PurchaseEventArgs : payments::PurchaseEventArgs {
+  PurchaseEventArgs(payments::PurchaseEventArgs told) : payments::PurchaseEventArgs(std::move(told)) {}
+  const std::string& ProductId() const { return Transaction.ProductId; }
+  std::optional<PurchaseRequestInfo> RequestInfo() const;  // none when nobody knows any more who asked
+  std::string ToString() const;
+};
+struct PurchaseCompleteEventArgs : PurchaseEventArgs {
+  using PurchaseEventArgs::PurchaseEventArgs;
+  struct GooglePlayData {
+    std::string Signature;
+  };
+  std::string TransactionId() const { return Transaction.TransactionId(); }
+  std::string ReceiptData() const { return Transaction.Purchase ? Transaction.Purchase->ReceiptData : ""; }
+  std::string Date() const { return Transaction.Purchase ? Transaction.Purchase->Date : ""; }
+  std::optional<GooglePlayData> GooglePlay() const;  // none without a signature
+  std::string ToString() const;                      // of receipt and signature only the beginnings
+};
+struct PurchasePendingEventArgs : PurchaseCompleteEventArgs {
+  PurchasePendingEventArgs(const payments::PurchasePendingEventArgs& told)
+      : PurchaseCompleteEventArgs(told), WillComplete(told.WillComplete) {}
+  bool WillComplete;
+};
+
 // Pages that took cards had errors of their own; two of them are called otherwise today.
-struct PurchaseFailedEventArgs : payments::PurchaseEventArgs {
+struct PurchaseFailedEventArgs : PurchaseEventArgs {
   enum class ErrorType : int32_t {
     NotInitialized = -1000,
     RiskScreenFailed = -3000,
@@ -60,9 +84,10 @@ struct PurchaseFailedEventArgs : payments::PurchaseEventArgs {
     StripeJsError = -7005,
     StripePurchaseFailed = -7006
   };
-  PurchaseFailedEventArgs(payments::PurchaseEventArgs failed) : PurchaseEventArgs(std::move(failed)) {}
+  using PurchaseEventArgs::PurchaseEventArgs;
   ErrorType Error() const { return ErrorType(failure().Error); }
   std::string ErrorMessage() const { return failure().ErrorMessage; }
+  std::string ToString() const;
 
  private:
   payments::TransactionData::Failure failure() const {

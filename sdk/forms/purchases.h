@@ -121,10 +121,9 @@ struct InAppPurchaseSettings : payments::InAppPurchaseSettings {
 
 // ---- what is told: one record for all that carry the same ----
 using TransactionEventArgs = payments::PurchaseEventArgs;
-using PurchaseWarningEventArgs = payments::PurchaseEventArgs;
-using PurchaseCompleteEventArgs = payments::PurchaseEventArgs;
-using PurchaseCanceledEventArgs = payments::PurchaseEventArgs;
-using PurchasePendingApprovalEventArgs = payments::PurchaseEventArgs;
+using PurchaseWarningEventArgs = PurchaseEventArgs;
+using PurchaseCanceledEventArgs = PurchaseEventArgs;
+using PurchasePendingApprovalEventArgs = PurchaseCompleteEventArgs;
 struct PurchaseRestoredEventArgs {
   PurchaseRestoredEventArgs(bool restored) : Restored(restored) {}
   bool Restored;

@@ -33,6 +33,9 @@ using IStoragePackage = StoragePackageBase;
 using LeaderboardPackageBase = ServicePackageBase<LeaderboardServiceBase>;
 using ILeaderboardV2Package = LeaderboardPackageBase;
 using ILeaderboardV2Service = LeaderboardServiceBase;
+inline std::shared_ptr<LeaderboardServiceBase> Leaderboard(const ILeaderboardV2Package& package) {
+  return package.Service();
+}
 using MessagingPackageBase = ServicePackageBase<MessagingServiceBase>;
 using ProfanityFilterPackageBase = ServicePackageBase<ProfanityFilterServiceBase>;
 using ProfilePackageBase = ServicePackageBase<ProfileServiceBase>;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/text/number.h"
 #include "engine/draw/camera.h"
 #include "engine/scene/frame_time.h"
 #include "game/city/land/land_subdivision_system.h"
@@ -61,8 +62,8 @@ void SubdivisionSign::onLateUpdate() {
 
 std::string SubdivisionSign::GetSignText() const {
   if (!land_) return "";
-  return land_->LandType == SubdivisionType::Premium ? "PREMIUM"
-                                                     : T("Dialogs", "Num", {{"num", base::Any(land_->UnlockAmount)}});
+  if (land_->LandType == SubdivisionType::Premium) return "PREMIUM";
+  return T("Dialogs", "Num", {{"num", base::Any(base::toText(int64_t{land_->UnlockAmount}, "N0", playersCulture()))}});
 }
 
 void SubdivisionSign::look(const ModelRoot& root, bool comes) {

@@ -8,6 +8,7 @@
 #include "game/play/merge/road_arrows.h"
 #include "game/ui/binding/view_model.h"
 #include "game/view/building_tap.h"
+#include "game/view/gameboard_view_empty.h"
 
 namespace game {
 
@@ -41,9 +42,9 @@ class RoadArrowsViewModel final : public ViewModelBase {
 };
 
 // How far the city is, from 3 tiles on to next door.
-class WildernessViewModel final : public ViewModelBase {
+class WildernessViewModel final : public ViewModelBase, public IKnowsCityDistance {
  public:
-  void SetCityProximityNumber(int32_t distance) { SetProperty(distance_, distance, "GetCityProximity"); }
+  void SetCityProximityNumber(int32_t distance) override { SetProperty(distance_, distance, "GetCityProximity"); }
   int32_t CityProximityNumber() const { return distance_; }
   int32_t GetCityProximity() const;
   void onCreated() override { Initialize(); }

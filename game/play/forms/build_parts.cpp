@@ -50,7 +50,8 @@ void BuildCostLabelBinder::OnBind() {
 }
 
 void registerBuildParts() {
-  engine::registerComponents<BuildToken, StorageFootprintViewModel, StorageTrayLayout, BuildCostLabelBinder>();
+  engine::registerComponents<BuildToken, StorageFootprintViewModel, StorageTrayLayout, BuildCostLabelBinder,
+                             forms::InspectInfoTooltipViewModel>();
 }
 
 }  // namespace game

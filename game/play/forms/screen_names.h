@@ -24,8 +24,11 @@ using InspectMinigameViewModel = InspectRowViewModel;
 using InspectHappinessTooltipViewModel = InspectTooltipViewModel;
 class InspectInfoTooltipViewModel : public TooltipViewModel {  // a picture without words
  public:
-  void SetIcon(std::string icon) { SetProperty(icon_, std::move(icon), "GetIcon"); }
-  const std::string& GetIcon() const { return icon_; }
+  void SetIcon(std::string icon) {  // told each time: the same name may stand for another picture by now
+    icon_ = std::move(icon);
+    NotifyPropertyChanged("GetIcon");
+  }
+  std::string GetIcon() const { return icon_; }
 
  private:
   std::string icon_;
@@ -109,3 +112,5 @@ struct TileCoordinatesExtensions {
 };
 
 }  // namespace game::forms
+
+BINDABLE(forms::InspectInfoTooltipViewModel, TooltipViewModel, GetIcon);

@@ -228,7 +228,7 @@ class CollectOfflineDialogController final : public CollectDialogController {
   CollectOfflineDialogController(ModelRoot& root, std::string cityId)
       : CollectDialogController(root, HIGH, std::move(cityId)) {}
 
-  State CheckState() override { return !waits() ? State::ABORT : somebodySpeaks() ? State::PENDING : State::READY; }
+  State CheckState() override { return !waits() ? State::ABORT : SomebodySpeaks() ? State::PENDING : State::READY; }
   // A tutorial lets no dialog come; the money comes all the same.
   void Cleanup() override {
     CollectDialogController::Cleanup();
@@ -237,11 +237,6 @@ class CollectOfflineDialogController final : public CollectDialogController {
   }
 
  private:
-  // A celebration is seen to its end before the next one.
-  static bool somebodySpeaks() {
-    const GameController* top = ToDoList::Instance().Controller();
-    return top && (top->Name() == "AdvisorScene" || top->Name() == "ProjectCompleteDialog");
-  }
   // A visit may have begun, or somebody else has collected, while it waited for its turn.
   bool waits() const {
     const GameboardModel& board = *root_.GameboardModel;
@@ -308,6 +303,11 @@ class CollectMinigameDialogController final : public CollectDialogController {
 };
 
 }  // namespace
+
+bool SomebodySpeaks() {
+  const GameController* top = ToDoList::Instance().Controller();
+  return top && (top->Name() == "AdvisorScene" || top->Name() == "ProjectCompleteDialog");
+}
 
 void ShowOfflineEarnings(const std::string& cityId) {
   ToDoList::Instance().Add(std::make_shared<CollectOfflineDialogController>(ModelRoot::Instance(), cityId));

@@ -2,6 +2,7 @@
 
 #include "base/text/format.h"
 #include "engine/scene/safely.h"
+#include "engine/ui/rect.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/city/happiness/happiness_system.h"
 #include "game/city/land/land_subdivision_system.h"
@@ -10,6 +11,7 @@
 #include "game/data/records/building.h"
 #include "game/data/records/city.h"
 #include "game/neighbours/players/player_name_cache.h"
+#include "game/play/hud/hud_panels.h"
 #include "game/play/minigame/minigame_system.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
@@ -384,6 +386,15 @@ void InspectRowViewModel::Explain() {
   }
   tooltip->Owner = this;
   tooltip->Say(std::move(words));
+}
+
+bool OverInspectSheet::UpdatePosition() {
+  const HUDPanel* sheet = HUDPanels::Instance() ? HUDPanels::Instance()->Find("InspectPanel") : nullptr;
+  if (!sheet || !target) return ViewportFollower::UpdatePosition();
+  constexpr float kFoot = 44;
+  const auto corners = sheet->object().need<engine::Rect>().corners();
+  transform().setPosition({(corners[0].x + corners[2].x) / 2, corners[0].y + kFoot, 0});
+  return true;
 }
 
 void InspectTooltipViewModel::Say(Words words) {

@@ -44,6 +44,12 @@ enum class InspectRow : int32_t {
   FAME,  // its stars of the city's score
 };
 
+// Keeps that tooltip over the sheet: beside its row it would hide the others, or the building.
+class OverInspectSheet final : public ViewportFollower {
+ public:
+  bool UpdatePosition() override;
+};
+
 class InspectBuildingViewModel final : public ViewModelBase {
  public:
   void Show(ModelRoot& root, TileCoordinates tile);
@@ -117,4 +123,5 @@ class InspectRowViewModel final : public ViewModelBase {
 BINDABLE(InspectBuildingViewModel, ViewModelBase, GetRows, GetTypeName, GetMood, IsShop, GetShopSign, ShowLevel,
          LevelNum, CityScore, HasCityScore, ShowLevelSlider, IsMaxLevel, ShowGrowth, SliderFill, SliderText);
 BINDABLE(InspectTooltipViewModel, TooltipViewModel, GetLines, HasLines, GetCar, HasCar, GetAdvice, HasAdvice);
+AUTHORED(OverInspectSheet);
 BINDABLE(InspectRowViewModel, ViewModelBase, GetIcon, GetModel, HasModel, GetLocKey, GetValue, IsFirst);

@@ -37,6 +37,12 @@ engine::Routine GlowLights::run(GlowLights* self, std::vector<Glow> lights, floa
   }
 }
 
+bool GlowLights::hasRoom(const GuitarPick& face) const {
+  constexpr float kHalf = 32;
+  const glm::vec2 at(face.transform().position()), half(kHalf * face.FullScale());
+  return around_.isFree(OverCity::Bubble, {at - half, at + half});
+}
+
 void GlowLights::light(const Glow& one) {
   RoadGlow& roads = root_.ShownBoard->glow;
   if (one.kind == Glow::Kind::Road) return roads.SetRoadGlow(one.at, one.level);
@@ -47,6 +53,7 @@ void GlowLights::light(const Glow& one) {
   GuitarPick& face = GuitarPick::Spawn("InspectForPark");
   face.Owner = face.Follow = engine::Ref<engine::SceneObject>(roof);
   face.SetLayer(screen_);
+  face.isVisible = [this, &face] { return hasRoom(face); };
   if (auto* shown = face.object().below<InspectBuildingViewModel>(engine::Search::All)) shown->Show(root_, one.at);
   faces_.emplace_back(&face.object());
 }

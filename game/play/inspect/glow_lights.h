@@ -1,12 +1,15 @@
-// Lets the lights of glow.h go on over the board, with a face over each building that joy has reached.
+// Lets the lights of glow.h go on over the board, with a face over each building that joy has reached. None hides a
+// card or a sign.
 #pragma once
 
 #include "engine/scene/object.h"
 #include "game/play/inspect/glow.h"
+#include "game/ui/context/place_over_city.h"
 
 namespace game {
 
 class GameController;
+class GuitarPick;
 struct ModelRoot;
 
 class GlowLights {
@@ -20,11 +23,13 @@ class GlowLights {
  private:
   static engine::Routine run(GlowLights* self, std::vector<Glow> lights, float wait);
   void light(const Glow& one);
+  bool hasRoom(const GuitarPick& face) const;
 
   ModelRoot& root_;
   const GameController& screen_;
   engine::RoutineRef running_;
   std::vector<engine::Ref<engine::SceneObject>> faces_;
+  PlaceOverCity around_;  // takes none itself
 };
 
 }  // namespace game

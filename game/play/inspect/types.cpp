@@ -11,7 +11,7 @@ void registerInspectCar();
 void registerInspectTypes() {
   registerInspectCar();
   engine::registerComponents<InspectPanelViewModel, InspectCakeViewModel, InspectPaintCell, InspectIconCell,
-                             InspectBuildingViewModel, InspectRowViewModel, InspectTooltipViewModel,
+                             InspectBuildingViewModel, InspectRowViewModel, InspectTooltipViewModel, OverInspectSheet,
                              InspectCitizenViewModel, InspectCitizenActionCell>();
 }
 

@@ -16,7 +16,7 @@ namespace game {
 
 using engine::SceneObject;
 
-static constexpr float kOverSign = 1.25f;
+static constexpr float kOverSign = 1.65f;  // clear of its plate, also while that hops: it would keep the bubble away
 
 void BuildingMarkers::follow(const BoardModels& models, GameboardViewCity& city) {
   models_.emplace(models);

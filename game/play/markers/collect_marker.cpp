@@ -16,6 +16,7 @@
 #include "game/shell/statistics.h"
 #include "game/ui/pickups/purse.h"
 #include "game/ui/pickups/reward_run.h"
+#include "game/ui/screens/to_do_list.h"
 #include "game/view/life/blips.h"
 
 namespace game {
@@ -109,7 +110,7 @@ void BuildingCollectDataController::letThemFly() {
   if (tells_ && coins > 0) tell(coins);
 
   // What waits from now on gets a marker of its own, also while these are still on their way.
-  constexpr float kLongest = 8;
+  constexpr float kLongest = 8, kBorn = 1.2f;
   SceneObject& place = engine::makeObject("Leaving", object().parent());
   place.transform().setPosition(transform().position());
   engine::destroyLater(&place, kLongest);
@@ -123,9 +124,12 @@ void BuildingCollectDataController::letThemFly() {
     shown->Collect(isFirst);
   }
   // The counters stand still until the icons have landed; the save has everything at once. They leave before the sum is
-  // read, which they would cover.
+  // read, which they would cover, and not before a house that is born there has its colours.
+  const GameController* top = ToDoList::Instance().Controller();
+  const bool bears = !tells_ && top && top->Name() == "Merge";
   std::make_shared<DooberWorker>(root, std::move(flying))
-      ->Run([from](const std::string&) { return from.get(); }, {.between = between, .atOnce = true}, {});
+      ->Run([from](const std::string&) { return from.get(); },
+            {.before = bears ? kBorn : 0, .between = between, .atOnce = true}, {});
   earnsAgain_ =
       Rewards().CollectionModified.on(engine::safely([handle = engine::Ref<SceneObject>(&object())](const auto&) {
         if (!handle) return;

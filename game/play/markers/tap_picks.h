@@ -25,6 +25,7 @@ class TapPicks : public IBuildingPickType {
  protected:
   TapPicks(const BoardModels& models, const char* bubble) : models_(models), bubble_(bubble) {}
   virtual void Tapped(TileCoordinates tile) = 0;
+  int32_t TileOf(const engine::SceneObject& handle) const { return tiles_.at(&handle); }
   const BoardModels models_;
 
  private:

@@ -1,7 +1,9 @@
 // A gift is built and waits for its player: a parcel says so, and a tap unwraps it.
+#include "base/tasks/clock.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/play/markers/collect_marker.h"
 #include "game/play/markers/tap_picks.h"
+#include "game/shell/sound.h"
 #include "game/view/gameboard_view_city.h"
 
 namespace game {
@@ -19,6 +21,13 @@ class WrappedPicks final : public TapPicks {
       if (city_.WaitsForHand(TileCoordinates(site))) ready.push_back(site);
     }
     return ready;
+  }
+  GuitarPick* SpawnPickVisual(engine::SceneObject& handle) override {
+    constexpr double kJustNow = 3;  // seconds: nobody is greeted by the parcels of a whole night
+    const TilePtr site = models_.board.Get(TileCoordinates(TileOf(handle)));
+    const auto now = base::OffsetDate::utc(base::utcNow());
+    if (site && (now - site->ConstructionTime).totalSeconds() < kJustNow) RaiseAudio("Knock");
+    return TapPicks::SpawnPickVisual(handle);
   }
 
  private:

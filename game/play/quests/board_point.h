@@ -15,15 +15,20 @@ inline glm::vec3 boardPoint(const glm::vec3& inCity) {
   return glm::vec3(glm::vec2(context.UICamera->screenToWorld(glm::vec3(glm::vec2(screen), 0))), 0);
 }
 
-// Where a hand touches a thing of the city, or a piece of the interface. Its words can still be read: they stand in the
+// How a hand touches a thing of the city, or a piece of the interface. Its words can still be read: they stand in the
 // lower part of a high piece, and in the front of a wide one.
-inline glm::vec3 touchPoint(const engine::SceneObject& piece) {
+struct Touch {
+  glm::vec3 at;
+  float turn = 0;  // degrees; it comes from below right, and then from above
+};
+inline Touch touchOf(const engine::SceneObject& piece) {
   const auto* rect = piece.get<engine::Rect>();
-  if (!rect) return boardPoint(piece.transform().position());
+  if (!rect) return {boardPoint(piece.transform().position())};
   const auto corners = rect->corners();
   const bool isWide = rect->size().x > 2 * rect->size().y;
-  const glm::vec2 at = isWide ? glm::vec2(0.82f, 0.4f) : glm::vec2(0.5f, 0.85f);
-  return glm::mix(glm::mix(corners[0], corners[3], at.x), glm::mix(corners[1], corners[2], at.x), at.y);
+  const glm::vec2 at = isWide ? glm::vec2(0.82f, 0.4f) : glm::vec2(0.5f, 0.6f);
+  return {glm::mix(glm::mix(corners[0], corners[3], at.x), glm::mix(corners[1], corners[2], at.x), at.y),
+          isWide ? 0.0f : 90.0f};
 }
 
 }  // namespace game

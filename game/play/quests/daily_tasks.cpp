@@ -53,6 +53,18 @@ int32_t coinsFor(const DailyTaskData* task) {
   return coins;
 }
 
+// What was won leaves from there for its counters. They stand still until it has landed, whatever the save knows
+// already.
+void letFly(const DooberWorker::Winnings& won, const engine::Ref<SceneObject>& from, const DooberWorker::Pauses& pauses,
+            std::function<void()> landed = {}) {
+  const auto frozen = std::make_shared<base::Hold>(root().GameboardModel->FreezeInventory(won.keys()));
+  std::make_shared<DooberWorker>(root(), won)
+      ->Run([from](const std::string&) { return from.get(); }, pauses,
+            [frozen, landed = std::move(landed)] {
+              if (landed) landed();
+            });
+}
+
 // The counter may stand still, while something flies to it.
 int32_t roomInSave() {
   return std::max(
@@ -115,14 +127,16 @@ void DailyTaskCellViewModel::Collect() {
   if (!dialog_ || GetState() != State::READY) return;
   if (ShowPurseFullFor(coinsFor(task_.get()))) return;
   const ProtoDailyTaskReward* reward = words().Reward();
+  std::vector<ProtoDailyTaskRewardPair> paid = reward ? reward->grant : std::vector<ProtoDailyTaskRewardPair>();
+  std::erase_if(paid, [](const ProtoDailyTaskRewardPair& grant) { return grant.amount <= 0; });
+  DooberWorker::Winnings won;
+  for (const ProtoDailyTaskRewardPair& grant : paid)
+    won.set(grant.item, base::sum(won.valueOr(grant.item, 0), grant.amount));
+  if (!paid.empty()) letFly(won, flyOffAnchor, {.atOnce = true});
   dialog_->HandleDailyTaskCollect(index);
-  if (!reward || !flyOffAnchor) return;
-  const auto paid = [](const ProtoDailyTaskRewardPair& grant) { return grant.amount > 0; };
-  auto after = std::ranges::count_if(reward->grant, paid);
-  for (const ProtoDailyTaskRewardPair& grant : reward->grant) {
-    if (paid(grant))
-      dialog_->ShowFlyOff(*flyOffAnchor, "DailyTaskFlyoff_" + grant.item, grant.amount, static_cast<float>(--after));
-  }
+  const Flyoff* last = nullptr;
+  for (auto grant = paid.rbegin(); flyOffAnchor && grant != paid.rend(); ++grant)
+    last = dialog_->ShowFlyOff(*flyOffAnchor, "DailyTaskFlyoff_" + grant->item, grant->amount, last);
 }
 
 void DailyTaskCellViewModel::Go() {
@@ -297,14 +311,10 @@ void DynamicQuestDialogViewModel::collectCrate() {
   crateAsked_ = true;
   NotifyPropertyChanged("ChestOpens");
   RaiseAudio("DailyQuestRewardCollect");
-  const auto frozen =
-      std::make_shared<base::Hold>(root().GameboardModel->FreezeInventory({PlayerBlob::Inventory_Gold_ID}));
-  const auto run =
-      std::make_shared<DooberWorker>(root(), DooberWorker::Winnings{{PlayerBlob::Inventory_Gold_ID, GetChestCoins()}});
-  run->Run([from = DooberAnchor](const std::string&) { return from.get(); }, {.least = 1, .after = 0.25f},
-           [frozen, screen = Controller] {
-             if (const auto open = screen.lock()) open->Close();
-           });
+  letFly({{PlayerBlob::Inventory_Gold_ID, GetChestCoins()}}, DooberAnchor, {.least = 1, .after = 0.25f},
+         [screen = Controller] {
+           if (const auto open = screen.lock()) open->Close();
+         });
   commitTask(-1);
 }
 
@@ -312,18 +322,19 @@ void DynamicQuestDialogViewModel::DailyTaskCollectCrate() {
   if (dailyState_ == DailyTaskState::READY && !crateAsked_ && !ShowPurseFullFor(GetChestCoins())) collectCrate();
 }
 
-void DynamicQuestDialogViewModel::ShowFlyOff(const SceneObject& at, const std::string& key, int32_t amount,
-                                             float after) const {
-  constexpr float kWidth = 160;
-  if (!flyoffPrefab) return;
+const Flyoff* DynamicQuestDialogViewModel::ShowFlyOff(const SceneObject& at, const std::string& key, int32_t amount,
+                                                      const Flyoff* next) const {
+  if (!flyoffPrefab) return nullptr;
   SceneObject& made = engine::copy(*flyoffPrefab, object().parent(), engine::Attach::Fresh);
   made.setLayers(object().layer());
-  made.transform().setPosition(at.transform().toWorld({-kWidth * after, 0, 0}));
-  if (auto* words = made.below<FlyoffTextSimple>(engine::Search::All)) {
-    words->durationSeconds = 3;
-    words->keepsInside = true;
-    words->Initialize(key, amount);
-  }
+  made.transform().setPosition(at.transform().position());
+  auto* words = made.below<FlyoffTextSimple>(engine::Search::All);
+  if (!words) return nullptr;
+  words->durationSeconds = 3;
+  words->keepsInside = true;
+  words->StandBefore(next);
+  words->Initialize(key, amount);
+  return words;
 }
 
 // ---- the screen ----------------------------------------------------------------------------------------------------

@@ -10,6 +10,7 @@
 namespace game {
 
 class DynamicQuestDialogViewModel;
+class Flyoff;
 
 class DailyTaskCellViewModel final : public ViewModelBase {
  public:
@@ -84,7 +85,9 @@ class DynamicQuestDialogViewModel final : public ScreenModel {
   void RefreshDailyTasks();
   void HandleDailyTaskCompleted() { checkDay(); }
   void HandleDailyTaskCollect(int32_t index);
-  void ShowFlyOff(const engine::SceneObject& at, const std::string& key, int32_t amount, float after = 0) const;
+  // `next`: what comes behind it in the same line.
+  const Flyoff* ShowFlyOff(const engine::SceneObject& at, const std::string& key, int32_t amount,
+                           const Flyoff* next = nullptr) const;
   void DailyTaskCollectCrate();
 
   // ---- a delivery ----

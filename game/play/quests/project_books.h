@@ -103,6 +103,8 @@ class EnhancementContentViewModel final : public ProjectPointsViewModel {
   void TryCompleteProject();
   void TempDisabledBuyButtonPressed();
   void CloseDialog();
+  void SpawnContent() {}  // older templates call these two
+  void HandleCellCountChanged() {}
 
  private:
   void showLines(const EnhancementInfoViewModel::TargetSize& height);
@@ -178,7 +180,7 @@ BINDABLE(EnhancementContentViewModel, ProjectPointsViewModel, ContentAnchor, _ca
          _cantAffordFlyoffTransform, UseDarkInfoBackgrounds, TitleKey, DescriptionKey, SpeechBubbleKey,
          MeetsGoldRequirements, MeetsAllRequirements, GetRequirementState, IsScheduleComplete, ScheduleCompleteKey,
          RewardIcon, RewardModel, UseRewardIcon, UnlockCost, NumInfoPanels, IsTooltipVisible, TryCompleteProject,
-         TempDisabledBuyButtonPressed, CloseDialog);
+         TempDisabledBuyButtonPressed, CloseDialog, SpawnContent, HandleCellCountChanged);
 BINDABLE(EnhancementSubPanelViewModel, ProjectPointsViewModel, _projectScheduleId, SingleChoicePrefab, TwoChoicePrefab,
          ContentAnchor, SpeechBubbleKey, AdvisorImage, AdvisorModel, BookTitleKey, AllComplete, CloseDialog);
 BINDABLE(EnhancementDialogViewModel, ScreenModel, CloseDialog);

@@ -117,7 +117,7 @@ class ProjectBooksShade final : public ViewModelBase {
 };
 
 // Darkens all parts of the panel but one: the card of the open book. Each has its shade in its own outline.
-class ProjectPanelScrim final : public engine::Component {
+class OtherCardsShade final : public engine::Component {
  public:
   std::vector<engine::Ref<engine::SceneObject>> _targets;  // in the order of the books
 
@@ -141,12 +141,12 @@ BINDABLE(HUDProjectCardViewModel, ViewModelBase, _projectScheduleId, CurrentStat
          IsFocused, ProgressText, SliderProgress, ShouldShowNotif, HasAnyProgress, IsReady, GetFace, GetPrice, IsOpen,
          PointIcon, GetPointColor, OnProjectCardPressed);
 BINDABLE(ProjectBooksShade, ViewModelBase, GetRatio);
-AUTHORED(ProjectPanelScrim, _targets);
+AUTHORED(OtherCardsShade, _targets);
 
 namespace game {
 
 void registerProjectCard() {
-  engine::registerComponents<HUDProjectCardViewModel, ProjectBooksShade, ProjectPanelScrim>();
+  engine::registerComponents<HUDProjectCardViewModel, ProjectBooksShade, OtherCardsShade>();
 }
 
 }  // namespace game

@@ -10,6 +10,7 @@
 #include "game/data/progress/quest_helper.h"
 #include "game/data/records/building.h"
 #include "game/neighbours/players/player_name_cache.h"
+#include "game/play/hud/hud_tween.h"
 #include "game/play/quests/advisor.h"
 #include "game/play/quests/quest_story.h"
 #include "game/shell/local_player_info.h"
@@ -58,12 +59,7 @@ const ProtoQuest* QuestViewModel::current() const {
 
 void QuestViewModel::SetState(State state) {
   if (state == state_) return;
-  const bool in = state == State::OPEN || (state == State::COMPLETE && in_);
-  if (std::exchange(in_, in) != in) {
-    rootTime_ = 0;
-    rootStart_ = rootX_;
-    tick(true, false);
-  }
+  in_ = state == State::OPEN || (state == State::COMPLETE && in_);
   state_ = state;
   NotifyPropertyChanged("GetState");
 }
@@ -77,16 +73,22 @@ void QuestViewModel::ForceOnscreen() {
   if (state_ == State::HIDDEN) SetState(before_);
 }
 
+// What was built last may stand where the card has its place: one that is away comes once that has been seen.
 void QuestViewModel::onUpdate() {
-  const float duration = in_ ? onscreenDurationSeconds : offscreenDurationSeconds, target = in_ ? 0 : -contentOpenX;
+  const bool stays = comes_ && HUDTween::Showing("QuestCard"), comes = in_ && (stays || IsNewestAdmired(*root_));
+  if (std::exchange(comes_, comes) != comes) {
+    rootTime_ = 0;
+    rootStart_ = rootX_;
+  }
+  const float duration = comes ? onscreenDurationSeconds : offscreenDurationSeconds, target = comes ? 0 : -contentOpenX,
+              before = rootX_;
   if (duration > rootTime_) {
     rootTime_ = std::min(rootTime_ + static_cast<float>(engine::frameTime().delta), duration);
-    rootX_ = rootStart_ + (target - rootStart_) * (in_ ? InCurve : OutCurve).at(rootTime_ / duration);
+    rootX_ = rootStart_ + (target - rootStart_) * (comes ? InCurve : OutCurve).at(rootTime_ / duration);
   } else {
     rootX_ = target;
-    tick(false, false);
   }
-  NotifyPropertyChanged("GetRootPosition");
+  if (rootX_ != before) NotifyPropertyChanged("GetRootPosition");
 }
 
 bool QuestViewModel::TakesBuildingTaps() const {

@@ -69,7 +69,8 @@ class QuestViewModel final : public ViewModelBase {
   const ModelRoot* root_ = nullptr;
   base::Subscriptions following_;
   State state_ = State::OFFSCREEN, before_ = State::OFFSCREEN;
-  bool in_ = false;  // on the screen, or on its way there
+  bool in_ = false;     // its place is on the screen
+  bool comes_ = false;  // it is there, or on its way
   glm::vec2 startPos_{0};
   float rootX_ = 0, rootTime_ = 0, rootStart_ = 0;
   const ProtoQuest* visible_ = nullptr;

@@ -31,7 +31,9 @@ std::optional<glm::vec3> QuestHint::placeOf(const QuestHintAction& action) {
   if (action.CacheTargetPosition && cachedPos_) return cachedPos_;
   const engine::SceneObject* target = engine::World::current().find(action.Target);
   if (!target) return std::nullopt;
-  return cachedPos_ = touchPoint(*target);
+  const Touch touch = touchOf(*target);
+  goal_ = touch.turn;
+  return cachedPos_ = touch.at;
 }
 
 // A hand that points at nothing is not seen.
@@ -64,12 +66,17 @@ engine::Routine QuestHint::move(const QuestHintAction& action, bool& waited) {
   trigger(action.Trigger);
   engine::Transform& hand = Cursor->transform();
   const glm::vec3 from = hand.position();
+  const float turned = turn_;
+  const auto turn = [&](float share) { hand.setEuler({0, 0, turn_ = turned + (goal_ - turned) * share}); };
+  goal_ = 0;
   glm::vec3 to = onBoard(action);
   for (float time = 0; time < action.TweenSeconds;) {
     to = onBoard(action);
     const auto target = action.Target.empty() ? std::optional(to) : placeOf(action);
     if (target) to = *target;
-    hand.setPosition(target ? from + (to - from) * action.curve.at(time / action.TweenSeconds) : to);
+    const float share = target ? action.curve.at(time / action.TweenSeconds) : 1;
+    hand.setPosition(from + (to - from) * share);
+    turn(share);
     co_yield engine::NextFrame{};
     time += static_cast<float>(engine::frameTime().delta);
     waited = true;
@@ -82,6 +89,7 @@ engine::Routine QuestHint::move(const QuestHintAction& action, bool& waited) {
     co_yield engine::NextFrame{};
   }
   hand.setPosition(to);
+  turn(1);
 }
 
 void registerQuestCursor() { engine::registerComponent<QuestHint>(); }

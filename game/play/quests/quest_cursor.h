@@ -38,6 +38,7 @@ class QuestHint final : public engine::Component {
   static glm::vec3 onBoard(const QuestHintAction& action);
 
   std::optional<glm::vec3> cachedPos_;
+  float turn_ = 0, goal_ = 0;  // degrees
 };
 
 }  // namespace game

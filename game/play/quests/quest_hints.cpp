@@ -361,7 +361,9 @@ void QuestHints::reconcile() {
 void QuestHints::place() const {
   for (const auto& [button, hand] : hands_) {
     if (!button || !hand) continue;
-    hand->transform().setPosition(touchPoint(*button));
+    const Touch touch = touchOf(*button);
+    hand->transform().setPosition(touch.at);
+    hand->transform().setEuler({0, 0, touch.turn});
     const glm::vec3 at = hand->transform().localPosition();
     hand->transform().setLocalPosition({at.x, at.y, 0});
   }

@@ -221,7 +221,7 @@ Pause offerHome(At at) {
 }
 
 Pause sendOut(At at) {
-  if (const auto tile = named(at.root, at.param)) at.root.GameboardModel->TryTriggerOuting(*tile);
+  if (const auto tile = named(at.root, at.param)) at.root.GameboardModel->OutingWanted.raise(*tile);
   return {};
 }
 Pause sendAllOut(At at) {
@@ -239,9 +239,13 @@ Pause introduced(At at) {
 
 // ---- the eye -------------------------------------------------------------------------------------------------------
 
+// What is small is looked at from nearer, if the step says so.
 template <bool closer>
 Pause zoom(At at) {
-  at.root.GameboardCameraSystem->SetExtraZoom(closer ? kCloser : 0, closer ? kCloserSeconds : kBackSeconds, false);
+  const float way = !closer            ? 0
+                    : at.param.empty() ? kCloser
+                                       : std::clamp(std::strtof(at.param.c_str(), nullptr), 0.0f, 1.0f);
+  at.root.GameboardCameraSystem->SetExtraZoom(way, closer ? kCloserSeconds : kBackSeconds, false);
   return {};
 }
 template <bool locked>

@@ -1,12 +1,19 @@
 // What a task of the day means, and the way to where it can be done.
+#include <cmath>
+#include <glm/geometric.hpp>
+
+#include "engine/scene/world.h"
 #include "game/city/agents/car.h"
 #include "game/city/agents/city_sim.h"
 #include "game/city/board/footprint.h"
+#include "game/city/city_systems.h"
+#include "game/city/critters/critter_system.h"
 #include "game/city/projects/project_monitoring_system.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/building.h"
 #include "game/neighbours/players/player_name_cache.h"
 #include "game/play/board/gameboard_input_system.h"
+#include "game/play/critters/animal.h"
 #include "game/play/hud/hud_root.h"
 #include "game/play/quests/daily_tasks.h"
 #include "game/play/quests/quest_story.h"
@@ -81,27 +88,81 @@ static constexpr std::initializer_list<Goal> kAnywhere = {Goal::COLLECT_FROM_BAL
 
 void DynamicQuestDialogViewModel::TooltipConfirm() {
   const ProtoDailyTaskGoal* goal = row_ ? row_->Goal() : nullptr;
-  if (!goal || isAny(goal->goalType, kAnywhere)) return HideToolTip();
-  GoTo(*goal);
+  const bool comesByItself = !goal || isAny(goal->goalType, kAnywhere);
+  if (comesByItself || (!GoTo(*goal) && goal->goalType == Goal::COLLECT_FROM_CARS)) HideToolTip();
 }
 
-// The eye goes along with a car that rings, until the player touches something. When none does, it goes with one that
-// is still on its way: it rings when it comes home.
-static void followRingingCar() {
+// A car that rings, or a truck with new neighbours. When none rings, one that is still on its way: it rings when it
+// comes home.
+static SceneObject* carOnItsWay(AgentKind kind) {
   const QuestStory* city = QuestStory::Instance();
   SceneObject* best = nullptr;
   for (const CitySim::AgentPtr& agent : root().CitySim->Agents()) {
     const auto* car = dynamic_cast<const Car*>(&*agent);
     const bool rings = car && car->VisualState() == Car::State::MONEY;
-    if (!car || car->IsHidden() || car->Kind() == AgentKind::MovingTruck || (best && !rings)) continue;
+    if (!car || car->IsHidden() || car->Kind() != kind || (best && !rings)) continue;
     SceneObject* shown = city && city->ViewOfAgent ? city->ViewOfAgent(*car) : nullptr;
     if (shown) best = shown;
     if (shown && rings) break;
   }
-  if (best) root().GameboardCameraSystem->followTransform = engine::Ref<SceneObject>(best);
+  return best;
+}
+
+// The nearest that has no park yet.
+static SceneObject* animalOutside() {
+  const glm::vec2 eye = root().GameboardCameraSystem->FocusPoint.Value();
+  SceneObject* nearest = nullptr;
+  float least = INFINITY;
+  for (Animal* animal : engine::World::current().all<Animal>()) {
+    const float away = glm::distance(animal->transform().position(), {eye.x, 0, eye.y});
+    if (!animal->State().IsInPark && away < least) least = away, nearest = &animal->object();
+  }
+  return nearest;
+}
+
+// Whoever can be tapped for it now.
+static SceneObject* tappedFor(Goal type) {
+  const ICritterView* critters = root().City->CritterSystem->View();
+  const Critter* balloon = critters ? critters->ActiveBalloon() : nullptr;
+  switch (type) {
+    case Goal::COLLECT_FROM_CARS:
+      return carOnItsWay(AgentKind::Car);
+    case Goal::EMIT_POPULATION:
+      return carOnItsWay(AgentKind::MovingTruck);
+    case Goal::COLLECT_CRITTERS:
+      return animalOutside();
+    case Goal::COLLECT_FROM_BALLOONS:
+      return balloon ? &balloon->object() : nullptr;
+    default:
+      return nullptr;
+  }
+}
+
+// The eye goes there; with a car it goes along until the player touches something.
+static void lookAt(SceneObject& somebody, bool drives) {
+  constexpr float kSeconds = 0.6f, kNear = 0.56f;
+  GameboardCameraSystem& eye = *root().GameboardCameraSystem;
+  if (drives) {
+    eye.followTransform = engine::Ref<SceneObject>(somebody);
+    return;
+  }
+  const glm::vec3 place = somebody.transform().position();
+  const float closer = kNear - eye.Zoom.Value();
+  if (closer > 0) eye.SetExtraZoom(closer, kSeconds, false);
+  eye.LookAtMe({place.x, place.z}, kSeconds, [&eye, closer] {
+    if (closer > 0) eye.TakeOverExtraZoom(kSeconds);
+  });
 }
 
 bool DynamicQuestDialogViewModel::GoTo(const ProtoDailyTaskGoal& goal) {
+  const bool drives = isAny(goal.goalType, {Goal::COLLECT_FROM_CARS, Goal::EMIT_POPULATION});
+  if (drives || isAny(goal.goalType, {Goal::COLLECT_CRITTERS, Goal::COLLECT_FROM_BALLOONS})) {
+    SceneObject* somebody = tappedFor(goal.goalType);
+    if (!somebody) return false;
+    Close();
+    lookAt(*somebody, drives);
+    return true;
+  }
   if (goal.goalType == Goal::FUND_PROJECT) return goToProject();
   const auto tile = placeOf(goal);
   if (!tile && isAny(goal.goalType, {Goal::PAINT, Goal::UPGRADE_BUILDING, Goal::PLAY_MINIGAME})) return false;
@@ -120,9 +181,6 @@ bool DynamicQuestDialogViewModel::GoTo(const ProtoDailyTaskGoal& goal) {
     case Goal::GAIN_POPULATION:
       if (hud) hud->NotAtZoneLimitAny() ? hud->OnBuildPressed() : hud->OnMergePressed();
       break;
-    case Goal::COLLECT_FROM_CARS:
-      followRingingCar();
-      break;
     case Goal::PAINT:
     case Goal::UPGRADE_BUILDING:
       root().GameboardInputSystem->Inspect(*tile);
@@ -134,7 +192,7 @@ bool DynamicQuestDialogViewModel::GoTo(const ProtoDailyTaskGoal& goal) {
       root().GameboardCameraSystem->LookAtMe(middle, 0.5f);
       break;
     }
-    default:  // they are to be seen over the city
+    default:
       break;
   }
   return true;

@@ -37,7 +37,7 @@ base::Task<> EmergencyCrashRecoverySystem::CheckForTooManyCrashes(
     if (!error) break;
     JXDebugLog::SplunkLog("Emergency Crash Recovery System encountered exception! Number of Tries Remaining: " +
                               std::to_string(left) + ", Exception Encountered: " + base::describe(error),
-                          JXDebugLog::ErrorType::DLCSystem);
+                          "", "", JXDebugLog::LogLevel::DEBUG);
   }
   showMessage(std::nullopt);
 }

@@ -57,7 +57,11 @@ class SocialLoginViewModel : public ScreenModel {
   }
   virtual void Refresh() {
     NotifyAllPropertiesChanged();
-    if (const int32_t gold = accounts()->TakeThanks()) HandleFBIncentiveClaimed(gold);
+    const int32_t gold = accounts()->TakeThanks();
+    if (gold == 0) return;
+    SetProperty(gold_, gold, "GetGold");
+    HandleFBIncentiveClaimed();
+    HideGold();
   }
 
   bool ShouldLogInitializeButtonStat = true;
@@ -71,15 +75,8 @@ class SocialLoginViewModel : public ScreenModel {
   int32_t GetGold() const { return gold_; }
   float GetGoldAlpha() const { return goldAlpha_; }
   void ShowGold(bool on) { SetProperty(goldAlpha_, on ? 1.0f : 0.0f, "GetGoldAlpha"); }
-  void HandleFBIncentiveClaimed(int32_t gold) {
-    SetProperty(gold_, gold, "GetGold");
-    ShowGold(true);
-    start(HideGold());
-  }
-  engine::Routine HideGold() {
-    co_yield engine::Seconds{GoldHideDelaySecs};
-    ShowGold(false);
-  }
+  void HandleFBIncentiveClaimed() { ShowGold(true); }
+  void HideGold() { start(hideGold()); }
 
   void ShowLoginDialog() {
     if (accounts()) sdk::LogExceptions(accounts()->Switch(GetTrackSource()));
@@ -115,6 +112,10 @@ class SocialLoginViewModel : public ScreenModel {
  private:
   void connect(sdk::AuthenticationMethod method) {
     if (accounts()) sdk::LogExceptions(accounts()->Connect(method, GetTrackSource()));
+  }
+  engine::Routine hideGold() {
+    co_yield engine::Seconds{GoldHideDelaySecs};
+    ShowGold(false);
   }
   base::Subscription changed_;
   int32_t gold_ = 0;
@@ -195,9 +196,9 @@ void ShowProfileCenter() {
 BINDABLE(SocialLoginViewModel, ScreenModel, GetState, PlayerID, GetFacebookState, NetworkLocKey, GetEmailState,
          HasAddress, GetEmailAddress, LoginName, GetErrorState, GetErrorLocKey, HasError, EnableAuthOptions,
          IsAuthWorking, ShouldHideEmailLogin, GetTrackSourceString, GoldHideDelaySecs, GetHasFacebookChestToClaim,
-         GetGold, GetGoldAlpha, ShouldLogInitializeButtonStat, TrackView, ShowLoginDialog, ConnectToFacebook,
-         ToggleConnectedToFacebook, AttachWithSsoToken, LoginUsingEmail, AttachEmail, OnTap_QorvaneAuth,
-         OnTap_QisProfileCenter);
+         GetGold, GetGoldAlpha, HandleFBIncentiveClaimed, HideGold, ShouldLogInitializeButtonStat, TrackView,
+         ShowLoginDialog, ConnectToFacebook, ToggleConnectedToFacebook, AttachWithSsoToken, LoginUsingEmail,
+         AttachEmail, OnTap_QorvaneAuth, OnTap_QisProfileCenter);
 BINDABLE(AuthInterstitialViewModel, SocialLoginViewModel, Email, HasEmail, StatClass, OnTap_ContinueWithEmail,
          OnTap_GoOn, OnTap_Close);
 BINDABLE(QISProfileCenterViewModel, SocialLoginViewModel, OnTap_Logout, OnTap_ChangeAddress, GetConnectedGames,

@@ -178,7 +178,7 @@ base::Task<> Accounts::Switch(Source source) {
   if (choice == LoginChoice::Email) login = Method::QorvaneEmailUnverified;
   tracking().AuthenticationPrompt(Source::TitleScreen, login);
   const auto changing = change([this, login, source] { return switchTo(login, source); });
-  const HardSyncResultType result = co_await base::within(life_, changing);
+  const HardSyncResultType result = (co_await base::within(life_, changing)).ResultType;
   if (result == HardSyncResultType::PushFailed || result == HardSyncResultType::PullFailed)
     setError(ErrorState::Unknown);
 }
@@ -198,12 +198,13 @@ base::Task<> Accounts::Connect(Method method, Source source) {
   tracking().AuthenticationPrompt(source, method);
   if (method == Method::Facebook) TrackCount({"fb_connect", base::nameOf(source), "click_connect"});
   const auto changing = change([this, method, source] { return attach(method, source); });
-  const HardSyncResultType result = co_await base::within(life_, changing);
-  if (result != HardSyncResultType::PushFailed) co_return;
+  const HardSyncResult result = co_await base::within(life_, changing);
+  if (result.ResultType != HardSyncResultType::PushFailed) co_return;
   if (method == Method::QorvaneEmailUnverified) {
-    Log::Info("SocialLoginViewModel.LoginUsingEmail HardSynchronizeAsync PushFailed ");
+    Log::Info("SocialLoginViewModel.LoginUsingEmail HardSynchronizeAsync PushFailed {0}", result.Message);
   } else {
-    Log::Info("SocialLoginViewModel.Connect {0}, HardSynchronizeAsync PushFailed Message=", method);
+    Log::Info("SocialLoginViewModel.Connect {0}, HardSynchronizeAsync PushFailed Message={1}", base::nameOf(method),
+              result.Message);
   }
   setError(method == Method::Facebook     ? ErrorState::ChannelFailedLoginFacebook
            : method == Method::QorvaneSso ? ErrorState::ChannelFailedLoginSso
@@ -225,7 +226,7 @@ base::Task<> Accounts::ChangeAddress() {
 
 // `work` may end with another player, whose save comes then. It must not throw: one half of the change would be
 // missing.
-base::Task<HardSyncResultType> Accounts::change(Work work) {
+base::Task<HardSyncResult> Accounts::change(Work work) {
   const auto guarded = [](base::LifeRef alive, Accounts& self, Work work) -> base::Task<> {
     try {
       const auto working = work();
@@ -244,10 +245,10 @@ base::Task<HardSyncResultType> Accounts::change(Work work) {
       [this, guarded, work = std::move(work)] { return guarded(life_.ref(), *this, work); });
   const HardSyncResult synced = co_await base::within(life_, syncing);
   Changed.raise();
-  if (packages.Pid.Value() == player) co_return synced.ResultType;
+  if (packages.Pid.Value() == player) co_return synced;
   if (synced.ResultType == HardSyncResultType::NoRemoteBlob) {  // he has not played yet
     packages.BeginCity();
-    co_return synced.ResultType;
+    co_return synced;
   }
   if (synced.ResultType == HardSyncResultType::Success) {
     packages.KeepAccount();
@@ -256,10 +257,10 @@ base::Task<HardSyncResultType> Accounts::change(Work work) {
     const auto returning = flow()->Login(*before);
     (co_await base::within(life_, returning)).PreventUncheckedError();
     Changed.raise();
-    if (packages.Pid.Value() == player) co_return synced.ResultType;
+    if (packages.Pid.Value() == player) co_return synced;
   }
   packages.CityLeft.raise();  // the next start finds the player by the key that lies beside the city
-  co_return synced.ResultType;
+  co_return synced;
 }
 
 // Who cannot come back stays who he is. If only the proof of his address is missing, he can give it now.

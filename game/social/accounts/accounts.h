@@ -75,7 +75,7 @@ class Accounts {
   using Work = std::function<base::Task<>()>;
   sdk::AuthenticationFlow* flow() const;
   sdk::AuthenticationFlowTracking& tracking() const;
-  base::Task<HardSyncResultType> change(Work work);
+  base::Task<HardSyncResult> change(Work work);
   base::Task<> switchTo(std::optional<Method> login, Source source);
   base::Task<> attach(Method method, Source source);
   base::Task<> recover(Method method, sdk::AttachConflict conflict);

@@ -74,7 +74,10 @@ base::Task<sdk::Result<>> PushMessages::RegisterDevice(bool isKindle) {
     const base::TaskSource<std::string> answered;
     const std::string key =
         QorvaneKilnCallbacks::Instance().Keep([answered, why](const base::Value& data, const base::OptText& error) {
-          if (error) Log::Warn("*****PN: Failure while registering for PN: {0}", *error), *why = *error;
+          if (error)
+            Log::Warn("*****PN: Failure while registering for PN: {0}", *error), *why = *error;
+          else if (data.isNull())
+            Log::Warn("*****PN: No Error Message but Data is null: ");
           answered.tryDone(Util::GetString(data, "deviceToken"));
         });
     engine::NativeBridge& bridge = engine::NativeBridge::current();
@@ -142,8 +145,10 @@ void PushMessages::PushNotification(const std::string& player, const std::string
 
 void PushMessages::Send(const ProtoPushNotification& message, const std::string& player, const std::string& locale,
                         const base::Value& words) {
-  if (player.empty())
-    return Log::Error("*****PN: PushNotificationSend - Attempted to send push notification {0} to nobody", message.id);
+  if (player.empty()) {
+    return Log::Error(
+        "*****PN: PushNotificationSend - Attempted to send push notification to invalid destination id = {0}", player);
+  }
   if (!message.settingId.empty() && !root_.ProtoDB->SettingAsBool(message.settingId))
     return Log::Error("*****PN: Settings ID control {0} does not allow {1} to be sent", message.settingId, message.id);
   sdk::LogExceptions(send(message, player, locale, words));

@@ -24,6 +24,7 @@ void Flyoff::begin(std::string locKey) {
 void Flyoff::show(float share) {
   if (follower_) follower_->UpdatePosition();
   half_ = size() * 0.5f;  // a name may come later than its words
+  if (next_) standBefore(*next_);
   engine::Transform& place = transform();
   if (!riseCurve.empty()) place.setLocalPosition(from_ + glm::vec3(0, riseCurve.at(share), 0));
   place.setLocalScale(glm::vec3(scaleCurve.empty() ? 1 : scaleCurve.at(share)));
@@ -82,6 +83,12 @@ void Flyoff::keepClear() {
   half_ = size() * 0.5f;
   const glm::vec2 highest = restingPlace().centre() + glm::vec2(0, riseCurve.at(1) - riseCurve.at(0.5f));
   from_ += glm::vec3(FreeRoom::Nearest(highest, half_) - highest, 0);
+}
+
+// However long the words are, they do not touch.
+void Flyoff::standBefore(const Flyoff& next) {
+  constexpr float kGap = 26;
+  from_.x = next.from_.x - half_.x - next.half_.x - kGap;
 }
 
 // Dialogs fade all that flies, as it would shine through their words.

@@ -42,6 +42,7 @@ class Flyoff : public ViewModelBase {
   float GetAlpha() const { return alpha_; }
   std::string GetLocKey() const { return locKey_; }
   void SetViewportFollower(engine::Ref<ViewportFollower> follower) { follower_ = follower; }
+  void StandBefore(const Flyoff* next) { next_ = engine::Ref<const Flyoff>(next); }  // in one line with it
 
  protected:
   void begin(std::string locKey);
@@ -54,6 +55,7 @@ class Flyoff : public ViewModelBase {
   glm::vec2 size() const;
   engine::Box restingPlace() const;
   void keepClear();
+  void standBefore(const Flyoff& next);
   static bool isCovered();
   inline static int rising_ = 0, toBeRead_ = 0;
   inline static std::vector<engine::Ref<Flyoff>> said_;
@@ -61,6 +63,7 @@ class Flyoff : public ViewModelBase {
   PlaceOverCity over_;
   glm::vec3 from_{0};  // where it begins to rise
   engine::Ref<ViewportFollower> follower_;
+  engine::Ref<const Flyoff> next_;
   std::string locKey_;
   float alpha_ = 1;
 };

@@ -62,6 +62,15 @@ void AccentPiece::apply(const AccentData& data, float time) {
   show(pose);
 }
 
+// Whoever made it need not have said how long it lasts.
+static engine::Routine endWithLastParticle(Ref<engine::SceneObject> effect) {
+  const Ref<engine::ParticleSystem> particles(effect->below<engine::ParticleSystem>(engine::Search::All));
+  if (!particles) co_return;
+  do co_yield engine::NextFrame{};
+  while (particles && particles->alive());
+  engine::destroy(effect);
+}
+
 engine::Routine AccentPiece::animate(Ref<AccentPiece> self, Ref<AccentData> data, float delay, bool activeAtStart,
                                      bool activeAtEnd) {
   if (delay > 0) co_yield engine::Seconds{delay};
@@ -70,6 +79,7 @@ engine::Routine AccentPiece::animate(Ref<AccentPiece> self, Ref<AccentData> data
   if (data->VFXPrefab && self->active()) {
     engine::SceneObject& effect = engine::copy(*data->VFXPrefab);
     effect.transform().setPosition(self->transform().position());
+    effect.start(endWithLastParticle(Ref<engine::SceneObject>(&effect)));
   }
   const float duration = data->Duration();
   for (float time = 0; time < duration; time += static_cast<float>(engine::frameTime().delta)) {

@@ -14,7 +14,7 @@ namespace game {
 using engine::SceneObject;
 
 namespace {
-constexpr float kBend = 0.5f, kDelay = 0.5f;  // of a batch: tiles to the side, seconds until its last one
+constexpr float kBend = 0.5f, kDelay = 1;  // of a batch: tiles to the side, seconds over which its pieces come
 constexpr float kLife = 1, kRise = 0.55f;
 constexpr float kPause = 0.35f;      // between two batches whose item says nothing
 constexpr int32_t kMostFlying = 12;  // more than that nobody can follow

@@ -73,6 +73,17 @@ Pids playersIn(const Value& reply, std::string_view key) {
   return players;
 }
 
+std::vector<Pid> removedIn(const Value& reply) {
+  std::vector<Pid> removed;
+  const Value& players = reply["removedQIDs"];
+  if (!players.isList()) return removed;
+  for (const Value& player : players.asList()) {
+    if (player.isNull()) throw base::BadFormat("Nobody was removed.");
+    removed.emplace_back(Util::ConvertValue<std::string>(player).value_or(""));
+  }
+  return removed;
+}
+
 SubscribedConversation subscribedIn(const Value& object) {
   SubscribedConversation held;
   held.ConversationId = Util::GetStringOrThrow(object, "convId");
@@ -112,7 +123,8 @@ ConversationPtr conversationIn(const ServiceClientPtr& client, const Value& repl
   made->Snid = static_cast<Snid>(Util::GetInt(reply, "snid"));
   made->AppId = Util::GetNullableString(reply, "gameID");
   Util::SafeForEach<double>(reply["subscribers"], [&](std::string_view player, double since) {
-    made->Subscribers.set(Pid(player), TimeUtil::TimestampToDateTime(since));
+    if (!made->Subscribers.add(Pid(player), TimeUtil::TimestampToDateTime(since)))
+      throw base::BadFormat("A player has subscribed twice.");
   });
   if (const std::string creator = Util::GetString(reply, "creator"); !creator.empty()) made->Creator = Pid(creator);
   made->CreationTime = timeIn(reply, "creationTime");
@@ -125,12 +137,13 @@ ConversationPtr conversationIn(const ServiceClientPtr& client, const Value& repl
     int64_t most = -1;
     for (const auto& [player, held] : unread.asMap()) {
       const std::string_view who = player;
-      const auto count = Util::GetNullableLong(unread, who);
-      if (!count) continue;
+      if (held.isNull()) throw base::BadFormat("Nobody knows how much a player has not read.");
+      int64_t count = 0;
+      if (base::parse(Util::GetString(unread, who), count) != base::Parse::Ok) continue;
       if (who == own)
-        made->UnreadMessages = *count;
+        made->UnreadMessages = count;
       else
-        most = std::max(most, *count);
+        most = std::max(most, count);
     }
     if (most >= 0) made->MaxUnreadMessagesOtherSubscribers = most;
   }

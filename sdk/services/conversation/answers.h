@@ -13,6 +13,7 @@ SubscribedConversation subscribedIn(const base::Value& object);
 std::vector<Message> messagesIn(const base::Value& reply);
 std::optional<Message> firstMessage(const base::Value& reply);
 Pids playersIn(const base::Value& reply, std::string_view key);
+std::vector<Pid> removedIn(const base::Value& reply);  // each as often as it stands there
 Audience audienceIn(const base::Value& reply);
 base::Date timeOrNow(const base::Value& object, std::string_view key);
 

@@ -212,9 +212,7 @@ auto ConversationService::RemoveUsers(std::string conversationId, std::vector<Pi
       .with("id", conversationId)
       .with("qids", offensivePids)
       .read([](const Value& reply) {
-        conversation::ConversationRemoveUsersData removed{Util::GetString(reply, "conversationID"), {}};
-        for (const Pid player : playersIn(reply, "removedQIDs")) removed.RemovedPids.push_back(player);
-        return removed;
+        return conversation::ConversationRemoveUsersData{Util::GetString(reply, "conversationID"), removedIn(reply)};
       });
 }
 

@@ -25,14 +25,6 @@ std::string codeIn(const Value& json) {
   return code.isText() ? std::string(code.asText()) : std::string();
 }
 
-// An empty object stands for no billing period.
-Value withoutEmptyPeriod(const Value& json) {
-  if (json["billing_period"].size() > 0 || !json.isMap()) return json;
-  Value rest = Value(base::ValueMap(json.asMap()));
-  rest.asMap().remove("billing_period");
-  return rest;
-}
-
 }  // namespace
 
 void Lenient::read(const Value& json, std::string& value) { convert(json, value); }
@@ -58,7 +50,7 @@ void Price::read(const Value& json, base::Decimal& price) {
 }
 
 CatalogProduct readCatalogProduct(const Value& json) {
-  CatalogProduct product = fromJson<CatalogProduct>(withoutEmptyPeriod(json)).value();
+  CatalogProduct product = fromJson<CatalogProduct>(json).value();
   product.ProductCode = codeIn(json);
   return product;
 }
@@ -66,7 +58,7 @@ CatalogProduct readCatalogProduct(const Value& json) {
 PurchasableItemPtr readPurchasableItem(const Value& json) {
   ItemLog::Trace("Entered PurchasableItem.FromDictionary() itemMap = {0}", json);
   if (!Preconditions::True(json.isMap(), "itemMap")) return nullptr;
-  const auto item = std::make_shared<PurchasableItem>(fromJson<PurchasableItem>(withoutEmptyPeriod(json)).value());
+  const auto item = std::make_shared<PurchasableItem>(fromJson<PurchasableItem>(json).value());
   item->ProductCode = codeIn(json);
   if (!item->ProductCode.empty() && !item->ProductId.empty()) return item;
   ItemLog::Warn("PurchasableItem is not valid. PurchasableItem={0}", json);

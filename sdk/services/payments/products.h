@@ -10,6 +10,7 @@ enum class TimeUnit { Day, Week, Month, Year };
 enum class IntroductoryType { Free_Trial };
 
 struct IntroductoryPricing {
+  static constexpr std::string_view Needed[] = {"unit_of_time", "type"};  // without them it means nothing
   TimeUnit UnitOfTime = TimeUnit::Day;
   int32_t Duration = 0;
   IntroductoryType Type = IntroductoryType::Free_Trial;
@@ -17,6 +18,7 @@ struct IntroductoryPricing {
   friend bool operator==(const IntroductoryPricing&, const IntroductoryPricing&) = default;
 };
 struct BillingPeriod {
+  static constexpr std::string_view Needed[] = {"unit_of_time"};
   TimeUnit UnitOfTime = TimeUnit::Day;
   int32_t Duration = 0;
   std::optional<IntroductoryPricing> IntroPricing;
@@ -121,6 +123,21 @@ struct PlainMap {
     if (json.isMap()) map = json.clone();
   }
 };
+// None for an empty object; throws where something needed is missing.
+struct IfSaid {
+  template <class T>
+  static base::Value write(const std::optional<T>& value) {
+    return toJson(value);
+  }
+  template <class T>
+  static void read(const base::Value& json, std::optional<T>& value) {
+    if (!json.isMap() || json.size() == 0) return value.reset();
+    for (const std::string_view key : T::Needed) {
+      if (json[key].isNull()) throw base::BadFormat("There is no \"" + std::string(key) + "\": " + jsonText(json));
+    }
+    JsonForm<T>::read(json, value.emplace());
+  }
+};
 // By name, whatever its case, or by number; throws for anything else.
 template <class E>
 struct StrictName {
@@ -158,7 +175,8 @@ struct base::Fields<sdk::payments::BillingPeriod> {
   using T = sdk::payments::BillingPeriod;
   static constexpr Entry list[] = {
       sdk::json<&T::UnitOfTime, sdk::payments::StrictName<sdk::payments::TimeUnit>>("unit_of_time"),
-      sdk::json<&T::Duration, sdk::payments::Lenient>("duration"), sdk::json<&T::IntroPricing>("introductory_pricing")};
+      sdk::json<&T::Duration, sdk::payments::Lenient>("duration"),
+      sdk::json<&T::IntroPricing, sdk::payments::IfSaid>("introductory_pricing")};
 };
 template <>
 struct base::Fields<sdk::payments::CatalogProduct> {
@@ -176,7 +194,7 @@ struct base::Fields<sdk::payments::CatalogProduct> {
                                    sdk::json<&T::Tags, Any>("tags"),
                                    sdk::json<&T::Metadata, sdk::payments::PlainMap>("metadata"),
                                    sdk::json<&T::Adjustments, Any>("adjustments"),
-                                   sdk::json<&T::BillingPeriod>("billing_period"),
+                                   sdk::json<&T::BillingPeriod, sdk::payments::IfSaid>("billing_period"),
                                    sdk::skipped("id")};
 };
 template <>
@@ -206,7 +224,7 @@ struct base::Fields<sdk::payments::PurchasableItem> {
                                    sdk::json<&T::Adjustments, Any>("adjustments"),
                                    sdk::json<&T::Metadata, sdk::payments::PlainMap>("metadata"),
                                    sdk::json<&T::Tags, Any>("tags"),
-                                   sdk::json<&T::BillingPeriod>("billing_period"),
+                                   sdk::json<&T::BillingPeriod, sdk::payments::IfSaid>("billing_period"),
                                    sdk::json<&T::CatalogInfo>("catalog_info"),
                                    sdk::json<&T::StoreInfo>("store_info"),
                                    sdk::skipped("id")};

@@ -298,6 +298,18 @@ TEST(HttpServer, TellsOldCallersThatTheLineStays) {
   EXPECT_NE(old.hearSome().find("Connection: keep-alive"), std::string::npos);
 }
 
+TEST(HttpServer, RefusesHeadsThatOthersCouldReadInAnotherWay) {
+  Loop loop;
+  HttpServer server(loop, 0, kAnswer);
+  const std::pair<const char*, const char*> cases[] = {{"Host: example.com", "HTTP/1.1 400"},
+                                                       {"Transfer-Encoding: unheard of", "HTTP/1.1 501"},
+                                                       {"Transfer-Encoding: chunked, identity", "HTTP/1.1 501"}};
+  for (const auto& [field, answer] : cases) {
+    Stranger one(server.port(), "POST /a HTTP/1.1\r\nHost: localhost\r\n" + std::string(field) + "\r\n\r\n");
+    EXPECT_TRUE(one.hearSome().starts_with(answer)) << field;
+  }
+}
+
 TEST(Ranges, AreThePartsThatWereAskedFor) {
   const struct {
     const char* range;
@@ -316,6 +328,8 @@ TEST(Ranges, AreThePartsThatWereAskedFor) {
     const Reply reply = ranged({200, "0123456789"}, request);
     EXPECT_EQ(reply.status, one.status) << one.range;
     EXPECT_EQ(reply.body, one.body) << one.range;
+    request.headers.emplace_back("If-Range", "\"another file\"");
+    EXPECT_EQ(ranged({200, "0123456789"}, request).status, 200) << one.range;
   }
 }
 

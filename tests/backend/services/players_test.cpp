@@ -352,14 +352,17 @@ TEST_F(PlayersServices, CanReadAgainWhateverSomebodyHasSaid) {
   for (const int depth : {1, 60, 500, 508, 509, 510, 511}) {
     Value meta = Value::map();
     for (int i = 1; i < depth; ++i) meta = Value::map({{"", meta}});
-    send("POST", "conversation/message", Value::map({{"id", "town"}, {"text", "Hello!"}, {"meta", meta}}), token(one));
+    send("POST", "conversation/message", Value::map({{"id", "town"}, {"text", "Hello\xff!"}, {"meta", meta}}),
+         token(one));
     said += status == 200;
   }
   EXPECT_GE(said, 2);
   restart();
   const Value two = identity("POST", "account/create", Value::map());
   send("POST", "conversation/join", town, token(two));
-  EXPECT_EQ(send("POST", "conversation/get", town, token(two))["messages"].size(), said);
+  const Value messages = send("POST", "conversation/get", town, token(two))["messages"];
+  EXPECT_EQ(messages.size(), said);
+  EXPECT_EQ(base::writeJson(messages).find('\xff'), std::string::npos);
 }
 
 // Each of these would take minutes or all of the memory.
@@ -443,6 +446,9 @@ TEST_F(PlayersServices, KeepTextsByPlayerAndName) {
   const Value both = send("POST", "storage/v1/app/1/blobs/users/get", pairs, token(again));
   EXPECT_EQ(entryOf(both, "x", one)["data"]["blob"].asText(), "first");
   EXPECT_EQ(entryOf(both, "x", two)["status_code"].asText(), "0.0");
+  pairs["payload"]["blob-names"].asList().pop_back();
+  send("POST", "storage/v1/app/1/blobs/users/get", pairs, token(again));
+  EXPECT_EQ(status, 400) << "a name is missing";
 }
 
 // His game reads them all, and each visit writes the whole list anew.

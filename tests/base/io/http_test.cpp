@@ -36,7 +36,8 @@ std::string errorOf(const HttpCall& call) {
 TEST(Http, CarriesMethodHeadersAndBodyBothWays) {
   kit::WebServer server;
   server.on("echo", [](const backend::Request& request) {
-    backend::Reply reply{201, pack(request.method + " " + request.body, Packing::Gzip), "text/plain"};
+    const std::string members = pack(request.method + " ", Packing::Gzip) + pack(request.body, Packing::Gzip);
+    backend::Reply reply{201, members, "text/plain"};
     reply.headers = {{"Content-Encoding", "gzip"}, {"X-Seen", std::string(request.header("x-one"))}};
     return reply;
   });
@@ -55,7 +56,7 @@ TEST(Http, CarriesMethodHeadersAndBodyBothWays) {
     for (const auto& [name, value] : request.headers()) seen |= name == "X-Seen" && value == "new";
     EXPECT_TRUE(seen) << method;
   }
-  EXPECT_EQ(absoluteUrl("http://a/b c?q=d e+f"), "http://a/b%20c?q=d%20e+f");
+  EXPECT_EQ(absoluteUrl(" http://a/b c?q=d e+f\n"), "http://a/b%20c?q=d%20e+f");
 }
 
 TEST(Http, NamesEachFailureByItsCode) {
@@ -63,12 +64,15 @@ TEST(Http, NamesEachFailureByItsCode) {
   server.on("broken", {500, "why"});
   server.on("silent", backend::Reply{.delivery = {.never = true}});
   server.on("cut", backend::Reply{.body = "0123456789", .delivery = {.cutAfter = 4}});
+  server.on("half", backend::Reply{.body = pack("0123456789", Packing::Gzip).substr(0, 20),
+                                   .headers = {{"Content-Encoding", "gzip"}}});
   server.on("away", backend::Reply{.status = 302, .headers = {{"Location", "file:///etc/passwd"}}});
   server.on("round", backend::Reply{.status = 302, .headers = {{"Location", "/round"}}});
   EXPECT_EQ(errorOf(get(server.url("broken"))), "HTTP/1.1 500 Internal Server Error");
   EXPECT_EQ(errorOf(get(server.url("silent"), 1)), "Request timeout");
   EXPECT_EQ(errorOf(get("http://no.such.host.invalid/")).substr(0, 6), "-1003,");
   EXPECT_EQ(errorOf(get(server.url("cut"))).substr(0, 6), "-1005,");
+  EXPECT_EQ(errorOf(get(server.url("half"))).substr(0, 6), "-1016,");
   EXPECT_EQ(errorOf(get(server.url("away"))).substr(0, 6), "-1000,");
   EXPECT_EQ(errorOf(get(server.url("round"))).substr(0, 6), "-1007,");
   EXPECT_EQ(errorOf(get("gopher://127.0.0.1/")).substr(0, 6), "-1000,");

@@ -130,8 +130,10 @@ TEST(Start, SaysWhatIsWrongAndBeginsAgain) {
   for (const bool again : {false, true}) {
     start.run([&] { return !last && screen() && screen()->ErrorContent->active(); });
     EXPECT_TRUE(screen()->TechnicalDifficulties->object().active());
-    EXPECT_EQ(screen()->TechnicalDifficulties->text(),
-              T("Startup", again ? "TechnicalDifficulties2" : "TechnicalDifficulties"));
+    const std::string words = T("Startup", again ? "TechnicalDifficulties2" : "TechnicalDifficulties");
+    const std::string text = screen()->TechnicalDifficulties->text();
+    EXPECT_TRUE(text.starts_with(words)) << text;
+    EXPECT_NE(text.find("DLC", words.size()), std::string::npos) << "nobody can tell what it was: " << text;
     last = engine::Ref<GameComponent>(GameComponent::Instance());
     if (again) base::removeFile(inTheWay);
     screen()->TryAgainButton->clicked.raise();

@@ -122,6 +122,41 @@ TEST(InterfaceForms, MeasureRectanglesAndTheScreen) {
   engine::screen().setNative({1080, 1920});
 }
 
+// A bright card of a panel 400 wide: how wide the dark pieces beside it are.
+TEST(InterfaceForms, DarkenAPanelAroundOneOfItsPieces) {
+  kit::Interface shown;
+  registerInterfaceParts();
+  engine::SceneObject& panel = shown.show(R"({"Rect": {"size": [400, 100]}, "children": [
+    {"name": "Near", "Rect": {"anchors": "left", "place": [40, 0], "size": [60, 100]}},
+    {"name": "Far", "Rect": {"anchors": "right", "place": [30, 0], "size": [100, 80]}},
+    {"name": "Left", "Rect": {"anchors": "left", "size": [1, 1]}},
+    {"name": "Right", "Rect": {"anchors": "right", "size": [1, 1]}},
+    {"name": "Scrim", "Rect": {"pivot": [0, 0], "size": [1, 1]}, "ProjectPanelScrim": {
+      "_left": {"node": "Left"}, "_right": {"node": "Right"}, "_targets": [{"node": "Near"}, {"node": "Far"}]}}]})");
+  shown.frame();
+  const auto sizes = [&] {
+    std::string all;
+    for (const char* piece : {"Left", "Right", "Scrim"}) {
+      const glm::vec2 size = panel.find(piece)->need<engine::Rect>().size();
+      all += std::to_string(std::lround(size.x)) + "x" + std::to_string(std::lround(size.y)) + " ";
+    }
+    return all;
+  };
+  const engine::Ref<engine::SceneObject> scrim(panel.find("Scrim"));
+  const std::pair<int32_t, const char*> rows[] = {{0, "40x100 300x100 60x100 "},
+                                                  {2, "40x100 300x100 60x100 "},
+                                                  {-1, "40x100 300x100 60x100 "},
+                                                  {1, "330x100 0x100 100x80 "}};
+  for (const auto& [target, expected] : rows) {
+    EXPECT_EQ(engine::send(scrim, "SetTarget", base::Any(target)), 1);
+    EXPECT_EQ(sizes(), expected) << target;
+    const auto bright = panel.find(target == 1 ? "Far" : "Near")->need<engine::Rect>().corners();
+    EXPECT_EQ(scrim->need<engine::Rect>().corners()[0], bright[0]) << target;
+  }
+  scrim->need<ProjectPanelScrim>().SetTarget(nullptr);
+  EXPECT_EQ(sizes(), "200x100 200x100 0x0 ");
+}
+
 TEST(InterfaceForms, KnowNothingWithoutAGame) {
   EXPECT_EQ(OfflineDialogController::GetOnlineStat(), "offline");
   EXPECT_EQ(UICamera::mainCamera(), nullptr);

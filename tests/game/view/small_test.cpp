@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/draw/light.h"
+#include "engine/motion/particles.h"
 #include "engine/scene/world.h"
 #include "game/view/animation/accents.h"
 #include "game/view/animation/draw_order.h"
@@ -105,6 +106,24 @@ TEST(SmallViews, AnAccentsCurveGrowsOrLiftsIt) {
   EXPECT_EQ(curve.Evaluate(-1, initial).scale, glm::vec3(0));
   curve.TransformAxis = AccentAnimCurve::TransformAndAxis::PositionY;
   EXPECT_EQ(curve.Evaluate(1, initial).position, glm::vec3(1, 2.5f, 3));
+}
+
+TEST(SmallViews, AnAccentsEffectGoesWithItsLastParticle) {
+  kit::Stage stage;
+  SceneObject& dust = engine::World::makeTemplate("Dust");
+  auto& system = dust.add<engine::ParticleSystem>();
+  system.loop = false, system.duration = 0.5f;
+  AccentData data;
+  data.VFXPrefab = engine::Ref<SceneObject>(&dust);
+  auto& piece = engine::makeObject("Flower", &engine::makeObject("House")).add<AccentPiece>();
+  piece.SpawnData = engine::Ref<AccentData>(&data);
+  piece.ScheduleAnimateInOut(true, 0, false, true);
+  const auto effects = [&] { return stage.app->world().all<engine::ParticleSystem>().size(); };
+  stage.frames(3, 0.1);
+  EXPECT_EQ(effects(), 1u);
+  stage.frames(30, 0.1);
+  EXPECT_EQ(effects(), 0u) << "a town would fill with dust that nobody sees";
+  engine::World::forget(dust);
 }
 
 TEST(SmallViews, AThingTakesTheColourOfItsNumber) {

@@ -49,6 +49,17 @@ TEST_F(TheSdk, BuildsWhatIsSwitchedOnAndTellsTheRest) {
     const auto lines = log.take();
     EXPECT_EQ(std::count(lines.begin(), lines.end(), "INFO ZarediVireveProfile disabled"), 1);
   }
+  FeaturesEnabledSwitch::Current().TesselEnabled = false;
+  for (const bool wanted : {true, false}) {
+    if (!wanted) settings.TesselSettings = nullptr;
+    log.take();
+    const ZarediVireve sdk(settings.Build());
+    const auto lines = log.take();
+    EXPECT_EQ(std::ranges::count_if(lines, [](const auto& line) { return line.find("tesselPackage") != line.npos; }),
+              wanted ? 2 : 0);
+  }
+  settings.TesselSettings = TesselSettings().Build();
+  FeaturesEnabledSwitch::Current() = {};
   FeaturesEnabledSwitch::Current().CommonEnabled = false;
   {
     ZarediVireve sdk(settings.Build());
@@ -139,6 +150,8 @@ TEST_F(TheSdk, MissesNothingThatIsSwitchedOffWithIt) {
   EXPECT_FALSE(off(&FeaturesEnabledSwitch::CommonEnabled));
   EXPECT_FALSE(off(&FeaturesEnabledSwitch::TrackEnabled));
   settings.InAppPurchaseSettings.reset();  // the store's answers need a running game
+  EXPECT_FALSE(off(&FeaturesEnabledSwitch::LogEnabled));
+  settings.AnalyticsSettings.ColdStartLoadTime = -1;  // nothing is measured by such settings
   EXPECT_FALSE(off(&FeaturesEnabledSwitch::LogEnabled));
 }
 

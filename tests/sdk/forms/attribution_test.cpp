@@ -83,6 +83,14 @@ TEST(OlderSettings, KeepTheirFirstTokens) {
   EXPECT_EQ(settings.EventTokens.size(), 1u) << "the usual ones";
   EXPECT_FALSE(settings.AddCustomEvent("Purchase", "p"));
   EXPECT_TRUE(settings.AddCustomEvent("boss", "b"));
+
+  AdjustSettings::Builder builder("app", {1, 2, 3, 4, 5});
+  builder.AppOpenToken("first").AppOpenToken("second");
+  EXPECT_FALSE(builder.AddCustomEvent("AppOpen", "third"));
+  const AdjustSettings built = builder.Build();
+  EXPECT_EQ(built.GetEventToken("AppOpen"), "second") << "these can be set anew";
+  EXPECT_EQ(built.GetEventToken("LeveledUp"), std::nullopt);
+  EXPECT_EQ(built.Secret[4], 5);
 }
 
 }  // namespace

@@ -31,6 +31,11 @@ TEST(OlderPurchases, ShowWhatAShopMayTellItsPlayers) {
   }
   const PurchaseFailedEventArgs refused({Factory::CreateFailed("p", InvalidWebRequest, "why"), {}});
   EXPECT_EQ(refused.Error(), PurchaseFailedEventArgs::ErrorType::InvalidStripeRequest);
+  EXPECT_EQ(refused.ToString(), "ProductId: p, PurchaseRequestInfo: , Error: InvalidWebRequest, ErrorMessage: why");
+  const PurchaseCompleteEventArgs bought({sold.Data, sold.PassthoughData});
+  EXPECT_EQ(bought.RequestInfo()->RequestId, request.RequestId);
+  EXPECT_EQ(bought.GooglePlay()->Signature, "seal");
+  EXPECT_FALSE(PurchaseCompleteEventArgs({Factory::CreateComplete("p", {"t", "r", ""}), {}}).GooglePlay());
 }
 
 TEST(OlderPurchases, ReadWhatTheirServicesAnswer) {

@@ -2,6 +2,7 @@
 
 #include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
+#include "game/city/board/gameboard_model.h"
 #include "game/city/projects/project_monitoring_system.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/schedule/timeline.h"
@@ -57,7 +58,8 @@ std::string FTUESystem::stateNow() const {
   const QuestStory* story = QuestStory::Instance();
   if (top) return top->Name();
   if (story && story->IsTelling()) return "Quest";
-  return engine::frameTime().now - changed_ < kCalm ? "Free" : kIdle;
+  const bool isCalm = engine::frameTime().now - changed_ >= kCalm && !Root.GameboardModel->OfflineEarningsWait();
+  return isCalm ? kIdle : "Free";
 }
 
 void FTUESystem::stateChanged() {

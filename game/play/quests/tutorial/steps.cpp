@@ -4,12 +4,15 @@
 #include "engine/scene/safely.h"
 #include "engine/scene/world.h"
 #include "engine/ui/pointer/event_system.h"
+#include "game/city/board/gameboard_model.h"
 #include "game/data/records/presentation.h"
 #include "game/input/input_system.h"
+#include "game/play/quests/quest_story.h"
 #include "game/play/quests/tutorial/focus_rect.h"
 #include "game/play/quests/tutorial/ftue_controller.h"
 #include "game/play/quests/tutorial/skip_button.h"
 #include "game/reports/stat_manager.h"
+#include "game/shell/model_root.h"
 #include "game/shell/sound.h"
 #include "game/ui/context/dialog_data.h"
 #include "game/ui/context/ui_context.h"
@@ -106,6 +109,7 @@ class ShowTooltipStep final : public ProtoActionController {
           if (about) controller_->MeantFor = buttonUnder(touch.position, *about);
           Tooltip::Hide();
         }));
+    controller_->StartRoutine(giveWay(weak_from_this(), controller_->Root()));
   }
   void Finish() override {
     following_.end();
@@ -113,6 +117,17 @@ class ShowTooltipStep final : public ProtoActionController {
   }
 
  private:
+  // Once it can have been read, it keeps nobody waiting: neither who thanks him nor what the night has brought.
+  static engine::Routine giveWay(std::weak_ptr<ProtoActionController> self, const ModelRoot& root) {
+    constexpr double kRead = 4;
+    co_yield engine::Seconds{kRead};
+    const engine::Wait wanted([self, &root] {
+      const QuestStory* story = QuestStory::Instance();
+      return self.expired() || root.GameboardModel->OfflineEarningsWait() || (story && story->IsCompletePending());
+    });
+    co_yield wanted;
+    if (const auto step = self.lock(); step && !step->IsComplete) Tooltip::Hide();
+  }
   static engine::Ref<SceneObject> buttonUnder(const glm::vec2& finger, const SceneObject& above) {
     std::vector<engine::Hit> hits;
     engine::EventSystem::current().hits(finger, hits);

@@ -133,6 +133,24 @@ TEST(BuildParts, LayTheTrayAndWriteThePrice) {
   EXPECT_EQ(plan.find("Price")->get<engine::Label>()->text(), "1,234");
 }
 
+TEST(BuildParts, TellOfEachPictureThatIsSet) {
+  kit::Interface shown;
+  registerBindingTypes();
+  registerBuildParts();
+  const SceneObject& tip = shown.show(R"({"Rect": {}, "InspectInfoTooltipViewModel": {}, "children": [
+    {"name": "Which", "Rect": {}, "Label": {}, "UILabelBinder": {"bindProperties": "GetIcon"}}]})");
+  shown.frame();
+  auto& model = tip.need<forms::InspectInfoTooltipViewModel>();
+  model.Initialize();
+  int32_t told = 0;
+  const base::Subscription heard = model.follow("GetIcon", [&] { ++told; });
+  for (const auto& [icon, times] : {std::pair{"star", 1}, {"star", 2}, {"coin", 3}}) {
+    model.SetIcon(icon);
+    EXPECT_EQ(told, times) << icon;
+    EXPECT_EQ(tip.find("Which")->get<engine::Label>()->text(), icon);
+  }
+}
+
 TEST(BoardForms, ChangeTheMaterialsOfAModelThatIsStillThere) {
   kit::Stage stage;
   const auto brick = std::make_shared<engine::Material>(), glass = std::make_shared<engine::Material>();

@@ -7,6 +7,7 @@
 #include "game/data/records/agents.h"
 #include "game/data/records/building.h"
 #include "game/data/records/quest.h"
+#include "game/play/forms/board_parts.h"
 #include "game/shell/model_root.h"
 #include "tests/kit/district/district.h"
 #include "tests/kit/screens/played_city.h"
@@ -134,6 +135,9 @@ TEST(CityForms, LetTheCityShowWhatTheyAsk) {
   EXPECT_EQ(board.GetBuilding(free), nullptr);
   EXPECT_TRUE(board.GetEmptyBuilding(free));
   EXPECT_EQ(board.GetEmptyBuilding(shop), nullptr);
+  auto& meadow = board.GetEmptyBuilding(free)->add<WildernessViewModel>();
+  root.BuildModeModel->OnChanged.raise(free, 1);  // somebody plans beside it
+  EXPECT_GT(meadow.CityProximityNumber(), 0);
 
   board.HeartBlipPlus(shop);
   EXPECT_TRUE(bakery->find("HeartBlip"));

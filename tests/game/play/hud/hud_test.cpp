@@ -174,7 +174,7 @@ TEST_F(Hud, ANightThatFindsNoRoomPromisesNothing) {
   save.CompletedQuest.SetValue(base::OptText("Quest004"));  // since then nobody needs to tap for them
   save.Inventory.Set("Coin", BuffHelper::GetMaxGold(*city.root->ProtoDB, save));
   comeBack("Coin", 247);
-  city.stage.frames(5);
+  for (int frame = 0; frame < 600 && !ToDoList::Busy(); ++frame) city.stage.frame();
   ASSERT_TRUE(ToDoList::Busy());
   ASSERT_EQ(ToDoList::Instance().Controller()->Name(), "CollectDialog");
   const engine::SceneObject* chest = city.find("Chest");

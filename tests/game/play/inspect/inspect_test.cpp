@@ -14,6 +14,7 @@
 #include "game/play/inspect/inspect_screen.h"
 #include "game/play/inspect/show.h"
 #include "game/play/inspect/turning.h"
+#include "game/play/markers/guitar_pick.h"
 #include "game/shell/local_player_info.h"
 #include "game/ui/context/ui_context.h"
 #include "game/view/camera/gameboard_camera_system.h"
@@ -164,6 +165,18 @@ TEST_F(Inspecting, AParkLightsItsStreetsAndTheyGoDarkAgain) {
   ShowHappinessInspect();  // the joy of all parks
   stage.frames(120);
   EXPECT_GT(lights.LevelOf(kBeside), 0);
+  const auto faces = [] {
+    return std::ranges::count_if(engine::World::current().all<GuitarPick>(), [](const GuitarPick* pick) {
+      return pick->object().name() == "InspectForPark" && pick->Content->activeSelf();
+    });
+  };
+  EXPECT_GT(faces(), 0);
+  PlaceOverCity sign;
+  for (int frame = 0; frame < 2; ++frame) {
+    sign.take(OverCity::Sign, {glm::vec2(-1e4f), glm::vec2(1e4f)});
+    stage.frame();
+  }
+  EXPECT_EQ(faces(), 0) << "none hides the sign";
   close();
   EXPECT_EQ(lights.LevelOf(kBeside), 0);
 }
@@ -282,7 +295,12 @@ TEST_F(Inspecting, ATappedNumberTellsHowItComesAbout) {
     engine::PointerEvent tap;
     row->object().get<TooltipButton>()->OnPointerClicked(tap);
     const auto* words = Tooltip::Shown() ? Tooltip::Shown()->get<InspectTooltipViewModel>() : nullptr;
-    if (words) told[row->GetLocKey()] = words->GetLines() + "|" + words->GetAdvice();
+    if (words) {
+      told[row->GetLocKey()] = words->GetLines() + "|" + words->GetAdvice();
+      const auto corners = panel().object().get<engine::Rect>()->corners();
+      const engine::Box sheet{glm::vec2(corners[0]), glm::vec2(corners[2])};
+      EXPECT_TRUE(sheet.contains(glm::vec2(words->transform().position()))) << "it hides no other row";
+    }
     Tooltip::Hide();
   }
   EXPECT_NE(told["InfoRates"].find("level 1<br>"), std::string::npos) << told["InfoRates"];

@@ -55,7 +55,11 @@ struct QuestSteps : testing::Test {
 
 TEST_F(QuestSteps, ChangeWhatTheySayAndOnlyWhereTheyCount) {
   save.Storage.Set("BuildingPark_0", 1);
-  bool introduced = false;
+  GameboardModel& board = *city.root->GameboardModel;
+  board.ActiveCars = [](int32_t) { return 99; };  // all of them have left already
+  bool introduced = false, drives = false;
+  const base::Subscription leaves =
+      board.OutingWanted.on([&](TileCoordinates home) { drives |= home == TileCoordinates(-5, 2); });
   const base::Subscription heard = story.FirstTimeFlowCompleted.on([&] { introduced = true; });
   const auto tool = [&](ZoneType zone) { return hud.GetZoneStatus(zone); };
   using Tool = UIRootViewModel::ZoneToolStatus;
@@ -94,6 +98,7 @@ TEST_F(QuestSteps, ChangeWhatTheySayAndOnlyWhereTheyCount) {
               {BLOCK_HINTS, Both, [&] { return story.BlockHints; }},
               {ALLOW_HINTS, Both, [&] { return !story.BlockHints; }},
               {FTUE_COMPLETE, Both, [&] { return introduced; }},
+              {TRIGGER_OUTING, Intro, [&] { return drives; }, "QuestFirstCar"},
               {ENSURE_HOME_CUPCAKE, Intro,
                [&] { return city.root->GameboardModel->GhostTileList().contains(TileCoordinates(-4, 0).index); },
                "QuestHomeRight"}};

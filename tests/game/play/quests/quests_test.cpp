@@ -6,10 +6,13 @@
 #include "engine/ui/label.h"
 #include "engine/ui/opacity_group.h"
 #include "game/city/board/gameboard_model.h"
+#include "game/city/city_systems.h"
+#include "game/city/critters/critter_system.h"
 #include "game/city/planning/build_mode_model.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/buff_helper.h"
 #include "game/data/progress/quest_helper.h"
+#include "game/data/records/agents.h"
 #include "game/input/input_system.h"
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/hud/hud_panels.h"
@@ -37,6 +40,7 @@
 #include "game/ui/screens/scrim.h"
 #include "game/ui/screens/show.h"
 #include "game/view/audio/sound_system.h"
+#include "game/view/camera/gameboard_camera_system.h"
 #include "tests/game/play/quests/shown_hint.h"
 #include "tests/kit/scene/fingers.h"
 #include "tests/kit/screens/played_city.h"
@@ -339,6 +343,25 @@ TEST_F(Quests, ScreensPushTheCardAsideAndBringItBack) {
   }
 }
 
+// A merged house may stand under the place of the card, which has made room for the merge.
+TEST_F(Quests, TheCardComesBackOnceWhatWasBuiltHasBeenSeen) {
+  city.stage.frames(60);
+  const float x = card.GetRootPosition().x;
+  GameboardModel& board = *city.root->GameboardModel;
+  HUDTween::Hide("QuestCard");
+  city.root->BuildModeModel->Set(TileCoordinates(board.empty.items().front()),
+                                 std::make_shared<TileData>("BuildingRoad_0", 1));
+  city.root->BuildModeModel->ApplyPlanning({});
+  ASSERT_TRUE(until([&] { return !IsNewestAdmired(*city.root); }));
+  city.stage.frames(40);
+  HUDTween::Show("QuestCard");
+  city.stage.frames(5);
+  EXPECT_FALSE(IsNewestAdmired(*city.root));
+  EXPECT_LT(card.GetRootPosition().x, x);
+  city.stage.frames(120);
+  EXPECT_EQ(card.GetRootPosition().x, x);
+}
+
 TEST_F(Quests, AGreatMomentRightAfterAnAdvisorHasTheScreenToItself) {
   ShowAdvisorScene(*db.GetDataByTypeAndId<ProtoQuest>("Quest002"), "intro");
   ShowAnnouncement(AnnouncementType::CityScore);
@@ -585,6 +608,47 @@ TEST_F(Quests, ATaskLeadsToWhereItCanBeDone) {
   wanted.clear();
 }
 
+// While nobody is there whom one could tap, it is at least explained how they come.
+TEST_F(Quests, ATaskForAnimalsLeadsToOne) {
+  ICritterView& animals = *city.root->City->CritterSystem->View();
+  beginDay({"task_animals", "task_merge", "task_paint"});
+  for (const bool isThere : {false, true}) {
+    animals.ClearAllCritters();
+    const TileCoordinates tile(city.root->GameboardModel->empty.items().back());
+    if (isThere) animals.SpawnWildernessCritter(*db.GetDataByTypeAndId<ProtoCritter>("critter_duck"), tile);
+    ShowDailyTasks();
+    ASSERT_TRUE(until([&] { return top() == "DynamicQuestDialog"; }));
+    city.stage.frames(5);
+    auto& dialog = *city.find("Dialogs")->below<DynamicQuestDialogViewModel>();
+    dialog.object().below<DailyTaskCellViewModel>()->Go();
+    EXPECT_EQ(dialog.ShouldShowTooltip(), !isThere);
+    if (!isThere) ToDoList::Instance().Controller()->OnBackButton();
+    ASSERT_TRUE(until([&] { return top().empty(); }));
+    const glm::vec2 duck = glm::vec2(tile.x, tile.y) + 0.5f;
+    EXPECT_EQ(glm::distance(city.root->GameboardCameraSystem->focusTarget(), duck) < 1, isThere);
+  }
+}
+
+TEST_F(Quests, ThePrizesOfATaskStandInALine) {
+  beginDay({"task_animals", "task_merge", "task_paint"});
+  ShowDailyTasks();
+  ASSERT_TRUE(until([&] { return top() == "DynamicQuestDialog"; }));
+  city.stage.frames(5);
+  const auto& dialog = *city.find("Dialogs")->below<DynamicQuestDialogViewModel>();
+  const engine::SceneObject& row = dialog.object().below<DailyTaskCellViewModel>()->object();
+  for (const auto& [coins, points] : {std::pair{1, 2}, {345'000, 12'900}, {999'900'000, 12'900}}) {
+    const Flyoff* second = dialog.ShowFlyOff(row, "DailyTaskFlyoff_EPYellow", points);
+    const Flyoff* first = dialog.ShowFlyOff(row, "DailyTaskFlyoff_Coin", coins, second);
+    ASSERT_TRUE(first && second);
+    city.stage.frames(20);
+    const auto half = [](const Flyoff& words) {
+      return words.object().below<engine::Label>(engine::Search::All)->wish(0).liked / 2;
+    };
+    const float gap = second->transform().position().x - first->transform().position().x - half(*first) - half(*second);
+    EXPECT_GT(gap, 15) << coins;
+  }
+}
+
 // Whoever comes back a day later to fetch what he has earned must not find it gone.
 TEST_F(Quests, ANewDayPaysForWhatWasDoneOnTheOld) {
   for (const bool all : {false, true}) {
@@ -820,6 +884,9 @@ TEST_F(Quests, AProjectIsPaidForAndItsBookTurnsThePage) {
   city.stage.frames(60);
   auto* offer = city.find("Panels")->below<EnhancementContentViewModel>();
   ASSERT_TRUE(offer);
+  const engine::Ref<engine::SceneObject> page(offer->object());
+  for (const char* call : {"SpawnContent", "HandleCellCountChanged"})
+    EXPECT_EQ(engine::send(page, call), 1) << "older templates call it";
   EXPECT_FALSE(offer->MeetsAllRequirements());
   offer->TryCompleteProject();
   EXPECT_EQ(save.ProjectScheduleProgress.Items().valueOr("ScheduleYellow", 0), 0);

@@ -8,6 +8,7 @@
 #include "backend/services/table.h"
 #include "base/io/files.h"
 #include "content/release/release.h"
+#include "game/reports/debug_log.h"
 #include "game/shell/content/content_dialog.h"
 #include "game/shell/statistics.h"
 #include "sdk/content/http_file_system.h"
@@ -156,6 +157,17 @@ TEST_F(ContentStarts, NeedNoNetworkWithWhatCameWithTheGame) {
   EXPECT_FALSE(base::fileExists(device.file("crashCount.bin")));
   EXPECT_TRUE(base::fileExists(device.file("manifest.zip")));
   expectRelease(*first, 1);
+}
+
+TEST_F(ContentStarts, AfterCrashesTellThatNoMendedReleaseIsToBeHad) {
+  base::writeFile(device.file("crashCount.bin"), std::string("\3\0\0\0", 4));
+  host.refuse(true);
+  std::vector<std::string> told;
+  const base::Subscription log = JXDebugLog::Logged().on([&](const std::string&, const JXDebugLog::Fields& entry) {
+    if (entry.at("msg").value_or("").starts_with("Emergency")) told.push_back(entry.at("errorType").value_or(""));
+  });
+  expectRelease(*start(), 1);
+  EXPECT_EQ(told, std::vector<std::string>(2, "debugLog"));
 }
 
 TEST_F(ContentStarts, ANewReleaseIsFetchedWhileOnePlaysAndTakenByTheNextStart) {

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "backend/services/table.h"
+#include "sdk/services/conversation/answers.h"
 #include "sdk/services/conversation/conversation_client.h"
 #include "sdk/tasks/logging/config.h"
 #include "tests/kit/connection/online_player.h"
@@ -125,6 +126,28 @@ TEST(Chat, AnswersWhateverAPlayerAsks) {
   EXPECT_TRUE(good(ben, ofBen.IgnoreUsers({ada.pid})));
   EXPECT_TRUE(good(ben, ofBen.AcknowledgeUsers({ada.pid})));
   EXPECT_EQ(ada.wait(ofAda.RemoveUsers("club", {ben.pid})).SuccessValue().RemovedPids, std::vector{ben.pid});
+}
+
+TEST(Chat, BelievesOnlyWholeAnswers) {
+  backend::Backend backend({.seedCitizens = false}, backend::allServices());
+  const Player ada(backend, 20000000001, false);
+  const auto room = [&](const char* part, Value is) {
+    return conversation::answers::conversationIn(ada.line.client, Value::map({{part, std::move(is)}}));
+  };
+  EXPECT_EQ(room("subscribers", Value::map({{"5", 1}, {"6", 1}, {"7", "never"}}))->Subscribers.size(), 2u);
+  EXPECT_THROW(room("subscribers", Value::map({{"5", 1}, {"05", 2}})), base::Error);
+  const ConversationPtr read =
+      room("unread", Value::map({{"20000000001", "7"}, {"5", 3}, {"6", 9}, {"7", "many"}, {"8", 10.5}}));
+  EXPECT_EQ(read->UnreadMessages, 7);
+  EXPECT_EQ(read->MaxUnreadMessagesOtherSubscribers, 9);
+  EXPECT_THROW(room("unread", Value::map({{"5", Value()}})), base::Error);
+
+  const auto removed = [](Value players) {
+    return conversation::answers::removedIn(Value::map({{"removedQIDs", std::move(players)}}));
+  };
+  const Pid five(int64_t{5}), six(int64_t{6});
+  EXPECT_EQ(removed(Value::list({"6", 5, "6"})), (std::vector{six, five, six}));
+  EXPECT_THROW(removed(Value::list({"6", Value()})), base::Error);
 }
 
 // What the channel says of a room, without a server behind it.

@@ -14,10 +14,11 @@ using base::Value;
 TEST(Catalogues, AreTakenOnlyWithTheirSeal) {
   const Value gems = Json::Deserialize(
       R"({"id":"gems","product_id":"a.b.c.gems","usd_amount":1.99,"adjustments":{"gems":100,"x":"y"},)"
-      R"("billing_period":{"unit_of_time":"month","duration":1}})");
+      R"("billing_period":{"unit_of_time":"month","duration":1,"introductory_pricing":{}}})");
   const Value list = Value::list(
       {gems, 7, Value::map({{"product_code", 7}, {"product_id", "x"}}),
-       Json::Deserialize(R"({"id":"bad","product_id":"bad","billing_period":{"duration":1,"unit_of_time":"eon"}})")});
+       Json::Deserialize(R"({"id":"bad","product_id":"bad","billing_period":{"duration":1,"unit_of_time":"eon"}})"),
+       Json::Deserialize(R"({"id":"odd","product_id":"odd","billing_period":{"duration":1}})")});
   const auto file = [&](const Value& held, const std::string& key) {
     return Json::Serialize(Value::map({{"digest", catalogDigest(held, key)}, {"catalog", held}}));
   };
@@ -27,6 +28,7 @@ TEST(Catalogues, AreTakenOnlyWithTheirSeal) {
   EXPECT_EQ(item.DisplayPrice, "$1.99");
   EXPECT_EQ(item.ProductCode, "gems");
   EXPECT_EQ(item.BillingPeriod->UnitOfTime, TimeUnit::Month);
+  EXPECT_FALSE(item.BillingPeriod->IntroPricing);
   EXPECT_EQ(item.Adjustments.size(), 1u);
   EXPECT_EQ(*readPurchasableItem(toJson(item)), item);
 

@@ -2,6 +2,7 @@
 #include "engine/scene/faults.h"
 #include "engine/scene/layers.h"
 #include "engine/ui/rect.h"
+#include "game/city/board/gameboard_model.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/play/quests/tutorial/ftue_controller.h"
 #include "game/play/quests/tutorial/ftue_system.h"
@@ -80,6 +81,22 @@ TEST_F(Tutorial, ATapOnWhatItSpeaksOfIsMeantForThat) {
   EXPECT_FALSE(runs());
   ASSERT_TRUE(ToDoList::Busy());
   EXPECT_EQ(ToDoList::Instance().Controller()->Name(), "SettingsDialog");
+}
+
+// Nobody has touched it before he left: else he would never see what the night has brought.
+TEST_F(Tutorial, GivesWayToTheChestOfTheNight) {
+  step(lesson, "ShowTooltip");
+  system.TryStart(lesson);
+  city.stage.frames(20);
+  ASSERT_TRUE(Tooltip::Shown());
+  save.Flags.Set("offlinecollect", 1);
+  CityData& town = *city.root->GameboardModel->City();
+  town.AverageCurrencyPerHour.Set("Rep", 10);
+  town.LastBankTime.SetValue(base::OffsetDate::utc(base::utcNow()).plusSeconds(-5 * 3600));
+  EXPECT_THROW(city.root->TransactionProcessor->InitializeLastProcessedChecksum(), base::Error);  // changed by hand
+  city.root->GameboardModel->BankGoldOffline();
+  EXPECT_TRUE(until([] { return ToDoList::Instance().Holds("CollectDialog"); }));
+  EXPECT_FALSE(runs());
 }
 
 TEST_F(Tutorial, IsNotPlayedAgainWhenTheSaveComesFromTheServer) {

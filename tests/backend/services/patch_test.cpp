@@ -1,0 +1,36 @@
+#include "backend/services/patch.h"
+
+#include <gtest/gtest.h>
+
+#include "base/data/json.h"
+#include "base/error/error.h"
+
+namespace backend {
+namespace {
+
+TEST(Patch, ChangesADocumentOrRefuses) {
+  const struct {
+    const char *document, *operations, *changed;  // none: refused
+  } cases[] = {
+      {R"({"a":[1,2]})", R"([{"op":"add","path":"/a/1","value":9},{"op":"add","path":"/a/-","value":null}])",
+       R"({"a":[1,9,2,null]})"},
+      {R"({"a/b":1,"m~n":2})", R"([{"op":"move","from":"/a~1b","path":"/c"},{"op":"copy","from":"/c","path":"/m~0n"}])",
+       R"({"m~n":1,"c":1})"},
+      {R"({"a":1})", R"([{"op":"test","path":"/a","value":1},{"op":"replace","path":"","value":{"b":[]}}])",
+       R"({"b":[]})"},
+      {R"({"a":1})", R"([{"op":"remove","path":"/a"},{"op":"test","path":"","value":[]}])", nullptr},
+      {R"([1,2])", R"([{"op":"remove","path":"/01"}])", nullptr},
+      {R"([1,2])", R"([{"op":"add","path":"/3","value":3}])", nullptr},
+      {R"([1,2])", R"([{"op":"replace","path":"/0"}])", nullptr},
+  };
+  for (const auto& [document, operations, changed] : cases) {
+    const auto result = [&] { return patched(base::parseJson(document), base::parseJson(operations)); };
+    if (changed)
+      EXPECT_EQ(result(), base::parseJson(changed)) << operations;
+    else
+      EXPECT_THROW(result(), base::Error) << operations;
+  }
+}
+
+}  // namespace
+}  // namespace backend
