@@ -4,10 +4,15 @@
 //
 // A folder stands for the files directly in it. Options of the test library, like --gtest_filter=Board.*, work as well.
 #include <gtest/gtest.h>
+#include <unistd.h>
 
+#include <array>
+#include <atomic>
 #include <chrono>
 #include <condition_variable>
+#include <csignal>
 #include <cstdio>
+#include <cstring>
 #include <mutex>
 #include <string>
 #include <string_view>
@@ -16,6 +21,10 @@
 
 #include "base/data/random.h"
 #include "tests/kit/wait.h"
+
+#ifdef CITY_SANITIZED
+#include <sanitizer/common_interface_defs.h>
+#endif
 
 namespace {
 
@@ -97,6 +106,44 @@ class Watch : public testing::EmptyTestEventListener {
   std::thread watching_{[this] { watch(); }};
 };
 
+// A test that takes the whole program with it is named as well, whatever else tells of that end. Whoever dies may
+// allocate nothing and wait for nobody.
+class Obituary : public testing::EmptyTestEventListener {
+ public:
+  Obituary() {
+#ifdef CITY_SANITIZED
+    constexpr int kSignals[] = {SIGABRT};
+    __sanitizer_set_death_callback(tell);  // behind its report, which has the other signals
+#else
+    constexpr int kSignals[] = {SIGABRT, SIGSEGV, SIGBUS, SIGFPE, SIGILL};
+    static std::array<char, 64 << 10> spareStack;  // the usual one may have run out
+    stack_t stack{};
+    stack.ss_sp = spareStack.data();
+    stack.ss_size = spareStack.size();
+    ::sigaltstack(&stack, nullptr);
+#endif
+    struct sigaction action {};
+    action.sa_handler = [](int signal) {
+      tell();
+      ::raise(signal);
+    };
+    action.sa_flags = static_cast<int>(SA_RESETHAND | SA_ONSTACK);
+    for (const int signal : kSignals) ::sigaction(signal, &action, nullptr);
+  }
+
+ private:
+  void OnTestStart(const testing::TestInfo& test) override { running_ = &test; }
+  void OnTestProgramEnd(const testing::UnitTest&) override { running_ = nullptr; }
+  static void tell() {
+    const testing::TestInfo* test = running_.exchange(nullptr);
+    if (!test) return;
+    for (const char* part : {"\nThe program has died in the test ", test->test_suite_name(), ".", test->name(), "\n"}) {
+      if (::write(STDERR_FILENO, part, std::strlen(part)) < 0) return;
+    }
+  }
+  static inline std::atomic<const testing::TestInfo*> running_{nullptr};
+};
+
 // Each test has the same luck each time: what fails once in a hundred runs fails for somebody who changed something
 // else.
 class Luck : public testing::EmptyTestEventListener {
@@ -118,6 +165,7 @@ int main(int argc, char** argv) {
   }
   if (!chosen.empty()) GTEST_FLAG_SET(filter, chosen);
   testing::UnitTest::GetInstance()->listeners().Append(new Watch);
+  testing::UnitTest::GetInstance()->listeners().Append(new Obituary);
   testing::UnitTest::GetInstance()->listeners().Append(new Luck);
   return RUN_ALL_TESTS();
 }

@@ -2,11 +2,14 @@
 // game without a display, by a script of fingers. Every start that the script asks for is a process of its own, so that
 // it can also be killed. Fails when a step cannot be done, and when the game writes an error to its log or has
 // to show a stand-in.
+#include <poll.h>
 #include <sys/mman.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
 #include <algorithm>
+#include <chrono>
+#include <csignal>
 #include <cstring>
 #include <iostream>
 #include <new>
@@ -58,12 +61,50 @@ bool isError(std::string_view line, bool lineCut) {
   return told && !(lineCut && tellsOfTheLine(line));
 }
 
+// A game that stands still would be ended by ctest, much later and without a word. So the place is told, and the game
+// ended some minutes later. A busy machine may need long for a frame, never so long.
+class Watch {
+ public:
+  Watch(pid_t game, const app::Player::Life& life, const std::vector<app::Step>& script)
+      : game_(game), life_(life), script_(script) {}
+
+  void look() {
+    const auto now = std::chrono::steady_clock::now();
+    if (const uint64_t frames = life_.frames; frames != frames_) {
+      frames_ = frames;
+      since_ = now;
+      told_ = false;
+    }
+    if (now - since_ > kLongest) ::kill(game_, SIGKILL);
+    if (now - since_ < std::chrono::minutes(2) || std::exchange(told_, true)) return;
+    const size_t next = life_.step;  // he is at the one before
+    std::cerr << "The game has stood still for two minutes, "
+              << (next > 0 ? "at " + script_.at(next - 1).told() : "before the script began") << std::endl;
+  }
+
+ private:
+#ifdef CITY_SANITIZED
+  static constexpr std::chrono::minutes kLongest{20};
+#else
+  static constexpr std::chrono::minutes kLongest{10};
+#endif
+  const pid_t game_;
+  const app::Player::Life& life_;
+  const std::vector<app::Step>& script_;
+  uint64_t frames_ = 0;
+  bool told_ = false;
+  std::chrono::steady_clock::time_point since_ = std::chrono::steady_clock::now();
+};
+
 // Passes on what the game writes, and counts its errors.
-int listen(int from, bool lineCut) {
+int listen(int from, bool lineCut, Watch watch) {
   int errors = 0;
   std::string line;
   char bytes[4096];
-  for (ssize_t count; (count = read(from, bytes, sizeof bytes)) > 0;) {
+  for (pollfd game{from, POLLIN, 0};; watch.look()) {
+    if (::poll(&game, 1, 5000) < 1) continue;
+    const ssize_t count = read(from, bytes, sizeof bytes);
+    if (count <= 0) break;
     for (const char byte : std::string_view(bytes, static_cast<size_t>(count))) {
       if (byte != '\n') {
         line += byte;
@@ -130,7 +171,7 @@ int main(int count, char** words) {
         std::exit(code);
       }
       close(pipes[1]);
-      const int told = listen(pipes[0], lineCut);
+      const int told = listen(pipes[0], lineCut, {child, life, script});
       const int errors = answersDamaged ? 0 : told;  // which the log may well call by their name
       close(pipes[0]);
       int status = 0;

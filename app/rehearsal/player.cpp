@@ -75,6 +75,7 @@ void Player::frame(double seconds, bool drawn) {
   if (root && root->FrameRateSystem && seconds > 1.0 / 50)
     root->FrameRateSystem->IgnoreThisFrame();  // not the game's fault
   run_.frame(seconds, drawn);
+  ++life_.frames;
   if (words_) words_->speak();
   life_.clock = clock_->steady().ticks;
   ear_.listen(life_.clock);
@@ -152,6 +153,7 @@ void Player::hearOut() {
     if (spoken != std::end(kAnswers)) {
       tap(find({*spoken}, kPatience));
       pass(0.5);
+      waited += 0.5;  // a question about something else may lie before it, and take every touch
     } else if (game::ToDoList::OuterInstance().Controller()) {  // a tip: any touch will do
       post(InputEvent::Kind::TouchDown, glm::vec2(engine::screenSize()) / 2.0f);
       frame();
@@ -298,10 +300,8 @@ Player::End Player::play(const std::vector<Step>& script) {
       --life_.step;
       return End::Restart;
     } catch (const std::exception& error) {
-      std::string said = step.verb;
-      for (const auto& word : step.words) said += " " + word.text;
       if (!pictures_.empty()) keepPicture("failed");
-      throw base::Error("line " + std::to_string(step.line) + ", " + said + ": " + error.what());
+      throw base::Error(step.told() + ": " + error.what());
     }
   }
   if (!pictures_.empty()) ear_.tell(pictures_);

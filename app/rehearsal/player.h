@@ -3,6 +3,7 @@
 // none.
 #pragma once
 
+#include <atomic>
 #include <glm/vec2.hpp>
 #include <memory>
 #include <optional>
@@ -31,10 +32,11 @@ class Player {
     int64_t rompEnds = 0;  // on that clock; a child that has found the way out comes back
     int64_t clock = 0;     // ticks that have passed since the beginning
     bool started = false;
-    bool listens = false;  // the script itself answers the people of the town
-    bool isNew = false;    // he has not agreed to anything yet
-    bool offline = false;  // no phone reaches the services
-    int phone = 0;         // in his hand; each has its own files, the services are the same for all
+    bool listens = false;             // the script itself answers the people of the town
+    bool isNew = false;               // he has not agreed to anything yet
+    bool offline = false;             // no phone reaches the services
+    int phone = 0;                    // in his hand; each has its own files, the services are the same for all
+    std::atomic<uint64_t> frames{0};  // that have been played; another process looks whether there are more
   };
 
   // How it shall look.

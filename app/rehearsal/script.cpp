@@ -13,6 +13,12 @@ const std::string& Step::text(size_t index) const {
   return words[index].text;
 }
 
+std::string Step::told() const {
+  std::string all = "line " + std::to_string(line) + ", " + verb;
+  for (const Word& word : words) all += " " + word.text;
+  return all;
+}
+
 Step readStep(const std::string& line, const std::string& where) {
   Step step;
   for (size_t at = 0; at < line.size();) {

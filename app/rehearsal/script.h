@@ -16,6 +16,7 @@ struct Step {
   };
   std::vector<Word> words;
   const std::string& text(size_t index) const;  // of a word that the step cannot do without; throws BadFormat
+  std::string told() const;                     // "line 7, tap Build"
 };
 
 Step readStep(const std::string& line, const std::string& where = "a step");  // without a verb: nothing stands there

@@ -32,6 +32,25 @@ std::atomic<int> current{0};
 char path[4096], cause[1024];
 std::array<char, 64 << 10> spareStack;  // the usual one may have run out
 
+// What the program had before, which hears of its end as well: the tests name the one that ran.
+struct Before {
+  struct sigaction signals[std::size(kSignals)];
+  stack_t stack;
+  const std::terminate_handler terminate = std::get_terminate();
+
+  Before() {
+    for (size_t i = 0; i < std::size(kSignals); ++i) ::sigaction(kSignals[i], nullptr, &signals[i]);
+    ::sigaltstack(nullptr, &stack);
+  }
+  void listenAgain() const {
+    for (size_t i = 0; i < std::size(kSignals); ++i) ::sigaction(kSignals[i], &signals[i], nullptr);
+  }
+};
+const Before& before() {
+  static const Before first;
+  return first;
+}
+
 void say(int file, const char* text, size_t size) {
   while (size > 0) {
     const ssize_t written = ::write(file, text, size);
@@ -58,6 +77,7 @@ const char* nameOfSignal(int signal) {
 }
 
 void onSignal(int signal) {
+  before().listenAgain();  // also when this fails
   const int file = ::open(path, O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0600);
   if (file >= 0) {
     say(file, cause[0] ? cause : nameOfSignal(signal));
@@ -75,12 +95,14 @@ void onSignal(int signal) {
 void onTerminate() {
   const std::string text = describe(std::current_exception());
   std::strncpy(cause, text.empty() ? "Terminated" : text.c_str(), sizeof cause - 1);
-  std::abort();
+  before().terminate();
 }
 
 }  // namespace
 
-LastWords::LastWords(std::string file) : before_(std::set_terminate(onTerminate)) {
+LastWords::LastWords(std::string file) {
+  before();
+  std::set_terminate(onTerminate);
   std::strncpy(path, file.c_str(), sizeof path - 1);
   void* first[1];
   ::backtrace(first, 1);  // loads what it needs
@@ -90,16 +112,14 @@ LastWords::LastWords(std::string file) : before_(std::set_terminate(onTerminate)
   ::sigaltstack(&stack, nullptr);
   struct sigaction action {};
   action.sa_handler = onSignal;
-  action.sa_flags = static_cast<int>(SA_RESETHAND | SA_ONSTACK);
+  action.sa_flags = SA_ONSTACK;
   for (const int signal : kSignals) ::sigaction(signal, &action, nullptr);
 }
 
 LastWords::~LastWords() {
-  for (const int signal : kSignals) std::signal(signal, SIG_DFL);
-  std::set_terminate(before_);
-  stack_t none{};
-  none.ss_flags = SS_DISABLE;
-  ::sigaltstack(&none, nullptr);
+  before().listenAgain();
+  std::set_terminate(before().terminate);
+  ::sigaltstack(&before().stack, nullptr);
 }
 
 void LastWords::remember(std::string_view text) {

@@ -23,9 +23,6 @@ class LastWords {
   void remember(std::string_view text);  // in place of what it was told before; from one thread
   // Of a program that died earlier; the file has gone then.
   static std::optional<std::string> take(const std::string& path);
-
- private:
-  std::terminate_handler before_;
 };
 
 }  // namespace base

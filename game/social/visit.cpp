@@ -1,5 +1,8 @@
 #include "game/social/visit.h"
 
+#include <algorithm>
+#include <glm/geometric.hpp>
+
 #include "base/tasks/clock.h"
 #include "engine/scene/assets.h"
 #include "engine/scene/frame_time.h"
@@ -46,6 +49,7 @@ constexpr const char* kPieces[] = {"BuildButton", "StoreButton", "TeamButton", "
 constexpr float kLeastSeconds = 1;  // of the loading screen
 constexpr float kPatience = 0.6f;   // whoever waits longer hears other music
 constexpr int kSlices = 10;         // frames over which the city is drawn behind it
+constexpr float kAtOnce = 0.01f;    // whatever moved the eye before has an end
 
 base::OffsetDate now() { return base::OffsetDate::utc(base::utcNow()); }
 
@@ -53,6 +57,32 @@ void drawWithin(int frames) {
   const engine::World& world = engine::World::current();
   if (auto* view = world.first<GameboardViewCity>()) view->HandleLoadingSlice(frames);
   if (auto* view = world.first<GameboardViewEmpty>()) view->HandleLoadingSlice(frames);
+}
+
+// The building in the middle of all: between two quarters there may be nothing but a meadow.
+std::optional<glm::vec2> middleOf(const GameboardModel& town) {
+  std::vector<glm::vec2> houses;
+  glm::vec2 sum(0);
+  for (const ZoneType type : {ZoneType::HOME, ZoneType::SHOP, ZoneType::OFFICE, ZoneType::FACTORY}) {
+    for (const int32_t index : town.GetTilesByType(type)) {
+      const TileCoordinates tile(index);
+      sum += houses.emplace_back(static_cast<float>(tile.x) + 0.5f, static_cast<float>(tile.y) + 0.5f);
+    }
+  }
+  if (houses.empty()) return std::nullopt;
+  const glm::vec2 middle = sum / static_cast<float>(houses.size());
+  return *std::ranges::min_element(houses, {}, [&](const glm::vec2& one) { return glm::distance(one, middle); });
+}
+
+// Leads the eye back to what it sees now.
+std::function<void()> wayBack(GameboardCameraSystem& camera) {
+  return [&camera, focus = camera.FocusPoint.Value(), zoom = camera.Zoom.Value(), yaw = camera.Yaw.Value(),
+          pitch = camera.Pitch.Value()] {
+    camera.LookAtMe(focus, kAtOnce);
+    camera.Zoom.SetValue(zoom);
+    camera.SetYaw(yaw);
+    camera.Pitch.SetValue(pitch);  // the zoom has changed it
+  };
 }
 }  // namespace
 
@@ -179,7 +209,11 @@ void VisitController::begin() {
 void VisitController::arrive() {
   const std::shared_ptr<CityData> city = hostBlob_->Cities[cityId_];
   root_.GameboardModel->Banking.raise();  // what the own city has earned, before it is out of sight
+  GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
+  lookBack_ = wayBack(camera);
   root_.GameboardModel->Visit(host_, hostBlob_, cityId_, city);
+  camera.ResetZoom.raise();
+  if (const auto street = middleOf(*root_.GameboardModel)) camera.LookAtMe(*street, kAtOnce);
   RaiseAudio("VisitTheme");
 }
 
@@ -230,7 +264,7 @@ void VisitController::ShowMinigamePick() {
       return visit != nullptr;
     };
   }
-  root_.GameboardCameraSystem->LookAtMe({x, z}, 0.01f);
+  root_.GameboardCameraSystem->LookAtMe({x, z}, kAtOnce);
 }
 
 void VisitController::removePick() {
@@ -277,6 +311,7 @@ void VisitController::Exit() {
   commitLikes();
   root_.GameboardModel->SendLike = nullptr;
   root_.GameboardModel->EndVisit();
+  if (const auto lookBack = std::exchange(lookBack_, {})) lookBack();
   waiting_ = {};
   HUDTween::Hide("VisitBar");
   ShowHud(kPieces);

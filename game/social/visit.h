@@ -57,6 +57,7 @@ class VisitController final : public GameController {
   engine::Ref<engine::SceneObject> loadingScreen_, pick_;
   base::Hold waiting_;  // for the city behind that screen
   engine::Ref<EmojiHandleViewModel> emoji_;
+  std::function<void()> lookBack_;  // at home, as he did before
   engine::RoutineRef loop_;
   base::Subscription leaves_;
   base::Life life_;

@@ -24,6 +24,7 @@ class GameboardViewCity final : public GameboardView {
   std::function<bool()>
       MayUnwrap;  // buildings that come out by themselves wait while this says no; none: they never do
   // What has come last, and when it stands there in all its colours.
+  static constexpr double kBorn = 0.8;  // seconds at most, until what an action has built can be seen
   struct Newest {
     glm::vec3 place;
     double whole;

@@ -49,10 +49,11 @@ void eachGround(const SceneObject& land, F&& visit) {
   if (ground && ground->GroundRenderer) visit(*ground->GroundRenderer);
 }
 
-// A new building may have opened the land. It is drawn at the end of this frame, and stands there whole for a moment.
+// A new building may have opened the land. One that is merged comes out of the heap first; then it stands there whole
+// for a moment.
 engine::Routine onceAdmired(SceneObject& land, std::function<void()> act) {
   constexpr double kAdmired = 0.9;  // seconds
-  for (int frame = 0; frame < 2; ++frame) co_yield engine::NextFrame{};
+  co_yield engine::Seconds{GameboardViewCity::kBorn};
   const auto* city = land.parent() ? land.parent()->below<GameboardViewCity>(engine::Search::All) : nullptr;
   while (city && city->newest() && city->newest()->whole + kAdmired > engine::frameTime().now)
     co_yield engine::NextFrame{};

@@ -85,7 +85,8 @@ static engine::Routine presentLand(ModelRoot& root, const ProtoSubdivision& area
                        static_cast<float>(area.SignCoordinate->Z) + 0.5f);
   const Flyoff::Sight sight(true);                                   // nobody speaks on the way there
   const bool isGift = area.LandType == SubdivisionType::LockedFTUE;  // for what was built just now
-  for (int frame = 0; isGift && (frame < 2 || !IsNewestAdmired(root)); ++frame) co_yield engine::NextFrame{};
+  if (isGift) co_yield engine::Seconds{GameboardViewCity::kBorn};
+  while (isGift && !IsNewestAdmired(root)) co_yield engine::NextFrame{};
   GameboardCameraSystem& camera = *root.GameboardCameraSystem;
   camera.PresentsUntil = engine::frameTime().now + kSeconds + kUnfolds;
   camera.LookAtMe({sign.x, sign.z}, kSeconds);

@@ -1,4 +1,4 @@
-// The balloon flies somewhere else: a plate at the edge of the screen points to it. It stands still; its arrow turns.
+// The balloon flies somewhere else: an arrow at the edge of the screen points to it.
 #pragma once
 
 #include "game/play/critters/balloon.h"
@@ -9,7 +9,7 @@ namespace game {
 
 class BalloonCompassViewModel final : public ViewModelBase {
  public:
-  float distanceFromEdgeOfScreen = 56;  // to its middle
+  float distanceFromEdgeOfScreen = 96;
   engine::Ref<engine::SceneObject> arrowPivot, content;
 
   void OnBalloonSpawned(HotAirBalloon& balloon) { target_ = engine::Ref<HotAirBalloon>(&balloon); }
@@ -19,7 +19,6 @@ class BalloonCompassViewModel final : public ViewModelBase {
 
  private:
   void show(bool shown);
-  glm::vec2 place() const;
   engine::Ref<HotAirBalloon> target_;
   bool shown_ = false;
   PlaceOverCity over_;

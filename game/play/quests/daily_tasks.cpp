@@ -2,6 +2,7 @@
 
 #include "base/data/sum.h"
 #include "base/tasks/clock.h"
+#include "base/text/number.h"
 #include "engine/scene/safely.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/data/definitions/proto_database.h"
@@ -14,9 +15,9 @@
 #include "game/play/quests/show.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
-#include "game/shell/short_number.h"
 #include "game/shell/sound.h"
 #include "game/shell/statistics.h"
+#include "game/shell/words.h"
 #include "game/transactions/actions/complete_daily_task.h"
 #include "game/transactions/actions/refresh_daily_tasks.h"
 #include "game/transactions/actions/start_dynamic_quest.h"
@@ -117,8 +118,9 @@ std::string DailyTaskCellViewModel::GetRewards() const {
   std::string line;
   for (const ProtoDailyTaskRewardPair& grant : reward ? reward->grant : std::vector<ProtoDailyTaskRewardPair>()) {
     const auto* item = root().ProtoDB->GetDataByTypeAndId<ProtoCityItem>(grant.item);
-    if (item && grant.amount > 0)
-      line += (line.empty() ? "" : "\n") + ("<sprite name=\"" + item->FontSprite + "\"> +" + BriefNumber(grant.amount));
+    if (!item || grant.amount <= 0) continue;
+    const std::string amount = base::toText(int64_t{grant.amount}, "N0", playersCulture());  // there is room for all
+    line += (line.empty() ? "" : "\n") + ("<sprite name=\"" + item->FontSprite + "\"> +" + amount);
   }
   return line;
 }

@@ -217,7 +217,11 @@ bool QuestStory::HoldsCamera() const {
          (!root_.GameboardModel->visiting() && root_.LocalPlayerInfo->Blob.Flags.Items().valueOr("camera", 0) < 1);
 }
 
-void QuestStory::OnceTold(std::function<void()> act) { IsTelling() ? onceTold_.push_back(std::move(act)) : act(); }
+// An end that waits for the player anyway lets him go on first.
+void QuestStory::OnceTold(std::function<void()> act) {
+  const bool waits = endWaits_ && !introRuns_;
+  IsTelling() && !waits ? onceTold_.push_back(std::move(act)) : act();
+}
 
 // Whoever comes sees his town first: the eye lands, the counters come, somebody drives by.
 bool QuestStory::HasLookedAround() const {
@@ -353,11 +357,13 @@ engine::Routine QuestStory::outros() {
   {
     const Running runs(outroRuns_);
     while (!reached_.empty()) {
-      const engine::Wait free([this, waits = waitsForIdle(*reached_.front())] {
+      const bool waits = waitsForIdle(*reached_.front());
+      const engine::Wait free([this, waits] {
         const bool speaks = ToDoList::Busy() || ToDoList::Instance().Holds("ProjectCompleteDialog");
         return !introRuns_ && cardState() != State::HIDDEN && !(speaks && waits) && HasLookedAround() &&
                !root_.GameboardModel->OfflineEarningsWait();
       });
+      endWaits_ = waits;
       co_yield free;
       const ProtoQuest& quest = nextReached();
       showsBuilt_ = false;
@@ -365,6 +371,7 @@ engine::Routine QuestStory::outros() {
         co_yield free;
         co_yield admire();
       } while (!free.ready());  // somebody else has spoken meanwhile, and what he covered is still to be seen
+      endWaits_ = false;
       co_yield outro(quest);
       const engine::Wait landed([this] { return flight_.expired(); });
       co_yield landed;  // before anybody wishes for more

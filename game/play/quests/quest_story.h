@@ -80,6 +80,7 @@ class QuestStory {
   engine::SceneObject& host_;
   base::Subscriptions following_;
   bool completePending_ = false, introWaits_ = false, introRuns_ = false, outroRuns_ = false, listens_ = false;
+  bool endWaits_ = false;    // until the player looks at nothing else
   double begins_ = 0;        // when the city came to the screen
   bool recalled_ = false;    // the gifts of an earlier start are still to be seen
   bool showsBuilt_ = false;  // the eye has gone to what the player has built for it

@@ -32,6 +32,7 @@ void Arrival::Begin(std::function<void()> hidden) {
   for (const engine::SceneObject* cloud : Clouds->children()) {
     if (auto* rect = cloud->get<engine::Rect>()) clouds_.push_back({engine::Ref<engine::Rect>(rect), rect->anchored()});
   }
+  drift();  // this frame may be drawn before the next update
 }
 
 void Arrival::hideStreet() {
@@ -41,21 +42,25 @@ void Arrival::hideStreet() {
   if (hidden_) hidden_();
 }
 
-void Arrival::onUpdate() {
-  if (!begun_) return;
-  time_ += static_cast<float>(std::min(engine::frameTime().delta, 1.0 / 30));  // its first frames are long ones
+void Arrival::drift() {
   const float go = part(time_, 0, kGo, Ease::EaseInQuad), rise = part(time_, kRise, kHidden, Ease::EaseOutCubic);
   const float open = part(time_, kHidden, kGone, Ease::EaseInOutSine);
   for (const Place& one : leaving_) {
     if (one.rect) one.rect->setAnchored(one.at + glm::vec2(0, go * (one.rect == Name ? kAway : -kAway)));
   }
-  const float drift = part(time_, kRise, kGone, Ease::Linear);
+  const float up = part(time_, kRise, kGone, Ease::Linear);
   for (size_t i = 0; i < clouds_.size(); ++i) {
     const auto& [rect, at] = clouds_[i];
     const float near = static_cast<float>(i + 1) / static_cast<float>(clouds_.size());  // the last lies before all
     const glm::vec2 aside(at.x < 0 ? -kAside : kAside, at.y * 0.5f);
-    if (rect) rect->setAnchored(at + glm::vec2(0, kDrift * drift * near - kBelow * (1 - rise)) + aside * open);
+    if (rect) rect->setAnchored(at + glm::vec2(0, kDrift * up * near - kBelow * (1 - rise)) + aside * open);
   }
+}
+
+void Arrival::onUpdate() {
+  if (!begun_) return;
+  time_ += static_cast<float>(std::min(engine::frameTime().delta, 1.0 / 30));  // its first frames are long ones
+  drift();
   if (time_ >= kHidden && !std::exchange(done_, true)) hideStreet();
   if (time_ >= kGone) engine::destroy(object());
 }

@@ -25,6 +25,7 @@ class Arrival final : public engine::Component {
     engine::Ref<engine::Rect> rect;
     glm::vec2 at;
   };
+  void drift();  // all stand where they are by now
   void hideStreet();
   std::function<void()> hidden_;
   std::vector<Place> clouds_, leaving_;

@@ -28,7 +28,8 @@ TEST(LastWords, TellWhyAProgramHasDied) {
           words.remember(std::string(LastWords::kRemembered, '.') + "Player 7");
           die();
         },
-        "");
+        "has died in the test LastWords")
+        << "whoever listened before hears of it too";
     const auto told = LastWords::take(file);
     ASSERT_TRUE(told);
     EXPECT_TRUE(told->starts_with(cause)) << *told;

@@ -44,10 +44,11 @@ class HeldCity : public testing::Test {
   }
   void agree(kit::Place place = kit::Place::current()) {
     device.run([&] { return game->ClientPackages->LoggedIn.Value(); }, place);
-    do {
+    for (const kit::Patience patience(place);; patience.check()) {
       const auto syncing = game->TransactionProcessor->SynchronizeAsync();
       device.run([&] { return syncing.ended(); }, place);
-    } while (game->TransactionProcessor->Batcher.GetFirstTransaction());
+      if (!game->TransactionProcessor->Batcher.GetFirstTransaction()) return;
+    }
   }
   int32_t saltAtServices() {
     PlayerBlob stored(game->ClientPackages->Pid.Value(), game->ProtoDB, nullptr);
@@ -77,6 +78,7 @@ class HeldCity : public testing::Test {
     return changing.value().ResultType;
   }
   void connectAsBen(bool untilRestart = false) {  // and says that he wants that city
+    if (untilRestart) device.expectNewBeginning();
     bool left = false;
     const base::Subscription leaving = game->ClientPackages->CityLeft.on([&] { left = true; });
     const auto connecting = Accounts::Current()->Connect(sdk::AuthenticationMethod::Facebook,
@@ -91,12 +93,7 @@ class HeldCity : public testing::Test {
   }
   void awaitRestart() {
     device.run([] { return !GameComponent::Instance() || !GameComponent::Instance()->DLCStartupComplete.Value(); });
-    awaitStart();
-  }
-  void awaitStart(kit::Place place = kit::Place::current()) {
-    device.run([] { return GameComponent::Instance() && GameComponent::Instance()->DLCStartupComplete.Value(); },
-               place);
-    game = &ModelRoot::Instance();
+    game = &device.awaitCity();
   }
   void damage() {
     for (const std::string& name : base::listFiles(folder.file("ada")))
@@ -204,6 +201,7 @@ TEST_F(HeldCity, IsPutAsideForWhoBeginsAnew) {
   EXPECT_EQ(city(), salt) << "it does not wait for the proof";
   game->ClientPackages->Prompts().AskCode = nullptr;  // he closes it
   game->ClientPackages->Prompts().TryAgain = [] { return base::finished(false); };
+  device.expectNewBeginning();
   bool left = false;
   const base::Subscription leaving = game->ClientPackages->CityLeft.on([&] { left = true; });
   askForProof();
@@ -320,7 +318,7 @@ TEST_F(HeldCity, ComesBackToWhoPlaysOnWithoutIt) {
   device.run(asked);
   EXPECT_EQ(base::readFile(file("PlayerBlob.json")), "damaged") << "nothing is given up unasked";
   screen()->TryLoadingAnywayButton->clicked.raise();
-  awaitStart();
+  game = &device.awaitCity();
   EXPECT_NE(city(), salt);
   for (const auto& [index, id] : own) {
     if (id == TileData::kEmpty) continue;

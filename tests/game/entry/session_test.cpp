@@ -55,12 +55,13 @@ struct Phone {
     checking.value();
   }
   // Once logged in, until nothing is left to send: the board itself still looks for visitors after its start.
-  void agree() {
+  void agree(kit::Place place = kit::Place::current()) {
     run([&] { return packages->LoggedIn.Value(); });
-    do {
+    for (const kit::Patience patience(place);; patience.check()) {
       const auto syncing = session->Root.TransactionProcessor->SynchronizeAsync();
       run([&] { return syncing.ended(); });
-    } while (session->Root.TransactionProcessor->Batcher.GetFirstTransaction());
+      if (!session->Root.TransactionProcessor->Batcher.GetFirstTransaction()) return;
+    }
   }
   void stop() { session.reset(), packages.reset(), stage.restart(); }
   void build() {

@@ -1,6 +1,9 @@
 // Two players on one backend, each with the whole game on his own device. One of them plays at a time.
 #include <gtest/gtest.h>
 
+#include <glm/common.hpp>
+#include <glm/geometric.hpp>
+
 #include "engine/device/preferences.h"
 #include "engine/ui/label.h"
 #include "game/city/board/gameboard_model.h"
@@ -15,6 +18,7 @@
 #include "game/transactions/actions/wander_citizen.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/context/ui_context.h"
+#include "game/view/camera/gameboard_camera_system.h"
 #include "sdk/bootstrap/sdk.h"
 #include "sdk/services/guilds/guilds_client.h"
 #include "tests/kit/scene/fingers.h"
@@ -144,6 +148,34 @@ TEST_F(Town, TheChestWonAtANeighboursOpensAtHome) {
   game.run([&] { return top() != "CollectDialog"; });
   EXPECT_EQ(root->LocalPlayerInfo->Blob.Inventory["EPYellow"], points + 7);
   EXPECT_FALSE(root->LocalPlayerInfo->Blob.Minigames.ContainsKey("PachinkoVisit"));
+  game.end();
+}
+
+TEST_F(Town, AGuestSeesTheStreetAndAtHomeWhatHeSawBefore) {
+  as(ben);
+  const int64_t benId = self();
+  as(ada);
+  root->LocalPlayerInfo->Blob.Flags.Set("camera", 1);  // the tutorial leads his eye no more
+  GameboardCameraSystem& eye = *root->GameboardCameraSystem;
+  const glm::vec2 meadow(5, 9);
+  constexpr float kFar = 0.3f;
+  eye.LookAtMe(meadow, 0.01f);
+  eye.Zoom.SetValue(kFar);
+  game.stage.frames(2);
+  ShowVisit(benId, "0", "");
+  game.run([&] { return root->GameboardModel->visiting(); });
+  game.stage.frames(2);
+  const glm::vec2 seen = glm::floor(eye.FocusPoint.Value());
+  const TileCoordinates tile(static_cast<int32_t>(seen.x), static_cast<int32_t>(seen.y));
+  ASSERT_TRUE(root->GameboardModel->Has(tile.index));
+  EXPECT_GE(root->GameboardModel->ZoneAt(tile.index), ZoneType::HOME) << "a meadow at " << tile.x << ", " << tile.y;
+  EXPECT_GT(eye.Zoom.Value(), kFar);
+  game.run([&] { return root->InnerToDoList->Controller()->EnabledUI() == nullptr; });  // the loading screen has gone
+  LeaveVisit();
+  game.run([&] { return !root->GameboardModel->visiting(); });
+  game.stage.frames(2);
+  EXPECT_LT(glm::distance(eye.FocusPoint.Value(), meadow), 0.01f);
+  EXPECT_EQ(eye.Zoom.Value(), kFar);
   game.end();
 }
 

@@ -20,6 +20,7 @@ Start::Start(int servicesPort) {
 Start::~Start() { interface.reset(); }
 
 void Start::end() {
+  held_ = nullptr;
   interface.reset();
   stage.restart();
 }
@@ -36,12 +37,18 @@ void Start::begin() {
 
 game::ModelRoot& Start::play() {
   begin();
+  return awaitCity();
+}
+
+game::ModelRoot& Start::awaitCity() {
   run([] {
     const game::GameComponent* game = game::GameComponent::Instance();
     return game && game->DLCStartupComplete.Value();
   });
   sdk::Config::SetCurrent(std::make_shared<sdk::Config>());
-  return game::ModelRoot::Instance();
+  game::ModelRoot& root = game::ModelRoot::Instance();
+  held_ = &root;
+  return root;
 }
 
 }  // namespace kit

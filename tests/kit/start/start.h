@@ -8,6 +8,7 @@
 #include "base/io/quiet.h"
 #include "engine/ui/widgets/interface_steps.h"
 #include "game/entry/game_component.h"
+#include "game/shell/model_root.h"
 #include "tests/kit/scene/stage.h"
 #include "tests/kit/wait.h"
 
@@ -20,6 +21,9 @@ class Start {
   void begin();             // a new start on the same device
   void end();               // the player closes the game
   game::ModelRoot& play();  // until the player has his city
+  // The game may begin anew by itself. Unless that was expected, `run` throws then: what a test holds of it is gone.
+  void expectNewBeginning() { held_ = nullptr; }
+  game::ModelRoot& awaitCity();  // of that new beginning
   template <class Until>
   void run(Until until, Place place = Place::current()) {
     // The realtime line has no answers to wait for; it must not seem dead while its words are on their way. On a busy
@@ -28,6 +32,8 @@ class Start {
     for (const Patience patience(place); !until(); patience.check()) {
       base::awaitQuiet();
       stage.frame(0.01);
+      if (held_ && held_ != game::ModelRoot::Current())
+        throw base::BadOperation("The game has begun anew, which nobody expected.");
       if (places.servicesPort != 0 && ++frames_ % kFramesAtOnce == 0)
         std::this_thread::sleep_for(std::chrono::microseconds(500) * kFramesAtOnce);
     }
@@ -41,6 +47,7 @@ class Start {
 
  private:
   int frames_ = 0;
+  const game::ModelRoot* held_ = nullptr;  // by the test
 };
 
 }  // namespace kit

@@ -10,7 +10,6 @@
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/agents.h"
 #include "game/shell/statistics.h"
-#include "game/ui/context/free_room.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/pickups/flyoff.h"
 #include "tests/kit/screens/played_city.h"
@@ -172,25 +171,6 @@ TEST(Critters, ABalloonPaysForEachTapAndTheGliderALittleMore) {
   EXPECT_EQ(balloon.GetGoldForTap(40), 20);
   city.frames(600, 0.1);
   EXPECT_FALSE(city.view.ActiveBalloon()) << "it has flown away";
-}
-
-TEST(Critters, TheSignpostOfABalloonStandsStillBesideTheCity) {
-  Animals city;
-  city.view.SpawnHotAirBalloon(city.kind("hotairballoon_medium"), {0, 0}, true);
-  const auto& signpost = *engine::World::current().first<BalloonCompassViewModel>();
-  std::vector<glm::vec3> places, turns;
-  for (const glm::vec3& far : {glm::vec3(-40, 3, -40), glm::vec3(40, 3, -40)}) {
-    city.view.ActiveBalloon()->transform().setPosition(far);
-    city.view.ActiveBalloon()->State().Start = far;
-    city.frames(3, 0.02);
-    EXPECT_TRUE(signpost.ShouldShowCompass());
-    places.push_back(signpost.transform().position());
-    turns.push_back(signpost.arrowPivot->transform().localEuler());
-  }
-  EXPECT_EQ(places[0], places[1]);
-  EXPECT_NE(turns[0], turns[1]);
-  const glm::vec2 at(places[0]);
-  EXPECT_LT(FreeRoom::ShareFor({at - 44.0f, at + 44.0f}), 1) << "no bubble comes there";
 }
 
 TEST(Critters, OverAFullPurseABalloonSaysWhereItsCoinsWait) {

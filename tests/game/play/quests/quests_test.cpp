@@ -861,15 +861,20 @@ TEST_F(Quests, ASwipeTurnsToTheNextBook) {
 
 // It may be the very thing that somebody has asked for. His thanks come first, and do not close the tools again.
 TEST_F(Quests, AProjectThatMakesRoomLeadsToTheTools) {
+  save.CompletedQuest.SetValue(base::OptText("Quest008"));
+  changed();
+  city.HearOut();
   reachGoal();
   ShowProjectComplete(*db.GetDataByTypeAndId<ProtoProject>("ProjectMarketDay"));
   ASSERT_TRUE(until([&] { return top() == "ProjectCompleteDialog"; }));
   ToDoList::Instance().Controller()->OnBackButton();
-  city.HearOut();
-  city.stage.frames(5);
-  EXPECT_EQ(card.GetDirectiveKey(), "Quest002_directive");
-  EXPECT_EQ(top(), "BuildAll");
+  ASSERT_TRUE(until([&] { return top() == "BuildAll"; }));
   EXPECT_EQ(city.root->BuildModeModel->BuildZone.Value(), ZoneType::SHOP);
+  city.stage.frames(120);
+  EXPECT_EQ(top(), "BuildAll") << "who thanks him waits until he has built";
+  ToDoList::Instance().Controller()->OnBackButton();
+  city.HearOut();
+  EXPECT_EQ(card.GetDirectiveKey(), "Quest010_directive");
 }
 
 TEST_F(Quests, AProjectIsPaidForAndItsBookTurnsThePage) {

@@ -1,6 +1,7 @@
 #include "game/ui/screens/loading_transitions.h"
 
 #include "base/io/files.h"
+#include "game/ui/motion/arrival.h"
 #include "tests/kit/screens/screens.h"
 
 namespace game {
@@ -63,6 +64,15 @@ TEST(Transitions, ASceneIsListedFromItsLoadToItsEnd) {
   EXPECT_EQ(step(&SceneTransitionHelper::ReloadScene), "before1 there1 end1 ");
   EXPECT_EQ(step(&SceneTransitionHelper::UnloadScene), "before1 gone0 end0 ");
   EXPECT_FALSE(scenes.AnyScene.Value());
+}
+
+TEST(Transitions, CloudsRiseFromBelowTheScreen) {
+  kit::Screens shown;
+  auto& arrival = engine::makeObject("Arrival").add<Arrival>();
+  arrival.Clouds = &engine::makeObject("Clouds", &arrival.object());
+  const auto& cloud = engine::makeObject("Cloud", arrival.Clouds.get()).add<engine::Rect>();
+  arrival.Begin({});
+  EXPECT_LT(cloud.anchored().y, -2000) << "whoever sees the first frame sees a white flash";
 }
 
 }  // namespace

@@ -21,7 +21,9 @@ struct Accounts : testing::Test {
 };
 
 LoginError errorOf(const AttachResult& result) {
-  const auto* info = std::get_if<LoginErrorInfo>(&result.ErrorInfo()->Error);
+  EXPECT_FALSE(result.IsSuccessful());
+  const AttachError error = result.ErrorValue();
+  const auto* info = std::get_if<LoginErrorInfo>(&error);
   return info ? info->LoginError : LoginError::Unknown;
 }
 
@@ -162,6 +164,7 @@ TEST_F(Accounts, ASocialNetworkCreatesAttachesAndRecovers) {
   ASSERT_TRUE(third->login().IsSuccessful());
   EXPECT_NE(third->player(), anna->player());
   const AttachResult conflict = third->attach(AuthenticationMethod::Facebook);
+  ASSERT_FALSE(conflict.IsSuccessful());
   EXPECT_TRUE(std::holds_alternative<AttachConflict>(conflict.ErrorInfo()->Error));
   EXPECT_TRUE(third->network->IsLoggedIn());  // he may still switch with it
 
@@ -201,10 +204,10 @@ TEST_F(Accounts, AChallengeIsAnsweredByACode) {
 
   refuse("securityChallenge");  // without a way to answer it
   anna->start();
-  EXPECT_EQ(anna->login().ErrorInfo()->Error.LoginError, LoginError::SecurityChallenge);
+  EXPECT_EQ(anna->login().ErrorValue().LoginError, LoginError::SecurityChallenge);
   anna->skipsCodes = true;
   refuse("securityChallenge", detail);
-  EXPECT_EQ(anna->login().ErrorInfo()->Error.LoginError, LoginError::SecuringCanceledLogin);
+  EXPECT_EQ(anna->login().ErrorValue().LoginError, LoginError::SecuringCanceledLogin);
   EXPECT_TRUE(anna->login().IsSuccessful());
   EXPECT_EQ(anna->player(), player);
 }
@@ -252,7 +255,7 @@ TEST_F(Accounts, OnlyDevelopersStandInForOthers) {
 TEST_F(Accounts, ANewAddressTakesThePlaceOfTheOld) {
   const auto anna = phone();
   ASSERT_TRUE(anna->login().IsSuccessful());
-  EXPECT_EQ(anna->line->wait(anna->flow().VerifyAccount()).ErrorInfo()->Error.Error, VerifyError::Preconditions);
+  EXPECT_EQ(anna->line->wait(anna->flow().VerifyAccount()).ErrorValue().Error, VerifyError::Preconditions);
   anna->skipsCodes = true;  // he may prove it later
   ASSERT_TRUE(anna->attach(AuthenticationMethod::QorvaneEmailUnverified).IsSuccessful());
   EXPECT_FALSE(anna->flow().Account()->UserAccount->Email->Verified);
@@ -264,7 +267,7 @@ TEST_F(Accounts, ANewAddressTakesThePlaceOfTheOld) {
   const VerifyResult verified = anna->line->wait(anna->flow().VerifyAccount());
   ASSERT_TRUE(verified.IsSuccessful()) << verified.ErrorInfo()->ToString();
   EXPECT_TRUE(verified.SuccessValue().UserAccount->Email->Verified);
-  EXPECT_EQ(anna->line->wait(anna->flow().VerifyAccount()).ErrorInfo()->Error.Error, VerifyError::AlreadyVerified);
+  EXPECT_EQ(anna->line->wait(anna->flow().VerifyAccount()).ErrorValue().Error, VerifyError::AlreadyVerified);
   anna->address = "new@example.org";
   const AttachResult changed = anna->line->wait(anna->flow().UpdateEmail());
   ASSERT_TRUE(changed.IsSuccessful()) << changed.ErrorInfo()->ToString();
@@ -277,7 +280,7 @@ TEST_F(Accounts, OneOperationAtATime) {
   const Pid one = anna->line->wait(first).SuccessValue().GameAccount->PlayerId;
   EXPECT_EQ(anna->line->wait(second).SuccessValue().GameAccount->PlayerId, one);
   anna->flow().Dispose();
-  EXPECT_EQ(anna->login().ErrorInfo()->Error.LoginError, LoginError::Preconditions);
+  EXPECT_EQ(anna->login().ErrorValue().LoginError, LoginError::Preconditions);
 }
 
 TEST_F(Accounts, ARefusedPlayerLeavesNoLoginToTheNext) {

@@ -28,7 +28,11 @@ TEST(AccountMigration, StoresWhatCameOverAndTellsWhatDidNot) {
   };
   server.on("qis/v2/app/7/migrate", failure("qis.auth.invalidExtToken"));
   server.on("qis/v2/app/7/recoverAndMigrate", failure("qis.auth.invalidExtToken"));
-  const auto error = [&](const Task<LoginResult>& moving) { return line.wait(moving).ErrorInfo()->Error.LoginError; };
+  const auto error = [&](const Task<LoginResult>& moving) {
+    const LoginResult result = line.wait(moving);
+    EXPECT_FALSE(result.IsSuccessful());
+    return result.ErrorValue().LoginError;
+  };
   EXPECT_EQ(error(migration.Migrate(old, {}, false)), LoginError::InvalidExtToken);
   EXPECT_EQ(error(migration.RecoverAndMigrate(old)), LoginError::Unknown);
   EXPECT_TRUE(package.AccountStore()->GetAccounts().empty());
