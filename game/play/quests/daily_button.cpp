@@ -177,6 +177,7 @@ engine::Routine DynamicQuestButtonViewModel::toast() {
     if (ready().empty()) break;  // he has collected it meanwhile
     for (const char* name : {"GetToastLocKey", "GetToastText"}) NotifyPropertyChanged(name);
     HUDTween::Show("DynamicQuestToast");
+    RaiseAudio("sndUIAlert");
     const engine::Wait over([&read, isSeen, end = engine::frameTime().now + kReading] {
       read = engine::frameTime().now >= end;
       return read || !isSeen();

@@ -10,9 +10,10 @@
 namespace game {
 
 bool ShowPurseFullFor(int32_t coins) {
-  if (FitsIntoPurse(ModelRoot::Instance(), coins)) return false;
+  const ModelRoot& root = ModelRoot::Instance();
+  if (FitsIntoPurse(root, coins)) return false;
   ShowDialog({.TextBundle = "Dialogs",
-              .TitleKey = "PurseFull_Title",
+              .TitleKey = RoomInPurse(root) > 0 ? "PurseSmall_Title" : "PurseFull_Title",
               .BodyKey = "PurseFull_Body",
               .BodyTextReplacements = {{"num", base::Any(base::format(playersCulture(), "{0:N0}", coins))}},
               .Buttons = {{"Dialogs", "Okay"}},

@@ -6,6 +6,7 @@
 #include "game/city/projects/project_monitoring_system.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/schedule/timeline.h"
+#include "game/play/quests/quest_hints.h"
 #include "game/play/quests/quest_story.h"
 #include "game/play/quests/tutorial/ftue_controller.h"
 #include "game/shell/local_player_info.h"
@@ -58,7 +59,12 @@ std::string FTUESystem::stateNow() const {
   const QuestStory* story = QuestStory::Instance();
   if (top) return top->Name();
   if (story && story->IsTelling()) return "Quest";
-  const bool isCalm = engine::frameTime().now - changed_ >= kCalm && !Root.GameboardModel->OfflineEarningsWait();
+  // What he builds for the story will soon be there to be seen.
+  const QuestHints* hints = QuestHints::Instance();
+  const ProtoQuest* quest = story ? story->Current() : nullptr;
+  const bool builds = hints && quest && hints->IsUnderWay(*quest);
+  const bool isCalm =
+      engine::frameTime().now - changed_ >= kCalm && !builds && !Root.GameboardModel->OfflineEarningsWait();
   return isCalm ? kIdle : "Free";
 }
 
