@@ -249,14 +249,23 @@ Pause introduced(At at) {
 
 // ---- the eye -------------------------------------------------------------------------------------------------------
 
-// What is small is looked at from nearer, if the step says so.
 template <bool closer>
 Pause zoom(At at) {
-  const float way = !closer            ? 0
-                    : at.param.empty() ? kCloser
-                                       : std::clamp(std::strtof(at.param.c_str(), nullptr), 0.0f, 1.0f);
-  at.root.GameboardCameraSystem->SetExtraZoom(way, closer ? kCloserSeconds : kBackSeconds, false);
+  at.root.GameboardCameraSystem->SetExtraZoom(closer ? kCloser : 0, closer ? kCloserSeconds : kBackSeconds, false);
   return {};
+}
+// What is small is looked at from nearer for a moment, if the step says so. Whoever takes a tool meanwhile wants to see
+// his town.
+Pause zoomIn(At at) {
+  constexpr double kLooks = 2;  // seconds
+  if (at.param.empty()) return zoom<true>(at);
+  GameboardCameraSystem& camera = *at.root.GameboardCameraSystem;
+  camera.SetExtraZoom(std::clamp(std::strtof(at.param.c_str(), nullptr), 0.0f, 1.0f), kCloserSeconds, false);
+  const double ends = engine::frameTime().now + kLooks;
+  return {false, [ends] { return ToDoList::Busy() || engine::frameTime().now >= ends; },
+          [&camera] {
+            if (ToDoList::Busy() && LooksFreely()) camera.SetExtraZoom(0, kBackSeconds, false);
+          }};
 }
 template <bool locked>
 Pause lockCamera(At at) {
@@ -341,7 +350,7 @@ constexpr struct {
               {Step::LOCK_CAMERA, lockCamera<true>, lockCamera<true>},
               {Step::UNLOCK_CAMERA, nothing, lockCamera<false>},
               {Step::RESET_ZOOM, nothing, zoom<false>},
-              {Step::ZOOM_CAMERA, zoom<true>, zoom<true>},
+              {Step::ZOOM_CAMERA, zoomIn, zoomIn},
               {Step::BLOCK_YELLOW_EP, nothing, yellowPoints<true>},
               {Step::ALLOW_YELLOW_EP, nothing, yellowPoints<false>},
               {Step::BLOCK_HINTS, blockHints<true>, blockHints<true>},

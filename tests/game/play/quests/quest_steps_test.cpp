@@ -174,6 +174,18 @@ TEST_F(QuestSteps, WaitForThePlayer) {
   EXPECT_TRUE(stroke.until()) << "the next quest waits already";
 }
 
+TEST_F(QuestSteps, ACloseLookEndsForWhoTakesATool) {
+  const QuestPause look = play(ZOOM_CAMERA, false, "0.75");
+  EXPECT_EQ(camera.extraZoomTarget(), 0.75f);
+  EXPECT_FALSE(look.until());
+  const auto tools = std::make_shared<Screen>("BuildAll");
+  ToDoList::Instance().Add(tools);
+  ASSERT_TRUE(look.until());
+  look.then();
+  EXPECT_EQ(camera.extraZoomTarget(), 0) << "he could not see where to build";
+  tools->Exit();
+}
+
 TEST_F(QuestSteps, TheEyeGoesWithACarOfThatHouse) {
   save.Flags.Set("cars", 1);
   city.root->GameboardModel->TriggerOutings();
