@@ -52,7 +52,7 @@ void eachGround(const SceneObject& land, F&& visit) {
 // A new building may have opened the land. One that is merged comes out of the heap first; then it stands there whole
 // for a moment.
 engine::Routine onceAdmired(SceneObject& land, std::function<void()> act) {
-  constexpr double kAdmired = 0.9;  // seconds
+  constexpr double kAdmired = 2.1;  // seconds: its name is read, too
   co_yield engine::Seconds{GameboardViewCity::kBorn};
   const auto* city = land.parent() ? land.parent()->below<GameboardViewCity>(engine::Search::All) : nullptr;
   while (city && city->newest() && city->newest()->whole + kAdmired > engine::frameTime().now)

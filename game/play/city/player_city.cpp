@@ -86,7 +86,10 @@ static engine::Routine presentLand(ModelRoot& root, const ProtoSubdivision& area
   const Flyoff::Sight sight(true);                                   // nobody speaks on the way there
   const bool isGift = area.LandType == SubdivisionType::LockedFTUE;  // for what was built just now
   if (isGift) co_yield engine::Seconds{GameboardViewCity::kBorn};
-  while (isGift && !IsNewestAdmired(root)) co_yield engine::NextFrame{};
+  constexpr double kNameIsRead = 1.2;
+  bool admires = false;
+  for (; isGift && !IsNewestAdmired(root); admires = true) co_yield engine::NextFrame{};
+  if (admires) co_yield engine::Seconds{kNameIsRead};
   GameboardCameraSystem& camera = *root.GameboardCameraSystem;
   camera.PresentsUntil = engine::frameTime().now + kSeconds + kUnfolds;
   camera.LookAtMe({sign.x, sign.z}, kSeconds);
