@@ -78,10 +78,14 @@ void GuitarPick::LateTick() {
   if (KeepsInside.x > 0) {
     const glm::vec2 low(context.UICamera->viewportToWorld({0, 0, 0})),
         high(context.UICamera->viewportToWorld({1, 1, 0}));
-    const glm::vec2 room = KeepsInside * scale;
-    place.x = std::clamp(place.x, low.x + room.x, std::max(high.x - room.x, low.x + room.x));
+    const glm::vec2 room = KeepsInside * scale, tip(place);
     const float floor = low.y + std::max(-room.y, 0.0f);
     place.y = std::clamp(place.y, floor, std::max(high.y - std::max(room.y, 0.0f), floor));
+    // Pressed down onto what it speaks of, it slides beside that, to where there is more room.
+    constexpr float kTouches = 16, kCovers = 90, kHouse = 100;
+    const float covers = std::clamp((tip.y - place.y - kTouches) / (kCovers - kTouches), 0.0f, 1.0f);
+    place.x += (2 * tip.x > low.x + high.x ? -1.0f : 1.0f) * covers * (room.x + kHouse * scale);
+    place.x = std::clamp(place.x, low.x + room.x, std::max(high.x - room.x, low.x + room.x));
   }
   transform().setPosition(place);
   orderAmongSiblings();
