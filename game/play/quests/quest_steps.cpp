@@ -254,13 +254,13 @@ Pause zoom(At at) {
   at.root.GameboardCameraSystem->SetExtraZoom(closer ? kCloser : 0, closer ? kCloserSeconds : kBackSeconds, false);
   return {};
 }
-// What is small is looked at from nearer for a moment, if the step says so and the eye is there: after a new start it
-// is not. Whoever takes a tool meanwhile wants to see his town.
+// What is small is looked at from nearer for a moment, if the step says so; after a new start the eye is somewhere
+// else. Whoever takes a tool meanwhile wants to see his town.
 Pause zoomIn(At at) {
   constexpr double kLooks = 2.6;  // seconds
   constexpr float kWay = 1.6f;    // it is longer than that of the usual step
   if (at.param.empty()) return zoom<true>(at);
-  if (!at.story.ShowsBuilt()) return {};
+  if (at.story.IsRecalled()) return {};
   GameboardCameraSystem& camera = *at.root.GameboardCameraSystem;
   camera.SetExtraZoom(std::clamp(std::strtof(at.param.c_str(), nullptr), 0.0f, 1.0f), kWay, false);
   const double ends = engine::frameTime().now + kLooks;

@@ -48,6 +48,7 @@ class QuestStory {
   // ---- for its steps ----
   bool LocksCamera = false, BlockHints = false;
   bool ShowsBuilt() const { return showsBuilt_; }
+  bool IsRecalled() const { return recalled_; }                      // he tells what was done before this start
   bool CutShort() const { return completePending_ || introWaits_; }  // the player is ahead of what is told
   void Complete(const ProtoQuest& quest);
   void RefreshDailyTasks() const;
