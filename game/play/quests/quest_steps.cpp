@@ -71,7 +71,9 @@ std::optional<TileCoordinates> named(const ModelRoot& root, const std::string& p
 // What the player has built for it stands beside whoever thanks him, and the town on his other side.
 glm::vec2 besideTheSpeaker(const ModelRoot& root) {
   constexpr float kToHorizon = 0.3f;  // of the way; beyond, a little higher on the screen means miles of land
+  constexpr float kWider = 0.06f;     // from near, a plot is wider than a head
   glm::vec2 beside(0.3f, 0.12f);      // of the screen
+  if (root.GameboardCameraSystem->ExtraZoom.Value() > 0) beside.x += kWider;
   const engine::Camera* eye = UIContext::Instance().CityCamera.get();
   if (!eye) return beside;
   const glm::vec3 ahead = eye->transform().forward();
