@@ -802,6 +802,19 @@ TEST_F(Quests, TheFirstRoadHasItsPlace) {
   EXPECT_EQ(hints.EnabledUI()->front().get(), apply);
 }
 
+TEST_F(Quests, WhoBuildsBeforeAnybodyAsksForItMayFinish) {
+  card.SetState(State::OFFSCREEN);
+  ShowBuildTools();
+  city.stage.frames(30);
+  BuildModeModel& plan = *city.root->BuildModeModel;
+  plan.BuildMode.SetValue(BuildModeType::ROAD);
+  for (const TileCoordinates tile : {TileCoordinates(-7, 0), {-6, 0}})
+    plan.Set(tile, std::make_shared<TileData>("BuildingRoad_0", 0));
+  plan.TilesChanged.raise();
+  city.stage.frames(3);
+  EXPECT_FALSE(QuestHints::Instance()->EnabledUI()) << "the button that builds it answers";
+}
+
 // He looks for the tool himself first. What is being built already is not asked for again.
 TEST_F(Quests, AToolPointsAtItselfWhenNobodyFindsIt) {
   save.CompletedQuest.SetValue("Quest004");
