@@ -45,12 +45,29 @@ static vec3 patternOffset(const DooberParams& params, int32_t index) {
   return {radius * std::cos(turn), radius * std::sin(turn), 0};
 }
 
+// What can be seen, in the space around the icon; a little less, as it has a size.
+static engine::Box inSight(const SceneObject& icon) {
+  constexpr float kIcon = 40;
+  const engine::Camera* camera = UIContext::Instance().UICamera.get();
+  const SceneObject* around = icon.parent();
+  if (!camera || !around) return {glm::vec2(-INFINITY), glm::vec2(INFINITY)};
+  const auto local = [&](const vec3& corner) {
+    return glm::vec2(around->transform().toLocal(camera->viewportToWorld(corner)));
+  };
+  return {local({0, 0, 0}) + kIcon, local({1, 1, 0}) - kIcon};
+}
+
 void UIDoober::Collect(DooberParams params, int32_t index, Landed landed) {
   settle();
   params_ = std::move(params);
   landed_ = std::move(landed);
   if (params_.StartTarget) transform().setPosition(placeOnInterface(*params_.StartTarget));
-  transform().setLocalPosition(transform().localPosition() + patternOffset(params_, index));
+  const vec3 start = transform().localPosition();
+  glm::vec2 beside(start + patternOffset(params_, index));
+  const engine::Box seen = inSight(object());
+  const bool begins = glm::clamp(glm::vec2(start), seen.low, seen.high) == glm::vec2(start);
+  if (begins) beside = glm::clamp(beside, seen.low, seen.high);
+  transform().setLocalPosition({beside, start.z});
   if (params_.Duration() <= 0) return arrive();
   flight_.Reset();
   flight_.Custom(
@@ -65,18 +82,6 @@ static vec3 outer(const vec3& end, const vec3& next, PushType push) {
   const float length = 2 * glm::length(away);
   const float way = (wide ? away.x : away.y) > 0 ? length : -length;
   return end + (wide ? vec3(way, 0, 0) : vec3(0, way, 0));
-}
-
-// What can be seen, in the space around the icon; a little less, as it has a size.
-static engine::Box inSight(const SceneObject& icon) {
-  constexpr float kIcon = 40;
-  const engine::Camera* camera = UIContext::Instance().UICamera.get();
-  const SceneObject* around = icon.parent();
-  if (!camera || !around) return {glm::vec2(-INFINITY), glm::vec2(INFINITY)};
-  const auto local = [&](const vec3& corner) {
-    return glm::vec2(around->transform().toLocal(camera->viewportToWorld(corner)));
-  };
-  return {local({0, 0, 0}) + kIcon, local({1, 1, 0}) - kIcon};
 }
 
 void UIDoober::begin() {
