@@ -55,7 +55,9 @@ class CollectViewModel final : public ScreenModel {
     mode_ = mode;
     book_ = std::move(book);
     keepWhatFits(winnings, RoomForGift(root));
-    const DooberWorker::Winnings won = winnings;  // only what the next page of a book wants flies; all of it arrives
+    // Of a night's points one hears what the next page of a book wants; those of a game have been counted before his
+    // eyes.
+    const DooberWorker::Winnings won = mode == Mode::MINIGAME ? winnings : DooberWorker::Winnings();
     worker_ = std::make_shared<DooberWorker>(root, std::move(winnings));
     constexpr float kNextPrize = 0.12f, kCounts = 0.5f;  // seconds
     // Two rows of high cards would lie over the books, to which the points fly.
