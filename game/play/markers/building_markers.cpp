@@ -46,6 +46,7 @@ void BuildingMarkers::onDestroyed() {
 }
 
 void BuildingMarkers::onLateUpdate() {
+  if (city_) sites_.keep(*models_, *city_);
   // Nor does anybody tell when the coins on a roof have become enough.
   if (engine::frameTime().now >= nextLook_) {
     nextLook_ = engine::frameTime().now + 1;

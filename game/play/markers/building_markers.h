@@ -4,6 +4,7 @@
 #include <map>
 
 #include "engine/scene/component.h"
+#include "game/play/markers/sites_in_view.h"
 #include "game/view/shown_board.h"
 
 namespace game {
@@ -49,6 +50,7 @@ class BuildingMarkers final : public engine::Component {
   const GameboardViewCity* city_ = nullptr;
   std::vector<std::unique_ptr<IBuildingPickType>> types_;  // the first one wins
   std::map<int32_t, Marker> markers_;
+  SitesInView sites_;
   base::Subscriptions following_;
   bool wanted_ = true;
   double nextLook_ = 0;  // at sites, which nobody tells that their time is over

@@ -28,15 +28,16 @@ constexpr uint32_t waysFor(OverCity kind) {
     case Pointer:
       return kinds(Pointer, Bubble, Sum, Sign, News, Answer, Hand);
     case Arrival:
-      return kinds(Sum, Sign, News, Answer, Hand);
+      return kinds(Site, Sum, Sign, News, Answer, Hand);
     case Bubble:
-      return kinds(Sign, News, Answer, Hand);
+      return kinds(Site, Sign, News, Answer, Hand);
     case Sum:
       return kinds(Bubble, Sum, Sign, News, Answer);
     case Sign:
       return kinds(Answer);
     case News:
       return kinds(Sum, Sign, News, Answer);
+    case Site:
     case Answer:
     case Hand:
       return 0;

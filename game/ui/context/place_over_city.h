@@ -16,6 +16,7 @@ enum class OverCity : uint32_t {
   Pointer,  // at the edge, to something out of sight
   Arrival,  // a bubble that nobody has seen yet
   Bubble,
+  Site,    // where something is being built
   Sum,     // "+12"
   Sign,    // of land that can be opened
   News,    // words that somebody has to read

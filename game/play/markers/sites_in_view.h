@@ -1,0 +1,26 @@
+// What is being built is seen: no bubble of a neighbour hangs in front of it, nor in the first moments of the house.
+#pragma once
+
+#include <map>
+
+#include "game/data/records/tile_coordinates.h"
+#include "game/ui/context/place_over_city.h"
+
+namespace game {
+
+struct BoardModels;
+class GameboardViewCity;
+
+class SitesInView {
+ public:
+  void keep(const BoardModels& models, const GameboardViewCity& city);  // in each frame, once the camera has moved
+
+ private:
+  struct Site {
+    PlaceOverCity place;
+    double until = 0;
+  };
+  std::map<int32_t, Site> sites_;
+};
+
+}  // namespace game
