@@ -20,12 +20,11 @@ struct Line {
 };
 constexpr std::initializer_list<Line> kTalks[] = {
     {{2, "Who has a stadium? I have one ball left!"},
-     {1, "Mine is open. Mind the geese on the pitch, they think it is theirs."}},
+     {1, "Mine is open. Mind the ducks on the pitch, they think it is theirs."}},
     {{4, "Theo, your factory smokes into my roses."},
      {6, "Sorry! I am moving it behind the hill."},
      {4, "Which hill?"}},
-    {{0, "Three shops in a row give a better one. Just saying."},
-     {3, "I did it with homes. Now my aunt wants one, too."}},
+    {{0, "Two small shops make one great shop. Just saying."}, {3, "I did it with homes. Now my aunt wants one, too."}},
     {{5, "Did anybody see a swan? It was blue this morning."}, {1, "It is on my pond. It likes the music."}},
     {{3, "My street has more bakeries than people now."}, {4, "I do not see the problem."}},
     {{6, "First traffic jam of my life! Two cars!"}, {2, "Welcome to the big city, Theo."}},

@@ -3,6 +3,7 @@
 #include <hb.h>
 #include <unicode/ubidi.h>
 #include <unicode/ubrk.h>
+#include <unicode/uchar.h>
 #include <unicode/uscript.h>
 #include <unicode/utext.h>
 
@@ -25,6 +26,34 @@ hb_script_t scriptOf(uint32_t icu) {
 
 bool isPlain(std::string_view text) {
   return std::all_of(text.begin(), text.end(), [](char c) { return static_cast<unsigned char>(c) < 0x80; });
+}
+
+bool isEmoji(char32_t code) {
+  return code >= 0x80 && u_hasBinaryProperty(static_cast<UChar32>(code), UCHAR_EXTENDED_PICTOGRAPHIC);
+}
+
+// What belongs to the emoji before it: the colour of a skin, the letters of a flag, and whoever a joiner ties to it.
+bool isPartOfEmoji(char32_t code, char32_t last) {
+  constexpr char32_t kAsPicture = 0xFE0F;
+  return code == kJoiner || code == kAsPicture || (last == kJoiner && isEmoji(code)) ||
+         (code >= 0x1F3FB && code <= 0x1F3FF) || (code >= 0xE0020 && code <= 0xE007F);
+}
+
+// For an emoji that no font has: people smile, the rest is a dot. Its glyphs and how wide they are in ems.
+using StandIn = std::vector<std::pair<hb_codepoint_t, float>>;
+StandIn standIn(hb_font_t* font, char32_t emoji) {
+  const bool smiles = (emoji >= 0x1F466 && emoji <= 0x1F478) || (emoji >= 0x1F9D1 && emoji <= 0x1F9DD) ||
+                      (emoji >= 0x1F600 && emoji <= 0x1F60F);
+  int scale = 0;
+  hb_font_get_scale(font, &scale, &scale);
+  StandIn glyphs;
+  for (const char32_t letter : std::u32string_view(smiles ? U":)" : U"\u2022")) {
+    hb_codepoint_t glyph = 0;
+    hb_font_get_nominal_glyph(font, letter, &glyph);
+    glyphs.emplace_back(glyph,
+                        static_cast<float>(hb_font_get_glyph_h_advance(font, glyph)) / static_cast<float>(scale));
+  }
+  return glyphs;
 }
 
 struct CloseBidi {
@@ -74,6 +103,7 @@ void ShapedText::shapeParagraph(size_t from, size_t to, const Font& font) {
   uint32_t script = USCRIPT_COMMON;
   size_t runFrom = from, unit = 0, spanIndex = 0;
   char32_t last = 0;
+  bool inEmoji = false;
   for (size_t at = from; at < to;) {
     const size_t start = at;
     const char32_t code = base::nextCode(text, at);
@@ -89,8 +119,10 @@ void ShapedText::shapeParagraph(size_t from, size_t to, const Font& font) {
     // what is a part of it does: its face has blanks, too, but wide ones.
     const bool belongs = !run.face || !isColoured(*run.face) || now == USCRIPT_INHERITED || last == kJoiner;
     const bool sameFont = start > runFrom && run.span == spanIndex && belongs;
+    const bool isPart = inEmoji && isPartOfEmoji(code, last);
+    inEmoji = isPart || isEmoji(code);
     const Face* face =
-        follows && sameFont && run.face->has(code) && run.face != own.main && !(code >= '0' && code <= '9')
+        isPart || (follows && sameFont && run.face->has(code) && run.face != own.main && !(code >= '0' && code <= '9'))
             ? run.face
             : own.faceFor(code);
     shapedEarly_ = shapedEarly_ || (code >= 0x80 && !deviceFontsKnown() && !face->has(code));
@@ -146,7 +178,19 @@ void ShapedText::shapeRun(size_t from, size_t to, const Run& run, uint32_t scrip
       ++cluster.glyphs;
     }
     size_t byte = cluster.from;
-    cluster.space = base::isSpace(base::nextCode(text_.text, byte));
+    const char32_t code = base::nextCode(text_.text, byte);
+    cluster.space = base::isSpace(code);
+    if (isEmoji(code)) {
+      // A font that has no picture of a whole family gives all its members: the first one is shown.
+      const Glyph first = run.level & 1 ? glyphs_.back() : glyphs_[cluster.firstGlyph];
+      glyphs_.resize(cluster.firstGlyph);
+      if (first.id) glyphs_.push_back(first);
+      for (const auto& [glyph, advance] : first.id ? StandIn() : standIn(run.face->shaper(), code))
+        glyphs_.push_back({glyph, 0, 0, advance});
+      cluster.glyphs = static_cast<uint32_t>(glyphs_.size()) - cluster.firstGlyph;
+      cluster.advance = 0;
+      for (size_t g = cluster.firstGlyph; g < glyphs_.size(); ++g) cluster.advance += glyphs_[g].advance * run.scale;
+    }
     clusters_.push_back(cluster);
   }
   if (run.level & 1) std::reverse(clusters_.begin() + static_cast<std::ptrdiff_t>(firstCluster), clusters_.end());

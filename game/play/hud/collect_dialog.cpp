@@ -56,6 +56,7 @@ class CollectViewModel final : public ScreenModel {
     mode_ = mode;
     book_ = std::move(book);
     keepWhatFits(winnings, RoomForGift(root));
+    const DooberWorker::Winnings won = winnings;  // only what the next page of a book wants flies; all of it arrives
     worker_ = std::make_shared<DooberWorker>(root, std::move(winnings));
     constexpr float kNextPrize = 0.12f, kCounts = 0.5f;  // seconds
     // Two rows of high cards would lie over the books, to which the points fly.
@@ -80,7 +81,7 @@ class CollectViewModel final : public ScreenModel {
       if (comes) comes->delay += kNextPrize * static_cast<float>(anchors_.size());
       auto* score = row.below<CollectScore>(engine::Search::All);
       if (!score) continue;
-      score->Show(id, amount, &worker_->maxAmount, left);
+      score->Show(id, won.valueOr(id, amount), &worker_->maxAmount, left);
       score->CountUp(comes ? comes->delay : 0);
       unpacked_ = engine::frameTime().now + (comes ? comes->delay : 0) + kCounts;
       anchors_[id] = score->DooberAnchor ? score->DooberAnchor : engine::Ref<SceneObject>(&row);

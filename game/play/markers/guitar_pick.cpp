@@ -10,6 +10,7 @@
 #include "game/play/markers/makes_room.h"
 #include "game/shell/model_root.h"
 #include "game/ui/context/dialog_data.h"
+#include "game/ui/context/free_room.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/camera/gameboard_camera_system.h"
@@ -86,6 +87,12 @@ void GuitarPick::LateTick() {
     const float covers = std::clamp((tip.y - place.y - kTouches) / (kCovers - kTouches), 0.0f, 1.0f);
     place.x += (2 * tip.x > low.x + high.x ? -1.0f : 1.0f) * covers * (room.x + kHouse * scale);
     place.x = std::clamp(place.x, low.x + room.x, std::max(high.x - room.x, low.x + room.x));
+  }
+  if (Strays > 0) {
+    const engine::Box own = object().need<engine::Rect>().box();
+    const glm::vec2 middle = glm::vec2(place) + own.centre() * scale;
+    const glm::vec2 way = FreeRoom::Nearest(middle, own.size() * scale * 0.5f) - middle;
+    if (glm::length(way) <= Strays) place += glm::vec3(way, 0);
   }
   transform().setPosition(place);
   orderAmongSiblings();

@@ -34,6 +34,7 @@ class GuitarPick final : public engine::Component,
   glm::vec3 FollowOffset{0};
   glm::vec2 ZoomOffset{0};   // in the city: along the ground, up the screen; and straight up
   glm::vec2 KeepsInside{0};  // half its width and its height, negative when it hangs: so much stays on the screen
+  float Strays = 0;          // so far it leaves its place rather than go out of sight, see `FreeRoom`
   engine::Ref<engine::SceneObject> Content;  // what one sees of it
 
   engine::Ref<engine::SceneObject> Follow, Owner;
@@ -72,4 +73,4 @@ class GuitarPick final : public engine::Component,
 
 }  // namespace game
 
-AUTHORED(GuitarPick, MaxZoomScale, MinZoomScale, scaleCurve, FollowOffset, ZoomOffset, KeepsInside, Content);
+AUTHORED(GuitarPick, MaxZoomScale, MinZoomScale, scaleCurve, FollowOffset, ZoomOffset, KeepsInside, Strays, Content);

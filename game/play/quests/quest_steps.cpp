@@ -17,9 +17,7 @@
 #include "game/play/quests/quest_hints.h"
 #include "game/play/quests/quest_story.h"
 #include "game/play/quests/show.h"
-#include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
-#include "game/shell/player_prefs.h"
 #include "game/shell/sound.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/screens/to_do_list.h"
@@ -73,7 +71,9 @@ std::optional<TileCoordinates> named(const ModelRoot& root, const std::string& p
 // What the player has built for it stands beside whoever thanks him, and the town on his other side.
 glm::vec2 besideTheSpeaker(const ModelRoot& root) {
   constexpr float kToHorizon = 0.3f;  // of the way; beyond, a little higher on the screen means miles of land
+  constexpr float kWider = 0.06f;     // from near, a plot is wider than a head
   glm::vec2 beside(0.3f, 0.12f);      // of the screen
+  if (root.GameboardCameraSystem->ExtraZoom.Value() > 0) beside.x += kWider;
   const engine::Camera* eye = UIContext::Instance().CityCamera.get();
   if (!eye) return beside;
   const glm::vec3 ahead = eye->transform().forward();
@@ -87,20 +87,12 @@ glm::vec2 besideTheSpeaker(const ModelRoot& root) {
   return middle < built ? beside : beside * glm::vec2(-1, 1);
 }
 
-// Whoever has answered what a quest begins with does not hear it again at each start: the card says what he is asked
-// for.
-constexpr PrefKey<std::string> kAnswered{"answeredQuest"};
-std::string answerTo(At at) { return at.root.LocalPlayerInfo->Pid.Value().ToString() + " " + at.quest.id; }
-
 Pause speak(At at) {
   constexpr float kSeconds = 0.5f;
-  const std::string answer = answerTo(at);
-  if (at.intro && kAnswered.Value() == answer) return {};
   ShowAdvisorScene(at.quest, at.intro ? "intro" : "outro");
   GameboardCameraSystem& camera = *at.root.GameboardCameraSystem;
   if (!at.intro && at.story.ShowsBuilt()) camera.SetCameraOffset(besideTheSpeaker(at.root), kSeconds);
-  return {true, idle, [&camera, &story = at.story, intro = at.intro, answer] {
-            if (intro) kAnswered.Set(answer);
+  return {true, idle, [&camera, &story = at.story, intro = at.intro] {
             if (!intro && story.ShowsBuilt()) camera.SetCameraOffset(glm::vec2(0), kSeconds);
             QuestViewModel* card = QuestViewModel::Instance();
             if (!card) return;

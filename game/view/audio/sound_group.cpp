@@ -60,11 +60,21 @@ SoundGroup::Voice* SoundGroup::Choose(const ProtoSound& sound) {
   return chosen;
 }
 
+// No piece of music follows itself, where there is a choice.
+const std::string& SoundGroup::draw(const ProtoSound& sound) {
+  const auto& files = sound.soundFiles;
+  const auto before = std::ranges::find(files, piece_);
+  const bool another = sound.group == ProtoSoundGroup::music && files.size() > 1 && before != files.end();
+  auto chosen = static_cast<size_t>(base::chance().between(0, static_cast<int>(files.size()) - another));
+  if (another && chosen >= static_cast<size_t>(before - files.begin())) ++chosen;
+  if (sound.group == ProtoSoundGroup::music) piece_ = files[chosen];
+  return files[chosen];
+}
+
 SoundGroup::Voice* SoundGroup::Start(Voice& voice, const ProtoSound& sound, const Play& how) {
   if (!voice.source || sound.soundFiles.empty()) return nullptr;
   if (sound.throwawayChance > 0 && sound.throwawayChance >= base::chance().between(1, 100)) return nullptr;
-  const int chosen = how.anyFile ? base::chance().between(0, static_cast<int>(sound.soundFiles.size())) : 0;
-  const std::string& file = sound.soundFiles[static_cast<size_t>(chosen)];
+  const std::string& file = how.anyFile ? draw(sound) : sound.soundFiles.front();
   const auto clip = GetAudioClip(file);
   if (!clip) {
     engine::writeConsole(engine::ConsoleKind::Error, " Audio Clip : " + file + " is invalid!\n", "SoundGroup");

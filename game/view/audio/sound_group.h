@@ -3,6 +3,7 @@
 #pragma once
 
 #include <functional>
+#include <string>
 #include <vector>
 
 #include "engine/scene/object.h"
@@ -60,7 +61,9 @@ class SoundGroup {
 
  private:
   void apply(Voice& voice) const;
+  const std::string& draw(const ProtoSound& sound);
   std::vector<Voice> voices_;
+  std::string piece_;  // of music, the last
   float volume_ = 1;
   bool mute_ = false;
 };

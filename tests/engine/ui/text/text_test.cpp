@@ -121,12 +121,25 @@ TEST(Text, SomeLettersArePictures) {
   awaitDeviceFonts();
   const auto width = [](std::string_view text) { return shaped(text).width(); };
   const float blank = width("a a") - 2 * width("a"), behind = width("🏠 a") - width("🏠") - width("a");
-  std::exit(early.isStale() && width("🏠") > 1 && std::abs(behind - blank) < 0.01f ? 0 : 1);
+  const bool isOne = width("🏠\u200D🏠") == width("🏠");  // its font has no picture of two
+  std::exit(early.isStale() && width("🏠") > 1 && std::abs(behind - blank) < 0.01f && isOne ? 0 : 1);
 }
 
 TEST(TextDeathTest, ABlankBehindAnEmojiIsOurs) {
   GTEST_FLAG_SET(death_test_style, "threadsafe");  // the fonts of the device are looked through once a program
   EXPECT_EXIT(showABlankBehindAHouse(), testing::ExitedWithCode(0), "");
+}
+
+// Others write them in the chat, and this device may have no font for them.
+TEST(Text, AnEmojiIsOneSignAndNeverABox) {
+  for (const std::string_view text : {"👨‍👩‍👧", "👩🏽‍🚀", "❤️‍🔥", "🏴‍☠️", "🪺",
+                                      "سلام 👨‍👩‍👧 a"}) {
+    const ShapedText label = shaped(text);
+    for (const auto& letter : label.arrange({}).letters) EXPECT_NE(letter.glyph, 0u) << text;
+  }
+  EXPECT_EQ(shaped("👨‍👩‍👧").width(), shaped("👨").width());
+  EXPECT_EQ(shaped("👨‍👩‍👧 we").arrange({.stops = true}).stopOf(8).byte, 0u)
+      << "the cursor passes all of it at once";
 }
 
 // As a chat in Chinese or Japanese needs them.

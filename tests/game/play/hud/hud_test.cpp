@@ -188,6 +188,26 @@ TEST_F(Hud, ANightThatFindsNoRoomPromisesNothing) {
       << "it is booked";
 }
 
+// Also when the next page of the book wants less.
+TEST_F(Hud, AllPointsOfANightAreNamed) {
+  PlayerBlob& save = city.root->LocalPlayerInfo->Blob;
+  save.CompletedQuest.SetValue(base::OptText("Quest004"));
+  save.DiscoveredIds.Add("EPYellow");
+  save.ProjectScheduleProgress.Set("ScheduleYellow", 0);
+  city.root->GameboardModel->City()->AverageCurrencyPerHour.Set("EPYellow", 100);
+  comeBack("Coin", 10);
+  for (int frame = 0; frame < 1200 && !city.find("Chest"); ++frame) {
+    city.stage.frame();
+    if (ToDoList::Busy()) ToDoList::Instance().Controller()->OnBackButton();  // somebody else may come first
+  }
+  ASSERT_TRUE(city.find("Chest"));
+  city.stage.frames(120);
+  std::set<int32_t> prizes;
+  city.find("Chest")->parent()->parent()->each<CollectScore>(
+      [&](const CollectScore& prize) { prizes.insert(prize.GetAmount()); });
+  EXPECT_EQ(prizes, (std::set<int32_t>{50, 500}));
+}
+
 TEST_F(Hud, CoinsSparkleAndPeopleAreCounted) {
   const auto& wallet = *city.find("HUD/Safe/TopBar/Coins")->get<CoinWalletViewModel>();
   GameboardModel& board = *city.root->GameboardModel;

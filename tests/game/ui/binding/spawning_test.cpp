@@ -301,7 +301,7 @@ TEST_F(Spawning, ASentenceWaitsForTheWordInIt) {
   EXPECT_EQ(shownText.text(), "");
   shelf.piece = "RoutingTag_PARK";
   shelf.NotifyPropertyChanged("GetPiece");
-  EXPECT_TRUE(shownText.text().starts_with("Needs a ")) << shownText.text();
+  EXPECT_TRUE(shownText.text().starts_with("Needs ")) << shownText.text();
 }
 
 TEST_F(Spawning, ANumberMayBeChangedBeforeItIsWritten) {

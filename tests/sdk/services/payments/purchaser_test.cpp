@@ -260,6 +260,7 @@ TEST_F(Purchases, AreOfferedAnewAlsoAfterABrokenDownload) {
   const auto clock = std::make_shared<base::ManualClock>();
   const base::Hold held = base::useClock(clock);
   kit::Connection line("http://127.0.0.1:1");
+  Settings.ThreadDispatcher = line.dispatcher;
   for (const auto& [end, why] : ends) {
     const base::TempFolder folder;
     const auto web = std::make_shared<Broken>();
