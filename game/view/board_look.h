@@ -37,7 +37,7 @@ class BoardLook final : public engine::Asset {
   std::vector<engine::Ref<engine::SceneObject>> Roadside;  // lamps and trees on the pavement, in turns
   std::vector<StreetSight> Sights;                         // the first has the first choice of a place
   std::vector<engine::Ref<engine::SceneObject>> Digits;    // for the price on a sign
-  engine::Ref<engine::SceneObject> MergeEffect, DemolishEffect;
+  engine::Ref<engine::SceneObject> MergeEffect, FinishEffect, DemolishEffect;
   engine::Ref<engine::SceneObject> GlowArm, GlowKnot, GlowEnd, GlowSource;  // of the light on the streets
   engine::Ref<engine::SceneObject> DraftRoad, Rim;  // on locked land: a street in pencil, the cut edge of the city
   std::vector<std::string> DraftHouses;             // building assets that stand there in card

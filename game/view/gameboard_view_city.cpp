@@ -101,12 +101,16 @@ static void duck(const engine::Ref<engine::SceneObject>& site) {
   engine::destroyLater(site, kDucks);
 }
 
+static void burstFromRoof(SceneObject& building, const engine::Ref<SceneObject>& effect) {
+  if (!effect) return;
+  SceneObject& burst = engine::copy(*effect, &building, engine::Attach::Fresh);
+  burst.transform().setLocalPosition({0, HeightOfRoof(building), 0});
+}
+
 // Dust around its foot, and what bursts from its roof.
 static void celebrate(SceneObject& merged, const BoardLook& look) {
   if (look.DemolishEffect) engine::copy(*look.DemolishEffect, &merged, engine::Attach::Fresh);
-  if (!look.MergeEffect) return;
-  SceneObject& burst = engine::copy(*look.MergeEffect, &merged, engine::Attach::Fresh);
-  burst.transform().setLocalPosition({0, HeightOfRoof(merged), 0});
+  burstFromRoof(merged, look.MergeEffect);
 }
 
 void GameboardViewCity::Set(TileCoordinates tile, const TilePtr& data, Data& shown, bool initialChange) {
@@ -261,7 +265,11 @@ void GameboardViewCity::doPop(TileCoordinates tile, bool byHand) {
   finished->ConstructionTime = {};
   shown->data = finished;
   shown->go = open(tile, *finished, models().board.GetRNG(*finished));
-  if (shown->go) springUp(*shown->go, kDucks), noteNewest(*shown->go, kDucks + kHousePainted);
+  if (shown->go) {
+    springUp(*shown->go, kDucks);
+    noteNewest(*shown->go, kDucks + kHousePainted);
+    burstFromRoof(*shown->go, look().FinishEffect);
+  }
   const auto& blob = models().board.Blob();
   const bool isFirst = blob && !blob->DiscoveredIds.Contains(building.id);  // before the save hears of it
   FinishSite(models().processor, models().board, tile, [self = engine::Ref<GameboardViewCity>(this), tile] {

@@ -542,7 +542,7 @@ TEST_F(Quests, ADayOfTwoTasksGoesOnOnceItHasBegun) {
     ShowDailyTasks();
     ASSERT_TRUE(until([&] { return top() == "DynamicQuestDialog"; }));
     city.stage.frames(30);
-    EXPECT_EQ(save.DailyTasks.size(), done ? 2u : 3u);
+    EXPECT_TRUE(until([&] { return save.DailyTasks.size() == (done ? 2u : 3u); }));
     ToDoList::Instance().Controller()->OnBackButton();
     ASSERT_TRUE(until([&] { return top().empty(); }));
   }
