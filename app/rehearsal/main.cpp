@@ -119,6 +119,10 @@ int listen(int from, bool lineCut, Watch watch) {
   return errors;
 }
 
+// A town that an earlier script has left behind with --data lives on from that very moment: what it waits for would lie
+// in the future else.
+std::string clockFile(const app::Options& options) { return base::joinPath(options.dataFolder, "rehearsed"); }
+
 }  // namespace
 
 int main(int count, char** words) {
@@ -156,6 +160,8 @@ int main(int count, char** words) {
     void* shared = mmap(nullptr, sizeof(app::Player::Life), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);
     if (shared == MAP_FAILED) throw base::BadOperation("There is no memory to share.");
     auto& life = *new (shared) app::Player::Life;
+    if (base::fileExists(clockFile(options))) life.clock = std::stoll(base::readFile(clockFile(options)));
+    const int64_t began = life.clock;
     for (;;) {
       int pipes[2];
       if (pipe(pipes) != 0) throw base::BadOperation("There is no pipe.");
@@ -179,9 +185,10 @@ int main(int count, char** words) {
       const int code = WIFEXITED(status) ? WEXITSTATUS(status) : kFailed;
       if (!WIFEXITED(status)) std::cerr << "The game has crashed by signal " << WTERMSIG(status) << "\n";
       if (errors > 0) std::cerr << "The game has logged " << errors << " errors\n";
+      base::writeFile(clockFile(options), std::to_string(life.clock));
       if (errors > 0 || (code != kAgain && code != kEnded)) return 1;
       if (code == kEnded) {
-        std::cout << "Played " << life.clock / base::TimeSpan::kMinute << " minutes of the game's time\n";
+        std::cout << "Played " << (life.clock - began) / base::TimeSpan::kMinute << " minutes of the game's time\n";
         return 0;
       }
     }

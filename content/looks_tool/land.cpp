@@ -71,8 +71,8 @@ void shade(Shape& shape, const vec3& a, const vec3& b, const vec3& outA, const v
 
 // Hills are quiet: each layer has one tone, whichever way its edge looks. Only the shore shows how thick the card is.
 Paint rimOf(const Paint& layer, const Paint& edge) {
-  Paint rim(glm::mix(layer.high, edge.high, 0.15f) * 0.95f);
-  rim.shine = 0.75f;
+  Paint rim(glm::mix(layer.high, edge.high, 0.25f) * 0.8f);
+  rim.shine = layer.shine;
   return rim;
 }
 
@@ -213,7 +213,7 @@ Shape Land::shape(const std::vector<Paint>& layers, const std::vector<Paint>& wa
             out.quad(p0, q0, q1, p1, layer > 0 ? rimOf(paintOf(layer), edge) : edge);
             for (size_t corner = wall; corner < out.corners.size(); ++corner) {
               Corner& one = out.corners[corner];
-              one.normal = glm::normalize(downhill(vec2(one.at.x, one.at.z)));
+              one.normal = layer > 0 ? vec3(0, 1, 0) : glm::normalize(downhill(vec2(one.at.x, one.at.z)));
             }
             if (layer > 0)
               shade(out, p0 + vec3(0, 0.004f, 0), q0 + vec3(0, 0.004f, 0), downhill(p.at), downhill(q.at), 0.24f);

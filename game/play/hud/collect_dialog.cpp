@@ -49,14 +49,15 @@ class CollectViewModel final : public ScreenModel {
   int32_t GetLost() const { return lost_; }
   bool IsTooMuch() const { return lost_ > 0 && !nothingFits_; }
   float GetAnswerAlpha() const { return state_ == State::READY ? 1 : 0; }  // then the prizes have its place
-  float GetCardAlpha() const { return isEmpty() ? 0 : 1; }                 // nobody looks at an empty chest
 
   // `book` ends the dialog when it is done.
   void InitializeFor(const ModelRoot& root, Mode mode, DooberWorker::Winnings winnings, std::function<void()> book) {
     mode_ = mode;
     book_ = std::move(book);
     keepWhatFits(winnings, RoomForGift(root));
-    const DooberWorker::Winnings won = winnings;  // only what the next page of a book wants flies; all of it arrives
+    // Of a night's points one hears what the next page of a book wants; those of a game have been counted before his
+    // eyes.
+    const DooberWorker::Winnings won = mode == Mode::MINIGAME ? winnings : DooberWorker::Winnings();
     worker_ = std::make_shared<DooberWorker>(root, std::move(winnings));
     constexpr float kNextPrize = 0.12f, kCounts = 0.5f;  // seconds
     // Two rows of high cards would lie over the books, to which the points fly.
@@ -72,7 +73,8 @@ class CollectViewModel final : public ScreenModel {
       if (!left) continue;  // nothing that a counter shows
       leaving_ += left->Changed.on(engine::safely([this] {
         if (!isEmpty()) return;
-        NotifyPropertyChanged("GetCardAlpha");
+        constexpr float kGoes = 0.2f;
+        LeaveAsTheyCame(object(), kGoes);  // nobody looks at an empty chest
         if (emptied) emptied();
       }));
       SceneObject& row = engine::copy(*original, scoreAnchor.get(), engine::Attach::Fresh);
@@ -333,7 +335,7 @@ struct base::Names<game::CollectViewModel::State> {
   static constexpr EnumName list[] = {{"READY", S::READY}, {"COLLECTING", S::COLLECTING}};
 };
 BINDABLE(CollectViewModel, ScreenModel, scoreAnchor, centerAnchor, scorePrefab, GetState, GetMode, GetLost, IsTooMuch,
-         GetAnswerAlpha, GetCardAlpha, OnCollect, OnClose);
+         GetAnswerAlpha, OnCollect, OnClose);
 
 namespace game {
 

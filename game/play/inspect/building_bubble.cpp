@@ -94,12 +94,18 @@ void InspectBuildingViewModel::choose() {
 
 bool InspectBuildingViewModel::IsRecalculating() const { return root_ && root_->CitySimFast->Simulating(); }
 
-std::string InspectBuildingViewModel::GetTypeName() const {
-  if (!root_) return "";
+base::OptText InspectBuildingViewModel::lockedLand() const {
+  if (!root_ || root_->GameboardModel->visiting()) return {};
   const LandSubdivisionSystem& land = *root_->LandSubdivisionSystem;
-  const bool locked = !root_->GameboardModel->visiting() && !land.IsUnlocked(tile_.index);
-  const base::OptText area = locked ? land.GetSubdivisionId(tile_.index) : std::nullopt;
-  return AsTitle(T("Dialogs", area.value_or(Building().id) + "_name"));
+  return land.IsUnlocked(tile_.index) ? base::OptText() : land.GetSubdivisionId(tile_.index);
+}
+
+std::string InspectBuildingViewModel::GetTypeName() const {
+  return root_ ? AsTitle(T("Dialogs", lockedLand().value_or(Building().id) + "_name")) : "";
+}
+std::string InspectBuildingViewModel::GetLandWords() const {
+  const base::OptText land = lockedLand();
+  return land ? T("Dialogs", *land + "_desc") : "";
 }
 
 std::string InspectBuildingViewModel::GetMood() const {

@@ -56,7 +56,10 @@ class InspectBuildingViewModel final : public ViewModelBase {
 
   std::vector<InspectRow> GetRows() const { return rows_; }
   std::string GetTypeName() const;
-  std::string GetMood() const;  // a face
+  std::string GetMood() const;  // a face, or what is missing for one
+  std::string GetFace() const { return GetMood() == "happy" ? "happy" : "sad"; }
+  std::string GetLandWords() const;  // of land that is still locked
+  bool IsLand() const { return !GetLandWords().empty(); }
   bool IsShop() const;
   int32_t GetShopSign() const;  // the picture that hangs over its door
   bool ShowLevel() const;
@@ -91,6 +94,7 @@ class InspectBuildingViewModel final : public ViewModelBase {
 
  private:
   void choose();
+  base::OptText lockedLand() const;
   void refresh();
   ModelRoot* root_ = nullptr;
   TileCoordinates tile_;
@@ -120,8 +124,9 @@ class InspectRowViewModel final : public ViewModelBase {
 
 }  // namespace game
 
-BINDABLE(InspectBuildingViewModel, ViewModelBase, GetRows, GetTypeName, GetMood, IsShop, GetShopSign, ShowLevel,
-         LevelNum, CityScore, HasCityScore, ShowLevelSlider, IsMaxLevel, ShowGrowth, SliderFill, SliderText);
+BINDABLE(InspectBuildingViewModel, ViewModelBase, GetRows, GetTypeName, GetMood, GetFace, GetLandWords, IsLand, IsShop,
+         GetShopSign, ShowLevel, LevelNum, CityScore, HasCityScore, ShowLevelSlider, IsMaxLevel, ShowGrowth, SliderFill,
+         SliderText);
 BINDABLE(InspectTooltipViewModel, TooltipViewModel, GetLines, HasLines, GetCar, HasCar, GetAdvice, HasAdvice);
 AUTHORED(OverInspectSheet);
 BINDABLE(InspectRowViewModel, ViewModelBase, GetIcon, GetModel, HasModel, GetLocKey, GetValue, IsFirst);

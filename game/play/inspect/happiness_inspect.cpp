@@ -58,13 +58,13 @@ class HappinessInspectController final : public InspectScreen {
     camera.SetExtraZoom(target - zoom, kWay, false);
   }
 
-  // Joy runs along the streets to the happy homes. Those that a factory spoils have their faces at once.
+  // Joy runs along the streets to the happy homes. All others have at once a sign of what is wrong there.
   std::vector<Glow> lights() const {
     const GameboardModel& board = *root_.GameboardModel;
     std::vector<Glow> all = GlowOfAllParks(board, *root_.HappinessSystem);
     for (const int32_t home : board.happinessTargets) {
       const auto isThere = [home](const Glow& one) { return one.kind == Glow::Kind::House && one.at.index == home; };
-      if (root_.HappinessSystem->IsBlighted(home) && std::ranges::none_of(all, isThere))
+      if (std::ranges::none_of(all, isThere))
         all.push_back({Glow::Kind::House, 0, TileCoordinates(home), {}, false, 0});
     }
     return all;

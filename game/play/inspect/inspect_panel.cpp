@@ -73,8 +73,7 @@ int32_t InspectPanelViewModel::GetHappy() const {
   return root_ ? static_cast<int32_t>(std::ranges::count_if(root_->GameboardModel->happinessTargets, happy)) : 0;
 }
 int32_t InspectPanelViewModel::GetGloomy() const {
-  const auto gloomy = [this](int32_t tile) { return root_->HappinessSystem->IsBlighted(tile); };
-  return root_ ? static_cast<int32_t>(std::ranges::count_if(root_->GameboardModel->happinessTargets, gloomy)) : 0;
+  return root_ ? static_cast<int32_t>(root_->GameboardModel->happinessTargets.size()) - GetHappy() : 0;
 }
 
 void InspectPanelViewModel::take(std::shared_ptr<Car> car) {

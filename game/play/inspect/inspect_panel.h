@@ -30,7 +30,7 @@ class InspectPanelViewModel final : public ViewModelBase {
   const std::shared_ptr<Car>& ShownCar() const { return car_; }  // the one that is looked at, or that delivers for it
   std::string GetWords() const;                    // where the car is going, else what the building is like
   int32_t GetHappy() const;                        // homes that a park reaches
-  int32_t GetGloomy() const;                       // homes that a factory spoils
+  int32_t GetGloomy() const;                       // homes that none reaches, or that a factory spoils
   bool HasCar() const { return car_ != nullptr; }  // that the eye could follow
   bool ShouldShowFollowCar() const { return car_ && !coord_; }       // it is what he looks at
   bool ShouldShowFindCar() const { return car_ && delivers(); }      // one is on its way for this building

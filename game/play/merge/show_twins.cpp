@@ -1,4 +1,5 @@
-// Which two shall be merged? They stand in frames, and a hand carries the one onto the other.
+// Which two shall be merged? They stand in frames and shine, since neighbours may hide the frames, and a hand carries
+// the one onto the other.
 #include "engine/scene/assets.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/world.h"
@@ -10,6 +11,7 @@
 #include "game/play/quests/quest_hints.h"
 #include "game/shell/model_root.h"
 #include "game/ui/screens/to_do_list.h"
+#include "game/view/animation/reactions.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/shown_board.h"
 
@@ -36,12 +38,23 @@ engine::Ref<engine::SceneObject> showHand(const Twins& twins) {
   return engine::Ref<engine::SceneObject>(&made);
 }
 
-engine::Routine show(GameboardViewMerge* frames, Twins twins) {
+engine::Routine show(ShownBoard* board, Twins twins) {
+  constexpr double kPulse = 1.1;
   while (ToDoList::Busy()) co_yield engine::NextFrame{};  // the list that has sent him here is closing
+  GameboardViewMerge* frames = &board->merge;
   for (const TileCoordinates tile : {twins.one, twins.other}) frames->SpawnMergeHighlight(tile);
   const engine::Ref<engine::SceneObject> hand = showHand(twins);
   const double until = engine::frameTime().now + kShown;
-  while (engine::frameTime().now < until && !ToDoList::Busy()) co_yield engine::NextFrame{};
+  for (double pulse = 0; engine::frameTime().now < until && !ToDoList::Busy();) {
+    if (engine::frameTime().now >= pulse) {
+      pulse = engine::frameTime().now + kPulse;
+      for (const TileCoordinates tile : {twins.one, twins.other}) {
+        if (engine::SceneObject* house = board->city.GetBuilding(tile))
+          house->start(FlashReact(engine::Ref<engine::SceneObject>(house), kPulse, 0.7f));
+      }
+    }
+    co_yield engine::NextFrame{};
+  }
   if (hand) engine::destroy(hand);
   for (const TileCoordinates tile : {twins.one, twins.other}) frames->ClearMergeHighlight(tile);
 }
@@ -56,7 +69,7 @@ void ShowTwins(const Twins* twins) {
   }
   const glm::vec2 one(twins->one.x, twins->one.y), other(twins->other.x, twins->other.y);
   root.GameboardCameraSystem->LookAtMe((one + other) * 0.5f + 0.5f, 0.5f);
-  root.ShownBoard->root.start(show(&root.ShownBoard->merge, *twins));
+  root.ShownBoard->root.start(show(root.ShownBoard, *twins));
 }
 
 }  // namespace game

@@ -52,7 +52,12 @@ void CakeToolViewModel::Initialize(BuildModeViewModel* sheet, const IObservable<
   NotifyAllPropertiesChanged();
 }
 
-std::string CakeToolViewModel::GetBill() const { return (GetCost() < 0 ? "+" : "") + ShortNumber(std::abs(GetCost())); }
+// As on the sheet below it, while there is room for all digits.
+std::string CakeToolViewModel::GetBill() const {
+  constexpr int64_t kFits = 1'000'000;
+  const int64_t sum = std::abs(int64_t{GetCost()});
+  return (GetCost() < 0 ? "+" : "") + (sum < kFits ? base::toText(sum, "N0", playersCulture()) : ShortNumber(sum));
+}
 
 bool CakeToolViewModel::IsCalm() const { return engine::frameTime().now >= calm_; }
 

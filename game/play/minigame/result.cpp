@@ -70,7 +70,7 @@ engine::Routine MinigamePachinko::showResult(engine::Ref<MinigameTriggerCylinder
     constexpr float kTick = 0.1f;
     const float share = u * resultRollupSeconds / resultAnimationSeconds;
     if (factor > 1 && share < 1 && clock_ >= tick) {
-      RaiseAudio("LastLands");  // evenly: of many coins one hears only some
+      RaiseAudio("CoinLands");
       tick = clock_ + kTick;
     }
     for (auto& [item, amount] : winnings_) {

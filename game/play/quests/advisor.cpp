@@ -146,6 +146,13 @@ class AdvisorSceneController final : public Screen<AdvisorSceneViewModel> {
 
  protected:
   bool Darkens() const override { return !done_; }
+  void WhenDialogLeaves() override {
+    if (done_ && dialog()) {
+      coinsLeaveHere(dialog()->object());
+      LetGiftsFly(dialog()->object());
+    }
+    Screen::WhenDialogLeaves();
+  }
   void Initialize(engine::SceneObject& object) override {
     alone_ = true;
     for (const char* id : kInTheWay) HUDTween::Hide(id);
@@ -156,6 +163,12 @@ class AdvisorSceneController final : public Screen<AdvisorSceneViewModel> {
   }
 
  private:
+  // The story lets them fly once this is closed.
+  static void coinsLeaveHere(const engine::SceneObject& sheet) {
+    const QuestViewModel* card = QuestViewModel::Instance();
+    const auto* coins = sheet.below<QuestRewardCellItem>();
+    if (card && card->DooberAnchor && coins) card->DooberAnchor->transform().setPosition(coins->transform().position());
+  }
   const bool done_;
   bool alone_ = false;
 };

@@ -1,6 +1,7 @@
-// A building that was given away flies to the button behind which the player finds it.
+// What was given away flies to where the player finds it: a building to the button behind which the store lies.
 #include "engine/scene/assets.h"
 #include "engine/scene/world.h"
+#include "engine/ui/layout_groups.h"
 #include "game/data/records/presentation.h"
 #include "game/play/hud/hud_root.h"
 #include "game/play/quests/reward_cells.h"
@@ -8,12 +9,14 @@
 #include "game/ui/binding/view_model.h"
 #include "game/ui/context/dialog_data.h"
 #include "game/ui/context/ui_context.h"
+#include "game/ui/motion/kit.h"
 #include "game/ui/pickups/doober.h"
 
 namespace game {
 
-static engine::Routine fly(engine::Ref<engine::SceneObject> flying, DooberParams params, std::function<void()> landed) {
-  co_yield engine::Seconds{1};
+static engine::Routine fly(engine::Ref<engine::SceneObject> flying, DooberParams params, float after,
+                           std::function<void()> landed) {
+  co_yield engine::Seconds{after};
   if (flying) {
     ControlDoober(params, *flying, 0, std::move(landed));
   } else {
@@ -39,7 +42,33 @@ void FlyBuilding(const std::string& building, engine::SceneObject* from, std::fu
   flying.transform().setPosition(from->transform().position());
   if (auto* cell = flying.below<QuestRewardCellBuilding>(engine::Search::All)) cell->Initialize(building);
   if (UIRootViewModel* hud = UIRootViewModel::Instance()) hud->ShowBuildPanel();
-  context.DooberRoot->start(fly(engine::Ref<engine::SceneObject>(&flying), std::move(params), std::move(landed)));
+  context.DooberRoot->start(fly(engine::Ref<engine::SceneObject>(&flying), std::move(params), 1, std::move(landed)));
+}
+
+void LetGiftsFly(engine::SceneObject& sheet) {
+  constexpr float kButtonsCome = 0.55f, kNext = 0.12f, kGoes = 0.15f;  // seconds
+  const UIContext& context = UIContext::Instance();
+  const auto* container = context.DooberRoot ? context.DooberRoot->below<DooberParamContainer>() : nullptr;
+  std::vector<FlyingGift*> gifts;
+  sheet.each<FlyingGift>([&](FlyingGift& gift) { gifts.push_back(&gift); });
+  if (!container || gifts.empty()) return;
+  engine::SceneObject& row = *gifts.front()->object().parent();
+  if (const auto* rect = row.get<engine::Rect>())
+    row.getOrAdd<engine::LayoutWish>().least = rect->size();  // the sheet does not shrink without them
+  float after = kButtonsCome;
+  for (const FlyingGift* gift : gifts) {
+    engine::SceneObject& card = gift->object();
+    card.setParent(context.DooberRoot.get(), engine::Keep::World);
+    if (const DooberParams* authored = container->GetDooberParamsByName(gift->flight)) {
+      DooberParams params = *authored;
+      params.SpawnPattern = DooberSpawnPattern::Single;
+      context.DooberRoot->start(fly(engine::Ref<engine::SceneObject>(&card), std::move(params), after, [] {}));
+      after += kNext;
+    } else {
+      LeaveAsTheyCame(card, kGoes);
+      engine::destroyLater(&card, kGoes);
+    }
+  }
 }
 
 }  // namespace game

@@ -453,6 +453,12 @@ class ProjectCompleteDialogController final : public Screen<ProjectCompleteViewM
     if (model && !std::exchange(finished_, true)) model->Finish();
   }
 
+ protected:
+  void WhenDialogLeaves() override {
+    if (dialog()) LetGiftsFly(dialog()->object());
+    Screen::WhenDialogLeaves();
+  }
+
  private:
   void count(const char* phylum) const {
     const auto* building = root().ProtoDB->GetDataByTypeAndId<ProtoBuilding>(subject_);

@@ -1,7 +1,6 @@
 // A project on a page of the books: what it brings, what it costs, and how it is begun.
 #include "base/data/hash.h"
 #include "base/tasks/clock.h"
-#include "base/text/format.h"
 #include "base/text/text.h"
 #include "engine/scene/safely.h"
 #include "engine/scene/world.h"
@@ -82,7 +81,7 @@ bool ProjectPointsViewModel::MeetsEPRequirements() const {
 std::string ProjectPointsViewModel::GetSpare() const {
   const auto* state = stateOf(schedule_);
   if (!state || state->State != ProjectScheduleState::COMPLETE || state->Current <= state->Max) return "";
-  return T("Dialogs", "PageTakesAll", {{"num", base::Any(base::format(playersCulture(), "{0:N0}", state->Current))}});
+  return T("Dialogs", "PageTakesAll");
 }
 void ProjectPointsViewModel::Stand(bool stands) {
   stands_ = stands;

@@ -183,7 +183,8 @@ void QuestViewModel::Show(const ProtoQuest& quest) {
 }
 
 void registerQuestCard() {
-  engine::registerComponents<QuestViewModel, QuestRewardCellItem, QuestRewardCellZone, QuestRewardCellBuilding>();
+  engine::registerComponents<QuestViewModel, QuestRewardCellItem, QuestRewardCellZone, QuestRewardCellBuilding,
+                             FlyingGift>();
 }
 
 }  // namespace game

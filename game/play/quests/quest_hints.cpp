@@ -181,7 +181,8 @@ void QuestHints::compute() {
   const bool shown = state == QuestViewModel::State::OPEN || state == QuestViewModel::State::SILENT;
   const QuestStory* story = QuestStory::Instance();
   if (card && !frozenQuest_ && (!shown || (story && story->IsCompletePending()))) {
-    if (limited()) limitToBoard();
+    // Who took a tool before anybody asked for something may use it; the wish waits until he lays it down.
+    if (limited()) is(top, kBuild) ? ClearHints() : limitToBoard();
     if (enabledTiles_ && !enabledTiles_->empty()) {
       ClearHints();
       enabledTiles_.emplace();

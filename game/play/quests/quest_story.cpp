@@ -489,6 +489,7 @@ void QuestStory::flyRewards(const ProtoQuest& quest) {
     if (reward.sideEffect == ProtoQuestRewardEffect::TRIGGER_BALLOON)
       root_.City->CritterSystem->SpawnHotAirBalloon(true);
   }
+  if (endsWithScene(quest)) return;  // whatever else he is given has flown from there
   for (const ProtoQuestReward& reward : quest.Rewards) {
     if (!reward.buildingId.empty()) return FlyBuilding(reward.buildingId, anchor.get(), [frozen] {});
   }

@@ -45,6 +45,15 @@ class QuestRewardCellBuilding final : public ViewModelBase {
   std::string building_;
 };
 
+// On a gift that does not go with its sheet: it flies to where the player will use it.
+class FlyingGift final : public engine::Component {
+ public:
+  std::string flight;  // how, and where to: one of those that `DooberParamContainer` lists. None: it is gone at once
+};
+
+// Their sheet begins to go; they stay in the air until their button is there.
+void LetGiftsFly(engine::SceneObject& sheet);
+
 int32_t LargerPurse(const ProtoBuff& buff);  // by so many coins
 
 // The templates of the cells.
@@ -67,4 +76,5 @@ struct RewardCells {
 BINDABLE(QuestRewardCellItem, ViewModelBase, GetAmount);
 BINDABLE(QuestRewardCellZone, ViewModelBase, GetAmount, GetIcon, GetText);
 BINDABLE(QuestRewardCellBuilding, ViewModelBase, GetBuilding, GetName);
+AUTHORED(FlyingGift, flight);
 AUTHORED(RewardCells, Seperator, Coin, Purse, ZoneUnlock, ZoneAdd, Building, Land);

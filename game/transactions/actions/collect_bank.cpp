@@ -1,5 +1,7 @@
 #include "game/transactions/actions/collect_bank.h"
 
+#include <algorithm>
+
 #include "game/data/progress/buff_helper.h"
 #include "game/data/progress/quest_helper.h"
 #include "game/data/records/currencies.h"
@@ -9,8 +11,9 @@ namespace game {
 
 namespace {
 
+// Whoever sets his clock back owes nothing.
 int32_t earned(int32_t perHour, const CityData& city, const base::OffsetDate& now) {
-  return base::saturated<int32_t>((now - city.LastBankTime.Value()).totalHours() * perHour);
+  return base::saturated<int32_t>(std::max((now - city.LastBankTime.Value()).totalHours(), 0.0) * perHour);
 }
 
 }  // namespace

@@ -42,7 +42,8 @@ sdk::BlobId VisitCity::blobId() const {
 
 base::Task<> VisitCity::RequestData(OperationContext& operation) {
   operation.BlobContext().RequestPrimaryPlayerBlob();
-  if (!Actions.empty()) operation.BlobContext().RequestAppendBlob(blobId());
+  // A line that breaks on the way home must not cost the likes: the server writes them when it is back.
+  if (!Actions.empty()) operation.BlobContext().RequestAppendBlob(blobId(), BlobContext::Need::Helpful);
   co_return;
 }
 

@@ -35,7 +35,10 @@ void BlobContext::RequestOtherPlayerBlob(const sdk::BlobId& blobId) {
   regular_.set(blobId, std::make_shared<PlayerBlob>(blobId.UserId, &session_.ProtoDB(), session_.Patcher()));
 }
 
-void BlobContext::RequestAppendBlob(const sdk::BlobId& blobId) { append_.add(blobId, base::OptText()); }
+void BlobContext::RequestAppendBlob(const sdk::BlobId& blobId, Need need) {
+  append_.add(blobId, base::OptText());
+  if (need == Need::Strict || session_.IsServer()) appendNeeded_.add(blobId);
+}
 
 PlayerBlob& BlobContext::GetPrimaryPlayerBlobOrThrow() const {
   if (PlayerBlob* blob = GetPrimaryPlayerBlobOrNull()) return *blob;
@@ -78,6 +81,8 @@ base::Task<> BlobContext::fetchAppendBlobs() {
   const auto reading = session_.ServiceLocator().Storage().GetBlobs(wanted, true, false);
   const sdk::MultiBlobDataResult read = co_await base::within(life_, reading);
   if (!read.IsSuccessful()) {
+    if (std::ranges::none_of(wanted, [&](const sdk::BlobId& id) { return appendNeeded_.contains(id); }))
+      co_return log_.Warn("Failed to fetch append blobs; the server will read them");
     log_.AppendLine(sdk::LogLevel::Error, "Failed to fetch append blobs");
     throw base::Error("Failed to fetch append blobs");
   }

@@ -30,7 +30,9 @@ class BlobContext {
   // ---- what is needed ----
   void RequestPrimaryPlayerBlob();
   void RequestOtherPlayerBlob(const sdk::BlobId& blobId);
-  void RequestAppendBlob(const sdk::BlobId& blobId);
+  // `Helpful`: when it cannot be read, an action on the device does without it, and the server settles the rest.
+  enum class Need { Strict, Helpful };
+  void RequestAppendBlob(const sdk::BlobId& blobId, Need need = Need::Strict);
   // The blob that is registered under the id, or a new one. Another type under the same id is an error.
   template <class T, class F>
   std::shared_ptr<T> RequestRegularBlob(const sdk::BlobId& blobId, F&& createBlob) {
@@ -75,6 +77,7 @@ class BlobContext {
   base::OrderedMap<sdk::BlobId, std::shared_ptr<IRegularBlob>> regular_;
   base::OrderedMap<sdk::BlobId, base::OptText> append_;
   base::OrderedSet<sdk::BlobId> regularRead_, appendRead_;  // once an operation is enough
+  base::OrderedSet<sdk::BlobId> appendNeeded_;              // the action cannot run without them
   std::vector<std::pair<std::shared_ptr<IRegularBlob>, std::function<void()>>> retries_;
   base::Life life_;
 };

@@ -122,6 +122,32 @@ void Arrives::onEnabled() {
     case How::Chest:
       remember(object());
       return fallAndTremble();
+    case How::Cover:
+      return;
+  }
+}
+
+// From wherever it is by now.
+void Arrives::Leave(float seconds) {
+  moves_.clear();
+  const auto* rect = object().get<engine::Rect>();
+  const engine::Rect* around = rect ? rect->above() : nullptr;
+  Sequence& move = *moves_.emplace_back(std::make_unique<Sequence>());
+  if ((how == How::Dialog || how == How::Cover) && around && rect->anchorMin().y <= 0) {
+    constexpr float kStandsOnIt = 300;  // somebody may, and the screen may be a little longer than what is around
+    const vec3 place = object().transform().localPosition();
+    const float way = place.y + rect->box().high.y - around->box().low.y + kStandsOnIt;
+    return move.LocalMoveTo(object(), vec3(rect->anchored()) - vec3(0, way, 0), seconds, Ease::EaseInQuad);
+  }
+  if (how != How::Parts) return move.ScaleTo(object(), vec3(kUnseen), seconds, Ease::EaseInQuad);
+  for (SceneObject* part : object().children())
+    moves_.emplace_back(std::make_unique<Sequence>())->ScaleTo(*part, vec3(kUnseen), seconds, Ease::EaseInQuad);
+}
+
+void LeaveAsTheyCame(SceneObject& above, float seconds) {
+  if (auto* piece = above.get<Arrives>()) return piece->Leave(seconds);
+  for (SceneObject* below : above.children()) {
+    if (below->active()) LeaveAsTheyCame(*below, seconds);
   }
 }
 

@@ -1,7 +1,7 @@
 // How things move on the screen, once for all screens: templates put these on their pieces. Everything is thick card:
-// it comes with one small overshoot and leaves at once.
+// it comes with one small overshoot, and leaves in half the time.
 //
-//   "Arrives": {"how": "Dialog"}       when it is shown
+//   "Arrives": {"how": "Dialog"}       when it is shown; and how it goes, where its screen waits for that
 //   "Swells": {}                       when its counter gets something; call "Swell"
 //   "UICountBinder": {...}             numbers run to their new value
 #pragma once
@@ -24,9 +24,11 @@ class Arrives final : public engine::Component {
     Unroll,  // falls open from its upper edge, as an awning does
     Pop,     // bursts out, a little too large
     Chest,   // falls down heavily, trembles, and makes way for what comes out of it
+    Cover,   // hides everything at once, and sinks when it goes
   };
   How how = How::Dialog;
   float delay = 0;
+  void Leave(float seconds);  // a sheet sinks below the screen, all others shrink to nothing
   void onEnabled() override;
   void onDisabled() override;
 
@@ -43,6 +45,9 @@ class Arrives final : public engine::Component {
   std::vector<std::unique_ptr<Sequence>> moves_;
   std::vector<Home> homes_;
 };
+
+// All pieces below that have come by themselves.
+void LeaveAsTheyCame(engine::SceneObject& above, float seconds);
 
 // A counter that has got something.
 class Swells final : public engine::Component {
@@ -84,7 +89,7 @@ struct base::Names<game::Arrives::How> {
   using E = game::Arrives::How;
   static constexpr EnumName list[] = {{"Dialog", E::Dialog}, {"Parts", E::Parts},   {"Hop", E::Hop},
                                       {"Stamp", E::Stamp},   {"Unroll", E::Unroll}, {"Pop", E::Pop},
-                                      {"Chest", E::Chest}};
+                                      {"Chest", E::Chest},   {"Cover", E::Cover}};
 };
 AUTHORED(Arrives, how, delay);
 AUTHORED(Swells, size, Swell);

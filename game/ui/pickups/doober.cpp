@@ -1,11 +1,16 @@
 #include "game/ui/pickups/doober.h"
 
+#include <glm/common.hpp>
+#include <glm/vector_relational.hpp>
+
 #include "base/data/random.h"
+#include "engine/draw/camera.h"
 #include "engine/scene/assets.h"
 #include "engine/scene/messages.h"
 #include "engine/scene/world.h"
 #include "engine/ui/graphic.h"
 #include "engine/ui/opacity_group.h"
+#include "engine/ui/text/shape.h"
 #include "game/shell/graveyard.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
@@ -40,12 +45,29 @@ static vec3 patternOffset(const DooberParams& params, int32_t index) {
   return {radius * std::cos(turn), radius * std::sin(turn), 0};
 }
 
+// What can be seen, in the space around the icon; a little less, as it has a size.
+static engine::Box inSight(const SceneObject& icon) {
+  constexpr float kIcon = 40;
+  const engine::Camera* camera = UIContext::Instance().UICamera.get();
+  const SceneObject* around = icon.parent();
+  if (!camera || !around) return {glm::vec2(-INFINITY), glm::vec2(INFINITY)};
+  const auto local = [&](const vec3& corner) {
+    return glm::vec2(around->transform().toLocal(camera->viewportToWorld(corner)));
+  };
+  return {local({0, 0, 0}) + kIcon, local({1, 1, 0}) - kIcon};
+}
+
 void UIDoober::Collect(DooberParams params, int32_t index, Landed landed) {
   settle();
   params_ = std::move(params);
   landed_ = std::move(landed);
   if (params_.StartTarget) transform().setPosition(placeOnInterface(*params_.StartTarget));
-  transform().setLocalPosition(transform().localPosition() + patternOffset(params_, index));
+  const vec3 start = transform().localPosition();
+  glm::vec2 beside(start + patternOffset(params_, index));
+  const engine::Box seen = inSight(object());
+  const bool begins = glm::clamp(glm::vec2(start), seen.low, seen.high) == glm::vec2(start);
+  if (begins) beside = glm::clamp(beside, seen.low, seen.high);
+  transform().setLocalPosition({beside, start.z});
   if (params_.Duration() <= 0) return arrive();
   flight_.Reset();
   flight_.Custom(
@@ -72,9 +94,14 @@ void UIDoober::begin() {
   }
   const vec3 way = to - from, side(-way.y / 2, way.x / 2, 0);
   std::vector<vec3> points{vec3(0), from};
-  for (const DooberControlPoint& point : params_.DooberMotion->ControlPoints)
-    points.push_back(from + way * base::chance().between(point.MinDistance, point.MaxDistance) +
-                     side * base::chance().between(point.MinMagnitude, point.MaxMagnitude));
+  const engine::Box seen = inSight(object());
+  for (const DooberControlPoint& point : params_.DooberMotion->ControlPoints) {
+    const vec3 along = from + way * base::chance().between(point.MinDistance, point.MaxDistance),
+               beside = side * base::chance().between(point.MinMagnitude, point.MaxMagnitude);
+    const bool leaves = glm::any(glm::lessThan(glm::vec2(along + beside), seen.low)) ||
+                        glm::any(glm::greaterThan(glm::vec2(along + beside), seen.high));
+    points.push_back(leaves ? along - beside : along + beside);  // there is more room on the other side
+  }
   points.push_back(to);
   points.front() = outer(points[1], points[2], params_.DooberMotion->PushTowardsAxes);
   points.push_back(outer(points.back(), points[points.size() - 2], params_.DooberMotion->PushTowardsAxes));

@@ -13,6 +13,8 @@
 
 namespace game {
 
+constexpr glm::vec2 kRoom{10, 8};  // around the words, so that nothing squeezes them
+
 void Flyoff::begin(std::string locKey) {
   locKey_ = std::move(locKey);
   alpha_ = 1;
@@ -32,9 +34,16 @@ void Flyoff::show(float share) {
   glm::vec2 seen(place.position());
   if (keepsInside) seen = inside(seen);
   if (follower_) {  // the eye may move under it, and others may come
-    const glm::vec2 rests = FreeRoom::Nearest(restingPlace().centre(), half_);
-    const glm::vec2 aside = over_.aside(waitsForEyes ? OverCity::News : OverCity::Sum, {rests - half_, rests + half_});
+    const OverCity kind = waitsForEyes ? OverCity::News : OverCity::Sum;
+    const glm::vec2 reach = half_ + kRoom, rests = FreeRoom::Nearest(restingPlace().centre(), reach);
+    const glm::vec2 aside = over_.aside(kind, {rests - reach, rests + reach});
     seen = FreeRoom::Nearest(FreeRoom::Nearest(seen, half_) + aside, half_);
+    // A bubble may hang where it begins to rise: it goes for news, and a sum begins above it.
+    const glm::vec2 there = rests + aside, from = there - glm::vec2(0, riseCurve.at(0.5f) - riseCurve.at(0));
+    if (kind == OverCity::News)
+      over_.take(kind, {from - reach, there + reach});
+    else if (!over_.isFree(kind, {from - half_, there + half_}))
+      seen.y = std::max(seen.y, there.y);
   }
   place.setPosition({seen, place.position().z});
   alpha_ = alphaCurve.empty() ? 1 : alphaCurve.at(share);
@@ -109,11 +118,23 @@ engine::Routine Flyoff::run(engine::Ref<Flyoff> self) {
     if (!self->riseCurve.empty()) self->keepClear();
     std::erase_if(said_, [](const auto& one) { return !one; });
     said_.emplace_back(self);
+    // Bubbles leave the place that it takes before anybody sees it, and older words end. Others follow at their time.
+    constexpr float kBubblesGo = 0.2f;
+    float waited = 0;
+    while (self && self->follower_ && self->waitsForEyes && waited < kBubblesGo) {
+      const glm::vec2 reach = self->half_ + kRoom, rests = FreeRoom::Nearest(self->restingPlace().centre(), reach);
+      const engine::Box place{rests - reach, rests + reach};
+      if (waited > 0 && self->over_.isFree(OverCity::Sum, place)) break;
+      self->over_.take(OverCity::News, place);
+      co_yield engine::NextFrame{};
+      waited += static_cast<float>(engine::frameTime().delta);
+    }
+    const float haste = self ? self->durationSeconds / std::max(self->durationSeconds - waited, kBubblesGo) : 1;
     for (float time = 0; self && time < self->durationSeconds;) {
       self->at(time);
       self->show(time / self->durationSeconds);
       co_yield engine::NextFrame{};
-      if (!self || !self->waitsForEyes || !isCovered()) time += static_cast<float>(engine::frameTime().delta);
+      if (!self || !self->waitsForEyes || !isCovered()) time += haste * static_cast<float>(engine::frameTime().delta);
     }
     if (!self) co_return;
     std::erase(said_, self);

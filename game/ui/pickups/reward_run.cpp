@@ -1,6 +1,8 @@
 #include "game/ui/pickups/reward_run.h"
 
+#include "base/data/per_run.h"
 #include "engine/scene/assets.h"
+#include "engine/scene/frame_time.h"
 #include "engine/scene/world.h"
 #include "engine/ui/canvas.h"
 #include "game/city/board/gameboard_model.h"
@@ -228,13 +230,22 @@ engine::Routine DooberWorker::spawn(std::shared_ptr<DooberWorker> self, Stream s
   }
 }
 
+// However many streams land at once, they ring like one; a single icon, and the last of each, is always heard.
+static void ring(bool isLast) {
+  constexpr double kApart = 0.12;  // seconds
+  static base::PerRun<double> next;
+  const double now = engine::frameTime().now;
+  if (!isLast && now < *next) return;
+  *next = now + kApart;
+  RaiseAudio(isLast ? "LastLands" : "CoinLands");
+}
+
 // Each raises the counter by its share; the last one brings the rest.
 void DooberWorker::landed(const Stream& stream) {
   Kind& kind = kinds_[stream.id];
   ++kind.landed;
   ++landed_;
-  // Of many that land some are left out; a single one, and the last, is always heard.
-  RaiseAudio(kind.landed == stream.expected ? "LastLands" : "CoinLands");
+  ring(kind.landed == stream.expected);
   const auto share =
       static_cast<int32_t>(static_cast<int64_t>(*winnings_.find(stream.id)) * kind.landed / stream.expected);
   const int32_t more = std::max(0, share - kind.awarded);

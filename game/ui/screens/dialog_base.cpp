@@ -2,6 +2,8 @@
 
 #include "base/data/per_run.h"
 #include "engine/ui/rect.h"
+#include "game/ui/motion/kit.h"
+#include "game/ui/motion/unfolds.h"
 #include "game/ui/screens/modal_controller.h"
 
 namespace game {
@@ -38,8 +40,15 @@ void DialogSimple::Show(Callback visible) {
 }
 
 void DialogSimple::Hide(Callback hidden) {
-  object().setActive(false);
-  if (hidden) hidden();
+  const auto end = [this, hidden = std::move(hidden)] {
+    object().setActive(false);
+    if (hidden) hidden();
+  };
+  if (OutSeconds <= 0 || !object().active()) return end();
+  object().each<Unfolds>([](Unfolds& rest) { rest.enable(false); });  // nothing may come any more
+  LeaveAsTheyCame(object(), OutSeconds);
+  leaving_.Reset();
+  leaving_.WaitFor(object(), OutSeconds, end);
 }
 
 // ---- sliding -------------------------------------------------------------------------------------------------------

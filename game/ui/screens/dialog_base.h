@@ -1,5 +1,5 @@
-// How a dialog comes and goes. `DialogSimple` is there at once (the pieces in it move by themselves); `DialogTween`
-// slides in from beyond an edge and out again.
+// How a dialog comes and goes. `DialogSimple` is there at once (the pieces in it move by themselves), and gone at once
+// unless it gives them time to leave; `DialogTween` slides in from beyond an edge and out again.
 #pragma once
 
 #include "game/shell/bindable.h"
@@ -32,10 +32,14 @@ class DialogBase : public engine::Component {
 class DialogSimple final : public DialogBase {
  public:
   bool hasOwnSound = false;  // else it announces itself
+  float OutSeconds = 0;      // in which its pieces go as they came
   static base::Event<DialogSimple&>& Opening();
   void HideImmediate() override;
   void Show(Callback visible) override;
   void Hide(Callback hidden) override;
+
+ private:
+  Sequence leaving_;
 };
 
 class DialogTween final : public DialogBase {
@@ -67,5 +71,5 @@ struct base::Names<game::DialogTween::eTweenDirection> {
   static constexpr EnumName list[] = {{"Up", E::Up}, {"Down", E::Down}, {"Left", E::Left}, {"Right", E::Right}};
 };
 AUTHORED(DialogBase, CloseDialog);
-BINDABLE(DialogSimple, DialogBase, hasOwnSound);
+BINDABLE(DialogSimple, DialogBase, hasOwnSound, OutSeconds);
 BINDABLE(DialogTween, DialogBase, TweenDirection, EaseInType, EaseOutType, InSeconds, OutSeconds);

@@ -51,6 +51,7 @@ bool ModalController::OnBackButton() {
 
 void ModalController::Close(std::function<void()> hidden) {
   if (std::exchange(closing_, true)) return;
+  WhenDialogLeaves();
   if (!dialog_) return WhenDialogIsHidden(hidden);
   dialog_->Hide([self = std::static_pointer_cast<ModalController>(shared_from_this()), hidden = std::move(hidden)] {
     self->WhenDialogIsHidden(hidden);
@@ -103,11 +104,6 @@ void DialogController::fade(float alpha) const {
 void DialogController::Exit() {
   behind_.release();
   ModalController::Exit();
-}
-
-void DialogController::WhenDialogIsHidden(const std::function<void()>& hidden) {
-  behind_.release();
-  ModalController::WhenDialogIsHidden(hidden);
 }
 
 }  // namespace game

@@ -31,6 +31,7 @@ class ModalController : public GameController {
   virtual engine::SceneObject* Root() const = 0;
   virtual std::string TemplatePath() const;         // empty: it ends at once
   virtual void Initialize(engine::SceneObject&) {}  // after the template is there, before it is shown
+  virtual void WhenDialogLeaves() {}                // it begins to go
   virtual void WhenDialogIsHidden(const std::function<void()>& hidden);
   DialogBase* dialog() const { return dialog_.get(); }
   InputLimits::Roots enabledUI_;
@@ -54,7 +55,7 @@ class DialogController : public ModalController {
  protected:
   engine::SceneObject* Root() const override;
   void Initialize(engine::SceneObject& object) override;
-  void WhenDialogIsHidden(const std::function<void()>& hidden) override;
+  void WhenDialogLeaves() override { Uncover(); }  // the city comes back meanwhile
   virtual bool Darkens() const {
     return true;
   }  // otherwise the city stays bright, and all signs and counters are hidden

@@ -1,5 +1,8 @@
 #include "game/ui/screens/scrim.h"
 
+#include <array>
+
+#include "base/data/per_run.h"
 #include "engine/draw/light.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
@@ -31,6 +34,12 @@ engine::Routine DialogScrimSystem::fade() {
   ScrimState.SetValue(target_ > 0.5f ? State::Dialogs : State::NoDialogs);
 }
 
+void PaleCity(DarkBehind what, float share) {
+  static base::PerRun<std::array<float, 2>> shares;
+  (*shares)[static_cast<size_t>(what)] = share;
+  engine::globalValues().set(engine::propertyId("_BehindScreen"), std::ranges::max(*shares));
+}
+
 static const DialogScrimSystem* system() {
   const ModelRoot* root = ModelRoot::Current();
   return root ? root->DialogScrimSystem : nullptr;
@@ -46,8 +55,7 @@ void DialogScrim::onStarted() {
     following_ += scrim->ScrimState.Changed.on(engine::safely([this] { NotifyPropertyChanged("GetState"); }));
     following_ += scrim->ScrimRatio.Changed.on(engine::safely([this] {
       NotifyPropertyChanged("GetRatio");
-      // The city pales together with it: dark alone would turn lawns brown.
-      engine::globalValues().set(engine::propertyId("_BehindScreen"), GetRatio());
+      PaleCity(DarkBehind::Dialog, GetRatio());
     }));
   }
   NotifyAllPropertiesChanged();

@@ -9,6 +9,10 @@
 
 namespace game {
 
+// The city pales together with whatever darkens it: dark alone would turn lawns brown.
+enum class DarkBehind { Dialog, Lesson };
+void PaleCity(DarkBehind what, float share);
+
 class DialogScrimSystem {
  public:
   enum class State : int32_t { NoDialogs, Dialogs };

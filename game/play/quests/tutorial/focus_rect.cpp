@@ -2,6 +2,7 @@
 
 #include "engine/scene/frame_time.h"
 #include "engine/scene/object.h"
+#include "game/ui/screens/scrim.h"
 
 namespace game {
 
@@ -14,7 +15,9 @@ FocusRect* FocusRect::Instance() { return instance().get(); }
 
 void FocusRect::onCreated() { instance() = this; }
 void FocusRect::onDestroyed() {
-  if (instance().untilBuried() == this) instance() = nullptr;
+  if (instance().untilBuried() != this) return;
+  instance() = nullptr;
+  PaleCity(DarkBehind::Lesson, 0);
 }
 
 void FocusRect::fadeTo(float alpha, std::function<void()> done) {
@@ -44,9 +47,11 @@ void FocusRect::onUpdate() {
   if (std::abs(missing) > 0.0001f) {
     const float step = duration_ > 0 ? std::min(static_cast<float>(engine::frameTime().delta) / duration_, 1.0f) : 1;
     group->alpha = alpha + std::clamp(missing, -step, step);
+    PaleCity(DarkBehind::Lesson, group->alpha);
     return;
   }
   if (group) group->alpha = targetAlpha_;
+  PaleCity(DarkBehind::Lesson, targetAlpha_);
   tick(false, false);
   if (const auto done = std::exchange(callback_, nullptr)) done();
 }

@@ -22,6 +22,7 @@
 #include "game/play/hud/hud_panels.h"
 #include "game/play/hud/hud_root.h"
 #include "game/play/hud/hud_tween.h"
+#include "game/play/hud/show.h"
 #include "game/play/merge/show.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/short_number.h"
@@ -188,24 +189,25 @@ TEST_F(Hud, ANightThatFindsNoRoomPromisesNothing) {
       << "it is booked";
 }
 
-// Also when the next page of the book wants less.
-TEST_F(Hud, AllPointsOfANightAreNamed) {
+// Also when the next page of the book wants less: the player has counted along.
+TEST_F(Hud, AllPointsThatAGameHasWonAreNamed) {
   PlayerBlob& save = city.root->LocalPlayerInfo->Blob;
-  save.CompletedQuest.SetValue(base::OptText("Quest004"));
   save.DiscoveredIds.Add("EPYellow");
   save.ProjectScheduleProgress.Set("ScheduleYellow", 0);
-  city.root->GameboardModel->City()->AverageCurrencyPerHour.Set("EPYellow", 100);
-  comeBack("Coin", 10);
+  const auto won = std::make_shared<MinigameWinnings>();
+  (*won)["EPYellow"].SetValue(500);
+  save.Minigames.Set("Pachinko", won);
+  ShowMinigameWinnings(city.root->GameboardModel->CityId.Value(), "Pachinko", [] {});
   for (int frame = 0; frame < 1200 && !city.find("Chest"); ++frame) {
     city.stage.frame();
     if (ToDoList::Busy()) ToDoList::Instance().Controller()->OnBackButton();  // somebody else may come first
   }
   ASSERT_TRUE(city.find("Chest"));
   city.stage.frames(120);
-  std::set<int32_t> prizes;
+  int32_t named = 0;
   city.find("Chest")->parent()->parent()->each<CollectScore>(
-      [&](const CollectScore& prize) { prizes.insert(prize.GetAmount()); });
-  EXPECT_EQ(prizes, (std::set<int32_t>{50, 500}));
+      [&](const CollectScore& prize) { named += prize.GetAmount(); });
+  EXPECT_EQ(named, 500);
 }
 
 TEST_F(Hud, CoinsSparkleAndPeopleAreCounted) {

@@ -171,6 +171,10 @@ TEST_F(Inspecting, AParkLightsItsStreetsAndTheyGoDarkAgain) {
     });
   };
   EXPECT_GT(faces(), 0);
+  EXPECT_EQ(std::ranges::count(engine::World::current().all<GuitarPick>(), "InspectForPark",
+                               [](const GuitarPick* pick) { return pick->object().name(); }),
+            root.GameboardModel->happinessTargets.size())
+      << "a home without a park is gloomy, and seen to be so";
   PlaceOverCity sign;
   for (int frame = 0; frame < 2; ++frame) {
     sign.take(OverCity::Sign, {glm::vec2(-1e4f), glm::vec2(1e4f)});

@@ -246,8 +246,11 @@ TEST_F(Markers, ABubbleLeavesItsPlaceToTheNameOfANewHouse) {
   auto& name = SpawnFlyoff<FlyoffTextLocToken>("ui/flyoff_found", post);
   name.riseCurve = engine::Curve::linear(60, 60);  // as over a roof that is a little lower
   name.Initialize("DiscoveryFlyoff", TK("Dialogs", "BuildingHomeBasic_0_name"));
-  stage.frames(60);
-  EXPECT_FALSE(bubble.Content->activeSelf());
+  for (int i = 0; i < 60; ++i) {
+    stage.frame();
+    EXPECT_FALSE(name.transform().localScale().x > 0 && bubble.Content->activeSelf()) << i;
+  }
+  EXPECT_GT(name.transform().localScale().x, 0);
   stage.frames(120);
   EXPECT_TRUE(bubble.Content->activeSelf());
 }

@@ -413,6 +413,58 @@ TEST_F(Quests, WhoeverIsInterruptedStepsBackUntilTheOtherHasSpoken) {
   EXPECT_EQ(scene.get<engine::OpacityGroup>()->alpha, 1);
 }
 
+TEST_F(Quests, AJoySinksAndItsGiftsFlyToWhereTheyAreUsed) {
+  const auto placeOf = [](const engine::SceneObject& object) { return glm::vec2(object.transform().position()); };
+  ShowAdvisorScene(*db.GetDataByTypeAndId<ProtoQuest>("Quest004"), "outro");  // coins, and a shop more
+  city.stage.frames(60);
+  const engine::Ref<engine::SceneObject> sheet(city.stage.app->world().find("Done/Sheet"));
+  ASSERT_TRUE(sheet);
+  const engine::Ref<engine::SceneObject> shop(&sheet->below<QuestRewardCellZone>()->object());
+  const glm::vec2 coins = placeOf(sheet->below<QuestRewardCellItem>()->object());
+  const float stood = placeOf(*sheet).y;
+  ToDoList::Instance().Controller()->OnBackButton();
+  city.stage.frames(8);
+  ASSERT_TRUE(sheet);
+  EXPECT_LT(placeOf(*sheet).y, stood - 20);
+  ASSERT_TRUE(until([&] { return top().empty(); }));
+  EXPECT_LT(glm::distance(placeOf(*card.DooberAnchor), coins), 1);
+  float left = INFINITY;
+  EXPECT_TRUE(until([&] {
+    if (shop && shop->active()) left = glm::distance(placeOf(*shop), placeOf(*UIContext::Instance().BuildButton));
+    return !shop || !shop->active();
+  }));
+  EXPECT_LT(left, 30);
+}
+
+// On a narrow screen there is room on one side of the way only.
+TEST_F(Quests, CoinsFlyWithinTheScreen) {
+  const engine::Camera& eye = *UIContext::Instance().UICamera;
+  const auto at = [&](float x, float y) {
+    auto& object = engine::makeObject("Place", UIContext::Instance().DooberRoot.get());
+    object.transform().setPosition(eye.viewportToWorld({x, y, 0}));
+    return engine::Ref<engine::SceneObject>(&object);
+  };
+  DooberMotionParameters motion;
+  motion.PositionCurve = engine::Curve::linear();
+  motion.ControlPoints = {{.MinDistance = 0.4f, .MaxDistance = 0.5f, .MinMagnitude = -0.4f, .MaxMagnitude = 0.4f}};
+  DooberParams params;
+  params.StartTarget = at(0.15f, 0.1f), params.EndTarget = at(0.1f, 0.95f);
+  params.DooberMotion = &motion;
+  params.KillDoober = false;
+  std::vector<engine::Ref<engine::SceneObject>> coins;
+  for (int i = 0; i < 30; ++i) {
+    coins.push_back(at(0.5f, 0.5f));
+    ControlDoober(params, *coins.back());
+  }
+  float least = 1;
+  for (int i = 0; i < 50; ++i) {
+    city.stage.frame();
+    for (const auto& coin : coins) least = std::min(least, eye.worldToViewport(coin->transform().position()).x);
+  }
+  EXPECT_GT(least, 0.02f);
+  for (const auto& coin : coins) engine::destroy(coin);
+}
+
 TEST_F(Quests, AGiftOfCoinsForWhichTheresNoRoomSaysSo) {
   for (const bool full : {false, true}) {
     save.Inventory.Set("Coin", full ? BuffHelper::GetMaxGold(db, save) : 0);
@@ -826,6 +878,19 @@ TEST_F(Quests, TheFirstRoadHasItsPlace) {
   const engine::SceneObject* apply = engine::World::current().find("Tools/Apply");
   ASSERT_TRUE(apply && hints.EnabledUI());
   EXPECT_EQ(hints.EnabledUI()->front().get(), apply);
+}
+
+TEST_F(Quests, WhoBuildsBeforeAnybodyAsksForItMayFinish) {
+  card.SetState(State::OFFSCREEN);
+  ShowBuildTools();
+  city.stage.frames(30);
+  BuildModeModel& plan = *city.root->BuildModeModel;
+  plan.BuildMode.SetValue(BuildModeType::ROAD);
+  for (const TileCoordinates tile : {TileCoordinates(-7, 0), {-6, 0}})
+    plan.Set(tile, std::make_shared<TileData>("BuildingRoad_0", 0));
+  plan.TilesChanged.raise();
+  city.stage.frames(3);
+  EXPECT_FALSE(QuestHints::Instance()->EnabledUI()) << "the button that builds it answers";
 }
 
 // He looks for the tool himself first. What is being built already is not asked for again.

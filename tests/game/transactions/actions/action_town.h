@@ -21,6 +21,7 @@ class Services final : public IServiceLocator, public sdk::IStorageService {
   std::optional<PurchaseRecord> purchase;
   std::vector<base::Value> tracked;
   bool broken = false;  // nothing can be deleted
+  bool silent = false;  // nothing can be read
 
   sdk::IStorageService& Storage() override { return *this; }
   base::Task<std::optional<bool>> ContainsProfanity(std::string, std::string) override {
@@ -33,6 +34,7 @@ class Services final : public IServiceLocator, public sdk::IStorageService {
   void Track(std::string, std::string, base::Value data) override { tracked.push_back(std::move(data)); }
 
   base::Task<sdk::MultiBlobDataResult> GetBlobs(std::vector<sdk::BlobId> ids, bool, bool) override {
+    if (silent) return base::finished(sdk::MultiBlobDataResult::Error(sdk::StorageError::Unknown));
     sdk::BlobDataResults results;
     for (const sdk::BlobId& id : ids) {
       const std::string* text = texts.find(id);

@@ -155,7 +155,7 @@ TEST(CollectBank, PaysWholeUnitsForTheTimeSinceTheLastVisit) {
 
   CollectBank back("0", kNoon);
   EXPECT_TRUE(town.run<CollectBankResult>(back)->CurrencyChangeEvents.empty());
-  EXPECT_EQ(town.blob.Inventory["EPYellow"], 0) << "time that runs backwards takes back";
+  EXPECT_EQ(town.blob.Inventory["EPYellow"], 4) << "whoever sets his clock back owes nothing";
 }
 
 TEST(TapToCollect, WaitsOnBuildingsAndPassesOnFromPlots) {

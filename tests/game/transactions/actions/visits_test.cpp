@@ -71,6 +71,25 @@ TEST(Visits, AreReadOnceUpToWhereTheCallerHasSeenThem) {
   EXPECT_EQ(town.marks(), "32896: 1 old 2 a 2 a 4 e 5 new, ") << "nothing of the week before comes again";
 }
 
+// The line breaks as he leaves: what he liked waits on the device, and the server writes it.
+TEST(Visits, KeepTheirLikesWhereTheHostsTextCannotBeRead) {
+  Visits town;
+  town.services.silent = true;
+  const VisitCity visit(42, "0", 7, {{4, -2, "like"}}, 0, kNoon);
+  EXPECT_EQ(town.code(visit), Success);
+  EXPECT_EQ(town.blob.VisitNum, 1);
+  const TransactionContext server{{.ClientServer = ClientServerType::Server,
+                                   .PrimaryPid = &town.player,
+                                   .DeviceId = &town.device,
+                                   .ProtoDB = &town.db,
+                                   .ServiceLocator = &town.services}};
+  OperationLog log;
+  OperationContext operation(log, server);
+  VisitCity arrived = visit;
+  EXPECT_THROW(ActionTown::fetch(arrived, operation).value(), base::Error) << "there it would be written twice";
+  EXPECT_THROW(town.run(ConsumeCityVisits("0", 7, 19, kNoon)), base::Error) << "the host would miss the marks";
+}
+
 TEST(Visits, HostsStayRememberedForAWeek) {
   Visits town;
   const auto visit = [&](int64_t host, double seconds) {
