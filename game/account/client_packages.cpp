@@ -119,9 +119,7 @@ std::shared_ptr<const sdk::ZarediVireveSettings> settingsFor(int port, sdk::Pref
         return sdk::makeWebClient(sdk::KilnWebClient::FullName, network, dispatcher);
       });
   const auto friends = std::make_shared<sdk::FacebookWrapperStandIn>(&preferences);
-  friends->AskUser = [prompts] {
-    return prompts->AskNetworkUser ? prompts->AskNetworkUser() : base::finished(base::OptText());
-  };
+  friends->AskUser = [prompts] { return prompts->NetworkUser(); };
   settings.FacebookSettings.FacebookAppId = "1";  // of this machine's network, which knows one game
   settings.FacebookSettings.FacebookWrapper = friends;
   settings.FacebookSettings.FacebookPermissions = {"public_profile", "email", "user_friends"};
@@ -223,6 +221,7 @@ void ClientPackages::HandleDeeplink(const std::string& link) { Log::Info("Client
 ClientPackages::~ClientPackages() {
   if (current == this) current = nullptr;
   life_.end();
+  prompts_->End();
   if (started_) sdk_->OnAppShutdown();
 }
 

@@ -2,6 +2,7 @@
 // answer is no, and the player goes on as he is.
 #pragma once
 
+#include "base/tasks/life.h"
 #include "sdk/services/authentication/flow_settings.h"
 #include "sdk/tasks/task.h"
 
@@ -17,6 +18,14 @@ class LoginPrompts final : public sdk::AuthenticationFlowCallbacksBase {
   std::function<base::Task<bool>()> TryAgain;
   // This device still knows a login: shall its city come, or is this somebody new?
   std::function<base::Task<bool>()> ConfirmRecovery;
+  // An answer after the end of the game would log somebody in at services and settings that are gone.
+  base::Task<base::OptText> NetworkUser() {
+    if (!AskNetworkUser) co_return std::nullopt;
+    const auto asking = AskNetworkUser();
+    const base::OptText user = co_await base::within(life_, asking);
+    co_return user;
+  }
+  void End() { life_.end(); }
   base::Event<> CodeAsked;  // a start that waits for the login goes on behind the screen
 
   // A captcha may come with the very first login: it waits for its screen, since without an answer there is no account.
@@ -67,6 +76,7 @@ class LoginPrompts final : public sdk::AuthenticationFlowCallbacksBase {
  private:
   CaptchaScreen askCaptcha_;
   std::optional<std::pair<std::string, base::TaskSource<base::OptText>>> waiting_;
+  base::Life life_;
 };
 
 }  // namespace game

@@ -91,6 +91,10 @@ class HeldCity : public testing::Test {
       return left;
     });
   }
+  void askForProof() {
+    const base::Value way = base::Value::map({{"email_authcode", base::Value::map({{"id", "a@b"}, {"label", ""}})}});
+    backend->fault("identity", "securityChallenge", 1, base::Value::map({{"security_challenge_options", way}}));
+  }
   void awaitRestart() {
     device.run([] { return !GameComponent::Instance() || !GameComponent::Instance()->DLCStartupComplete.Value(); });
     game = &device.awaitCity();
@@ -112,6 +116,19 @@ class HeldCity : public testing::Test {
     agree();
     backend->fault("game", "dataProtection", 1, base::Value::map({{"player", ben.ToString()}, {"mark", 3}}));
     return {game->ClientPackages->Pid.Value(), city()};
+  }
+  Played adaAlone() {
+    serve("services");
+    start("ada");
+    agree();
+    return {game->ClientPackages->Pid.Value(), city()};
+  }
+  void expectUntouched(const Played& ada) {
+    agree();
+    EXPECT_TRUE(game->ClientPackages->Pid.Value() == ada.player);
+    EXPECT_EQ(city(), ada.salt);
+    EXPECT_FALSE(Accounts::Current()->IsWorking());
+    EXPECT_FALSE(base::fileExists(file("replaced/PlayerBlob.json")));
   }
   std::string file(const char* name) { return folder.file(std::string("ada/") + name); }
 
@@ -192,10 +209,6 @@ TEST_F(HeldCity, IsPutAsideForWhoBeginsAnew) {
   const sdk::Pid ada = game->ClientPackages->Pid.Value();
   const int32_t salt = city();
   stop();
-  const base::Value way = base::Value::map({{"email_authcode", base::Value::map({{"id", "a@b"}, {"label", ""}})}});
-  const auto askForProof = [&] {
-    backend->fault("identity", "securityChallenge", 1, base::Value::map({{"security_challenge_options", way}}));
-  };
   askForProof();
   start("ada");
   EXPECT_EQ(city(), salt) << "it does not wait for the proof";
@@ -230,6 +243,63 @@ TEST_F(HeldCity, ChangesWithThePlayer) {
     start("ada");
     agree();
   }
+}
+
+// His login is known, but he has never played.
+TEST_F(HeldCity, BeginsForWhoHasNone) {
+  serve("services");
+  const sdk::Pid ben = beginAsBen();
+  start("ada");
+  agree();
+  const int32_t salt = city();
+  backend->loop().call([&] { backend->find<backend::Players>()->forget(ben); });
+  game->ClientPackages->Prompts().AskNetworkUser = asBen;
+  int beginnings = 0;
+  const base::Subscription leaving = game->ClientPackages->CityLeft.on([&] { ++beginnings; });
+  connectAsBen(true);
+  awaitRestart();
+  EXPECT_EQ(beginnings, 1);
+  agree();
+  EXPECT_TRUE(game->ClientPackages->Pid.Value() == ben);
+  EXPECT_NE(city(), salt);
+  EXPECT_TRUE(base::fileExists(file("replaced/PlayerBlob.json")));
+}
+
+// The game was closed while it asked him something; what he answers then belongs to nobody.
+TEST_F(HeldCity, IsNotLeftByALoginToTheGameBefore) {
+  const Played ada = adaAlone();
+  bool asked = false;
+  const base::TaskSource<base::OptText> user;
+  game->ClientPackages->Prompts().AskNetworkUser = [&] {
+    asked = true;
+    return user.task();
+  };
+  const auto connecting = Accounts::Current()->Connect(sdk::AuthenticationMethod::Facebook,
+                                                       sdk::TrackAuthenticationPromptSource::SettingsPage);
+  device.run([&] { return asked; });
+  start("ada");
+  user.tryDone("ben/long password");
+  expectUntouched(ada);
+}
+
+TEST_F(HeldCity, IsNotLeftByAnAnswerToTheGameBefore) {
+  const Played ada = adaAlone();
+  stop();
+  askForProof();
+  start("ada");
+  bool asked = false;
+  const base::TaskSource<bool> again;
+  game->ClientPackages->Prompts().AskCode = nullptr;  // he closes it
+  game->ClientPackages->Prompts().TryAgain = [&] {
+    asked = true;
+    return again.task();
+  };
+  askForProof();
+  game->ClientPackages->Update(60);  // until he is asked again
+  device.run([&] { return asked; });
+  start("ada");
+  again.tryDone(false);
+  expectUntouched(ada);
 }
 
 // Player and city change together, or not at all.
