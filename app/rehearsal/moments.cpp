@@ -150,6 +150,7 @@ void showMoment(const std::string& name) {
       {"CityReturned", ShowCityReturned},
       {"SaveMended", ShowSaveMended},
       {"SaveLost", ShowSaveLost},
+      {"DiskFull", [] { ShowLocalSaveFailure(); }},
       {"Recover", [] { AskToRecover(); }},
       {"AccountLost", [] { ShowAccountLost([] {}); }},
       {"People", ShowPopulationInfo},

@@ -364,7 +364,6 @@ void Session::OnPaused(bool paused) {
   parts_->messages->CheckLaunchReason();
   if (!stands) return;
   parts_->city.OnResumed();
-  if (QuestStory* story = QuestStory::Instance()) story->BeginDay();
   parts_->startStats.LogSessionStartStatsSafe();
 }
 

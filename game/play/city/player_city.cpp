@@ -93,10 +93,8 @@ static engine::Routine presentLand(ModelRoot& root, const ProtoSubdivision& area
   GameboardCameraSystem& camera = *root.GameboardCameraSystem;
   camera.PresentsUntil = engine::frameTime().now + kSeconds + kUnfolds;
   camera.LookAtMe({sign.x, sign.z}, kSeconds);
-  const float closer = kNear - camera.Zoom.Value();
-  if (closer > 0) camera.SetExtraZoom(closer, kSeconds, false);
+  camera.ComeNear(kNear, kSeconds);
   co_yield engine::Seconds{kSeconds};
-  if (closer > 0) camera.TakeOverExtraZoom(kSeconds);
   engine::SceneObject& anchor = engine::makeObject("LandName", &root.ShownBoard->root);
   anchor.transform().setPosition(behind(area, sign) + glm::vec3(0, 0.5f, 0));
   engine::destroyLater(&anchor, 4);

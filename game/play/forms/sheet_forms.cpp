@@ -52,7 +52,7 @@ void QuestViewModel::SetBlockStorage(bool blocked) {
   if (auto* hud = game::UIRootViewModel::Instance()) hud->SetBlockStorage(blocked);
 }
 void QuestViewModel::RefreshDailyTasks() {
-  if (const QuestStory* story = QuestStory::Instance()) story->RefreshDailyTasks();
+  if (const QuestStory* story = QuestStory::Instance()) story->Day.Draw();
 }
 
 }  // namespace game::forms

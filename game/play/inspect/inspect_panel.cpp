@@ -114,7 +114,10 @@ std::string InspectPanelViewModel::GetWords() const {
   const TilePtr held = Tile();
   if (IsLocked()) {
     const bool premium = Land() && Land()->LandType == SubdivisionType::Premium;
-    return T("Dialogs", premium ? "LockedPremiumSubdivision_desc" : "LockedSubdivision_desc");
+    const bool waits = HasPrice() && GetScore() >= GetRequired();  // only the next three have signs
+    return T("Dialogs", premium ? "LockedPremiumSubdivision_desc"
+                        : waits ? "WaitingSubdivision_desc"
+                                : "LockedSubdivision_desc");
   }
   if (ShouldNotShowFindCar()) return T("Dialogs", "Car_None");
   return held ? T("Dialogs", held->Id.value_or("") + "_desc") : "";

@@ -1,4 +1,4 @@
-// The way to the tasks of the day. It calls when one of them is done.
+// The way to the tasks of the day. It calls when one of them is done, and when the day before has left its prizes.
 #include <set>
 
 #include "engine/scene/frame_time.h"
@@ -9,6 +9,7 @@
 #include "game/play/hud/hud_tween.h"
 #include "game/play/quests/daily_task_text.h"
 #include "game/play/quests/delivery.h"
+#include "game/play/quests/quest_story.h"
 #include "game/play/quests/show.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
@@ -52,10 +53,12 @@ class DynamicQuestButtonViewModel final : public ViewModelBase {
   void followQuest();
   engine::Routine coolDown(float seconds);
   engine::Routine toast();
+  void letYesterdayFly();
 
   const ModelRoot* root_ = nullptr;
   base::Subscriptions following_, ofTasks_, ofQuest_;
   bool cooling_ = false, toasting_ = false;
+  bool ofYesterday_ = false;    // the note
   TaskPtr toasted_;             // of which the note speaks
   base::OffsetDate day_;        // whose tasks they are
   std::set<std::string> told_;  // its goals that the note spoke of
@@ -140,6 +143,11 @@ void DynamicQuestButtonViewModel::checkState() {
   if (state == State::OFFSCREEN) return HUDTween::Hide("DynamicQuestContents");
   HUDTween::Show("DynamicQuestContents");
   if (toasting_) return;
+  if (const QuestStory* story = QuestStory::Instance(); story && !story->Day.Brought.empty()) {
+    ofYesterday_ = true;
+    start(toast());
+    return;
+  }
   for (const std::string& goal : ready()) {
     if (!told_.insert(goal).second) continue;
     const std::vector<TaskPtr> tasks = CompletedTasks(root_->LocalPlayerInfo->Blob);
@@ -170,14 +178,19 @@ engine::Routine DynamicQuestButtonViewModel::coolDown(float seconds) {
 engine::Routine DynamicQuestButtonViewModel::toast() {
   constexpr double kReading = 5;
   toasting_ = true;
-  const auto isSeen = [] { return HUDTween::Showing("DynamicQuestButton") && !CityCovered().held(); };
+  const auto isSeen = [this] {
+    const QuestStory* story = QuestStory::Instance();  // whoever comes in the morning looks at his town first
+    const bool waits =
+        ofYesterday_ && story && (!story->HasLookedAround() || root_->GameboardModel->OfflineEarningsWait());
+    return !waits && HUDTween::Showing("DynamicQuestButton") && !CityCovered().held();
+  };
   for (bool read = false; !read;) {
     const engine::Wait seen(isSeen);
     co_yield seen;
-    if (ready().empty()) break;  // he has collected it meanwhile
+    if (!ofYesterday_ && ready().empty()) break;  // he has collected it meanwhile
     for (const char* name : {"GetToastLocKey", "GetToastText"}) NotifyPropertyChanged(name);
     HUDTween::Show("DynamicQuestToast");
-    RaiseAudio("sndUIAlert");
+    ofYesterday_ ? letYesterdayFly() : RaiseAudio("sndUIAlert");
     const engine::Wait over([&read, isSeen, end = engine::frameTime().now + kReading] {
       read = engine::frameTime().now >= end;
       return read || !isSeen();
@@ -185,17 +198,29 @@ engine::Routine DynamicQuestButtonViewModel::toast() {
     co_yield over;
     HUDTween::Hide("DynamicQuestToast");
   }
-  for (const std::string& goal : ready()) told_.insert(goal);
+  if (!std::exchange(ofYesterday_, false)) {
+    for (const std::string& goal : ready()) told_.insert(goal);
+  }
   toasting_ = false;
   checkState();
 }
 
+// The purse has them already.
+void DynamicQuestButtonViewModel::letYesterdayFly() {
+  QuestStory* story = QuestStory::Instance();
+  const auto brought = story ? std::exchange(story->Day.Brought, {}) : DooberWorker::Winnings();
+  if (brought.empty()) return;
+  RaiseAudio("DailyTaskRewardCollect");
+  std::make_shared<DooberWorker>(*root_, brought)->OnlyFly([this](const std::string&) { return &object(); });
+}
+
 std::string DynamicQuestButtonViewModel::GetToastLocKey() const {
+  if (ofYesterday_) return "DailyTasks_Yesterday";
   if (root_ && questReady()) return "DynamicQuest_HUDToaster_CompleteQuest";
   return toasted_ ? words().LocKey() + "_completed" : "DynamicQuest_HUDToaster_CompleteTask";
 }
 std::string DynamicQuestButtonViewModel::GetToastText() const {
-  return toasted_ ? words().Write("_completed") : T("Dialogs", GetToastLocKey());
+  return toasted_ && !ofYesterday_ ? words().Write("_completed") : T("Dialogs", GetToastLocKey());
 }
 
 void DynamicQuestButtonViewModel::OpenDynamicQuestDialog() {

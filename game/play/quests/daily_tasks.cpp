@@ -12,6 +12,7 @@
 #include "game/play/hud/hud_root.h"
 #include "game/play/hud/hud_tween.h"
 #include "game/play/quests/delivery.h"
+#include "game/play/quests/quest_story.h"
 #include "game/play/quests/show.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
@@ -19,7 +20,6 @@
 #include "game/shell/statistics.h"
 #include "game/shell/words.h"
 #include "game/transactions/actions/complete_daily_task.h"
-#include "game/transactions/actions/refresh_daily_tasks.h"
 #include "game/transactions/actions/start_dynamic_quest.h"
 #include "game/transactions/processor/detached.h"
 #include "game/ui/pickups/flyoff.h"
@@ -34,16 +34,7 @@ namespace {
 
 const ModelRoot& root() { return ModelRoot::Instance(); }
 PlayerBlob& save() { return root().LocalPlayerInfo->Blob; }
-base::OffsetDate now() { return base::OffsetDate::utc(base::utcNow()); }
-
-void tell(const char* phylum, const base::OptText& kind = {}, const base::OptText& goal = {}) {
-  TrackCount({.counter = "dialog",
-              .kingdom = "daily_quest",
-              .phylum = phylum,
-              .class_ = kind,
-              .family = goal,
-              .genus = std::to_string(DailyTaskHelper::CalculateCityScore(*root().ProtoDB, save()))});
-}
+TaskDay& day() { return QuestStory::Instance()->Day; }
 
 int32_t coinsFor(const DailyTaskData* task) {
   int32_t coins = 0;
@@ -64,12 +55,6 @@ void letFly(const DooberWorker::Winnings& won, const engine::Ref<SceneObject>& f
             [frozen, landed = std::move(landed)] {
               if (landed) landed();
             });
-}
-
-// The counter may stand still, while something flies to it.
-int32_t roomInSave() {
-  return std::max(
-      BuffHelper::GetMaxGold(*root().ProtoDB, save()) - save().GetInventoryAmount(PlayerBlob::Inventory_Gold_ID), 0);
 }
 
 }  // namespace
@@ -187,10 +172,8 @@ engine::Routine DynamicQuestDialogViewModel::countdown() {
 }
 
 int32_t DynamicQuestDialogViewModel::GetDailyTaskSeconds() const {
-  if (!ModelRoot::Current() || !root().LocalPlayerInfo) return 0;
-  constexpr double kDay = 24 * 60 * 60;
-  const double left = kDay - (now() - save().DailyTaskStartTime.Value()).totalSeconds();
-  return static_cast<int32_t>(std::clamp(left, -1e9, 1e9));
+  if (!QuestStory::Instance()) return 0;
+  return static_cast<int32_t>(std::clamp(day().SecondsLeft(), -1e9, 1e9));
 }
 
 int32_t DynamicQuestDialogViewModel::GetCollected() const {
@@ -202,10 +185,9 @@ int32_t DynamicQuestDialogViewModel::GetCollected() const {
 
 // Whoever reads the state only gets it; what follows from the time is done here.
 void DynamicQuestDialogViewModel::checkDay() {
-  if (!refreshing_ && GetDailyTaskSeconds() <= 0 && GetTooMuch() == 0) {
+  if (!refreshing_ && GetDailyTaskSeconds() <= 0) {
     refreshing_ = true;
-    payDay();
-    RefreshDailyTasks();
+    day().Turn(refreshed());
   }
   const auto& tasks = save().DailyTasks;
   const bool all = GetCollected() > 0 && GetCollected() == static_cast<int32_t>(tasks.size());
@@ -214,45 +196,9 @@ void DynamicQuestDialogViewModel::checkDay() {
                 : paid      ? DailyTaskState::COMPLETE
                 : all       ? DailyTaskState::READY
                             : DailyTaskState::NORMAL;
-  for (const char* name :
-       {"GetDailyTaskState", "GetTaskLabelKey", "IsShortDay", "GetSheetHeight", "GetChestTitleKey", "GetCollected",
-        "HasOne", "HasTwo", "HasThree", "ChestWaits", "ChestOpens", "NewDayWaits", "GetTooMuch"})
+  for (const char* name : {"GetDailyTaskState", "GetTaskLabelKey", "IsShortDay", "GetSheetHeight", "GetChestTitleKey",
+                           "GetCollected", "HasOne", "HasTwo", "HasThree", "ChestWaits", "ChestOpens", "ChestTells"})
     NotifyPropertyChanged(name);
-}
-
-bool DynamicQuestDialogViewModel::owesChest() const {
-  const auto& tasks = save().DailyTasks;
-  const bool all = !tasks.empty() && GetCollected() + CompletedTasks(save()).size() == tasks.size();
-  return all && !save().DailyTasksRewardCollected.Value() && !crateAsked_;
-}
-
-int32_t DynamicQuestDialogViewModel::owedCoins() const {
-  int32_t coins = owesChest() ? GetChestCoins() : 0;
-  for (const TaskPtr& task : CompletedTasks(save())) coins = base::sum(coins, coinsFor(task.get()));
-  return coins;
-}
-
-// What no purse can hold at once is never paid at once: he collects it one by one, until the rest fits.
-int32_t DynamicQuestDialogViewModel::GetTooMuch() const {
-  if (!ModelRoot::Current() || !root().LocalPlayerInfo) return 0;
-  const int32_t owed = owedCoins(), most = BuffHelper::GetMaxGold(*root().ProtoDB, save());
-  return std::max(owed > most ? 1 : 0, std::min(owed, most) - roomInSave());
-}
-
-bool DynamicQuestDialogViewModel::NewDayWaits() const {
-  return !refreshing_ && GetDailyTaskSeconds() <= 0 && GetTooMuch() > 0;
-}
-
-// A new day takes nothing away: what was done on the old one is paid first, and the chest with it. While the purse has
-// no room for that, the old day goes on, the sheet says why, and he can collect them one by one.
-void DynamicQuestDialogViewModel::payDay() {
-  const auto& tasks = save().DailyTasks;
-  const std::vector<TaskPtr> done = CompletedTasks(save());
-  const bool chest = owesChest();
-  for (size_t i = 0; i < tasks.size(); ++i) {
-    if (std::find(done.begin(), done.end(), tasks[i]) != done.end()) HandleDailyTaskCollect(static_cast<int32_t>(i));
-  }
-  if (chest) collectCrate();
 }
 
 std::string DynamicQuestDialogViewModel::GetTaskLabelKey() const {
@@ -271,6 +217,13 @@ std::string DynamicQuestDialogViewModel::GetTaskLabelKey() const {
 
 int32_t DynamicQuestDialogViewModel::GetChestCoins() const { return CompleteDailyTask::kBonus; }
 
+bool DynamicQuestDialogViewModel::ChestTells() const {
+  if (dailyState_ != DailyTaskState::NORMAL || !ModelRoot::Current() || !root().LocalPlayerInfo) return false;
+  constexpr int32_t kTimes = 2;
+  return std::ranges::none_of(save().DailyTasks,
+                              [this](const TaskPtr& task) { return coinsFor(task.get()) > kTimes * GetChestCoins(); });
+}
+
 bool DynamicQuestDialogViewModel::IsShortDay() const {
   return ModelRoot::Current() && root().LocalPlayerInfo && save().DailyTasks.size() == 2;
 }
@@ -286,27 +239,19 @@ std::string DynamicQuestDialogViewModel::GetChestTitleKey() const {
 
 void DynamicQuestDialogViewModel::RefreshDailyTasks() {
   refreshing_ = true;
-  if (root().GameboardModel->visiting()) return;
-  CommitDetached(root().TransactionProcessor, std::make_shared<game::RefreshDailyTasks>(now()),
-                 [self = engine::Ref<DynamicQuestDialogViewModel>(this)] {
-                   if (!self || !std::exchange(self->refreshing_, false)) return;
-                   if (self->GetDailyTaskSeconds() > 0) self->checkDay();  // new tasks for the same day
-                 });
+  day().Draw(refreshed());
 }
 
-void DynamicQuestDialogViewModel::commitTask(int32_t index) {
-  if (root().GameboardModel->visiting()) return;
-  const auto& tasks = save().DailyTasks;
-  const base::OptText goal = index >= 0 && static_cast<size_t>(index) < tasks.size()
-                                 ? tasks[static_cast<size_t>(index)]->GoalId
-                                 : std::nullopt;
-  CommitDetached(root().TransactionProcessor, std::make_shared<CompleteDailyTask>(index, now()),
-                 [index, goal] { tell("collect", index < 0 ? "quest" : "task", goal); });
+std::function<void()> DynamicQuestDialogViewModel::refreshed() {
+  return [self = engine::Ref<DynamicQuestDialogViewModel>(this)] {
+    if (!self || !std::exchange(self->refreshing_, false)) return;
+    if (self->GetDailyTaskSeconds() > 0) self->checkDay();  // new tasks for the same day
+  };
 }
 
 void DynamicQuestDialogViewModel::HandleDailyTaskCollect(int32_t index) {
   RaiseAudio("DailyTaskRewardCollect");
-  commitTask(index);
+  day().Collect(index);
 }
 
 void DynamicQuestDialogViewModel::collectCrate() {
@@ -317,7 +262,7 @@ void DynamicQuestDialogViewModel::collectCrate() {
          [screen = Controller] {
            if (const auto open = screen.lock()) open->Close();
          });
-  commitTask(-1);
+  day().Collect(-1);
 }
 
 void DynamicQuestDialogViewModel::DailyTaskCollectCrate() {
@@ -352,7 +297,7 @@ class DynamicQuestDialogController final : public Screen<DynamicQuestDialogViewM
     if (root().GameboardModel->visiting()) return Exit();
     HUDTween::Hide("DebugButton");
     HUDTween::Show("DebugButtonAlt");
-    tell("view");
+    TrackDailyTasks("view");
     // A delivery begins with the first look at it; without one the tasks of the day are there all the same.
     if (Deliveries::WishWaits())
       CommitDetached(root().TransactionProcessor, std::make_shared<StartDynamicQuest>(*root().ProtoDB, save()));
@@ -360,7 +305,7 @@ class DynamicQuestDialogController final : public Screen<DynamicQuestDialogViewM
   }
 
   void Exit() override {
-    tell("close");
+    TrackDailyTasks("close");
     HUDTween::Show("DebugButton");
     HUDTween::Hide("DebugButtonAlt");
     Screen::Exit();

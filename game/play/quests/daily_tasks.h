@@ -69,8 +69,6 @@ class DynamicQuestDialogViewModel final : public ScreenModel {
   // ---- the day ----
   DailyTaskState GetDailyTaskState() const { return dailyState_; }
   int32_t GetDailyTaskSeconds() const;
-  bool NewDayWaits() const;    // until the purse has room for what the old one still owes
-  int32_t GetTooMuch() const;  // coins that have to be spent before
   std::string GetTaskLabelKey() const;
   int32_t GetChestCoins() const;
   bool IsShortDay() const;       // two tasks instead of three
@@ -82,6 +80,7 @@ class DynamicQuestDialogViewModel final : public ScreenModel {
   bool HasThree() const { return GetCollected() >= 3; }
   bool ChestWaits() const { return dailyState_ == DailyTaskState::READY; }
   bool ChestOpens() const { return crateAsked_; }  // its coins leap out
+  bool ChestTells() const;                         // its sum, unless it looks small beside the prizes
   void RefreshDailyTasks();
   void HandleDailyTaskCompleted() { checkDay(); }
   void HandleDailyTaskCollect(int32_t index);
@@ -123,17 +122,15 @@ class DynamicQuestDialogViewModel final : public ScreenModel {
   const ProtoDynamicQuest* quest() const;
   std::string questKey(const char* suffix) const;
   void checkDay();
-  void payDay();
-  bool owesChest() const;
-  int32_t owedCoins() const;
+  std::function<void()> refreshed();
   void checkQuest();
   void showQuest();
   void makeRadials();
   void checkHint() const;
   void questChanged(const base::OptText& before);
-  void commitTask(int32_t index);
   void collectCrate();
   void showTooltip(bool on);
+  bool goToGrowth(DailyTaskGoalType goal);
   bool goToProject();
   engine::Routine countdown();
 
@@ -179,8 +176,8 @@ BINDABLE(DailyTaskCellViewModel, ViewModelBase, index, flyOffAnchor, GetTargetPr
          IsComplete, GetState, GetTitle, GetDetails, GetTipCTA, GetTitleText, GetIcon, GetRewards, FullTitle,
          FullDetails, Collect, OpenRewardTooltip, Go);
 BINDABLE(DynamicQuestDialogViewModel, ScreenModel, DooberAnchor, flyoffPrefab, RadialAnchor, Radials, GetDailyTaskState,
-         GetDailyTaskSeconds, NewDayWaits, GetTooMuch, GetTaskLabelKey, GetChestCoins, IsShortDay, GetSheetHeight,
-         GetChestTitleKey, GetCollected, HasOne, HasTwo, HasThree, ChestWaits, ChestOpens, RefreshDailyTasks,
+         GetDailyTaskSeconds, GetTaskLabelKey, GetChestCoins, IsShortDay, GetSheetHeight, GetChestTitleKey,
+         GetCollected, HasOne, HasTwo, HasThree, ChestWaits, ChestOpens, ChestTells, RefreshDailyTasks,
          DailyTaskCollectCrate, GetState, GetCombinedState, GetReward, GetTitleKey, GetBodyKey, GetBanner, OnComplete,
          OnGoToTeamPlay, ShouldShowTooltip, TipState, TooltipTitle, TooltipIcon, TooltipDescription, TooltipCTA,
          CanShowTooltipCTA, ShowRewardTooltip, HideToolTip, TooltipConfirm, OnClose);

@@ -28,7 +28,6 @@
 #include "game/shell/sound.h"
 #include "game/shell/statistics.h"
 #include "game/transactions/actions/modify_city.h"
-#include "game/transactions/actions/refresh_daily_tasks.h"
 #include "game/transactions/actions/view_project.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/transactions/processor/detached.h"
@@ -120,14 +119,13 @@ QuestPause tryStep(const ProtoQuestSequence& step, const QuestMoment& moment) {
 
 QuestStory* QuestStory::Instance() { return instance(); }
 
-QuestStory::QuestStory(const ModelRoot& root, engine::SceneObject& host) : root_(root), host_(host) {
+QuestStory::QuestStory(const ModelRoot& root, engine::SceneObject& host) : Day(root, host), root_(root), host_(host) {
   instance() = this;
 }
 
 QuestStory::~QuestStory() {
   following_.end();
-  for (engine::RoutineRef* routine : {&waiting_, &beginning_, &ending_, &reminding_, &counting_, &newDay_})
-    routine->stop();
+  for (engine::RoutineRef* routine : {&waiting_, &beginning_, &ending_, &reminding_, &counting_}) routine->stop();
   LootTables::Withheld.clear();
   if (instance() == this) instance() = nullptr;
 }
@@ -159,7 +157,7 @@ void QuestStory::Begin() {
   root_.GameboardCameraSystem->HeldByTutorial = [] { return Instance() && Instance()->HoldsCamera(); };
   restoreGates();
   recallUntold();
-  BeginDay();
+  Day.Begin();
   startIntro();  // of the quest that the player has come to
 }
 
@@ -266,7 +264,7 @@ engine::Routine QuestStory::intro() {
     if (card) card->SetState(State::OFFSCREEN);
     if (!quest) {
       HUDTween::Show("DynamicQuestButtonMaster");
-      if (MayDrawTasks(root_.LocalPlayerInfo->Blob)) RefreshDailyTasks();
+      if (MayDrawTasks(root_.LocalPlayerInfo->Blob)) Day.Draw();
     }
     remind();
     if (quest && card) card->Show(*quest);
@@ -313,7 +311,8 @@ void QuestStory::goalReached(const ProtoQuest& quest) {
   holdPurse();
   completePending_ = true;
   setHints();  // no hand asks for more, however long his tools stay open
-  if (!root_.TransactionProcessor->IsRepeating()) keepRest(quest);  // that, too, is repeated then
+  // That, too, is repeated then.
+  if (!root_.TransactionProcessor->IsRepeating()) KeepRestInTown(root_, coinsOf(quest));
   if (!outroRuns_) ending_ = host_.start(outros());
 }
 
@@ -322,12 +321,10 @@ void QuestStory::holdPurse() {
     frozen_ = std::make_shared<base::Hold>(root_.GameboardModel->FreezeInventory({PlayerBlob::Inventory_Gold_ID}));
 }
 
-// Coins that the purse cannot take wait in the middle of the town, over the roof where everybody passes.
-void QuestStory::keepRest(const ProtoQuest& quest) const {
-  const auto* middle = root_.ProtoDB->GetDataByTypeAndId<ProtoNamedCoordinate>(kMiddleOfTown);
-  root_.CitySim->Earnings.KeepRest(
-      middle && middle->TileCoordinate ? middle->TileCoordinate->ToTileCoordinates() : TileCoordinates(),
-      coinsOf(quest));
+void KeepRestInTown(const ModelRoot& root, int32_t coins) {
+  const auto* middle = root.ProtoDB->GetDataByTypeAndId<ProtoNamedCoordinate>(kMiddleOfTown);
+  root.CitySim->Earnings.KeepRest(
+      middle && middle->TileCoordinate ? middle->TileCoordinate->ToTileCoordinates() : TileCoordinates(), coins);
 }
 
 // What was done before anybody asked for it has no end of its own: its gifts, and what its end does in the city, come
@@ -531,38 +528,6 @@ void QuestStory::countWhatIsThere(const ProtoQuest& quest) const {
   if (QuestHelper::OffersProject(root_.LocalPlayerInfo->Blob, *root_.ProtoDB)) return;
   for (const ProtoProjectSchedule& book : root_.ProtoDB->GetDataByType<ProtoProjectSchedule>())
     return CommitDetached(root_.TransactionProcessor, std::make_shared<ViewProject>(book.id));
-}
-
-void QuestStory::RefreshDailyTasks() const {
-  if (root_.GameboardModel->visiting()) return;
-  CommitDetached(root_.TransactionProcessor,
-                 std::make_shared<game::RefreshDailyTasks>(base::OffsetDate::utc(base::utcNow())));
-}
-
-// Where yesterday still owes him something, the sheet of the tasks pays that first.
-bool QuestStory::isDayOver() const {
-  constexpr double kDay = 24 * 60 * 60;
-  const PlayerBlob& save = root_.LocalPlayerInfo->Blob;
-  const auto now = base::OffsetDate::utc(base::utcNow());
-  if (save.DailyTasks.empty() || (now - save.DailyTaskStartTime.Value()).totalSeconds() < kDay) return false;
-  const bool all =
-      std::ranges::all_of(save.DailyTasks, [](const auto& task) { return task && task->Collected.Value(); });
-  return CompletedTasks(save).empty() && (!all || save.DailyTasksRewardCollected.Value());
-}
-
-void QuestStory::BeginDay() {
-  if (isDayOver() && !newDay_.running()) newDay_ = host_.start(beginDay());
-}
-
-// He may have begun it on another device: new tasks would take away what he did there.
-engine::Routine QuestStory::beginDay() {
-  const auto pulling = root_.TransactionProcessor->PullAsync();
-  const engine::Wait ended([pulling] { return pulling.ended(); });
-  co_yield ended;
-  using enum PullResultType;
-  const PullResultType pulled = pulling.done() ? pulling.value().ResultType : Exception;
-  const bool agrees = pulled != Exception && pulled != RemoteBlobRequiresClientUpgrade && pulled != Suspended;
-  if (agrees && isDayOver()) RefreshDailyTasks();
 }
 
 // ---- a reminder ----------------------------------------------------------------------------------------------------

@@ -11,6 +11,7 @@
 #include "game/data/records/quest.h"
 #include "game/data/records/tile_coordinates.h"
 #include "game/play/quests/quest_card.h"
+#include "game/play/quests/task_day.h"
 
 namespace game {
 
@@ -22,6 +23,9 @@ struct ProtoBuilding;
 // speaks before that.
 engine::Routine UntilAdmired(const ModelRoot& root);
 bool IsNewestAdmired(const ModelRoot& root);  // the first half of that
+// A gift of so many coins comes: what the purse cannot take waits in the middle of the town, over the roof where
+// everybody passes.
+void KeepRestInTown(const ModelRoot& root, int32_t coins);
 
 class QuestStory {
  public:
@@ -44,6 +48,7 @@ class QuestStory {
   bool IsCompletePending() const { return completePending_; }  // the goal is reached, the card does not say so yet
   bool HoldsCamera() const;
   base::Event<> FirstTimeFlowCompleted;
+  TaskDay Day;
 
   // ---- for its steps ----
   bool LocksCamera = false, BlockHints = false;
@@ -51,13 +56,10 @@ class QuestStory {
   bool IsRecalled() const { return recalled_; }                      // he tells what was done before this start
   bool CutShort() const { return completePending_ || introWaits_; }  // the player is ahead of what is told
   void Complete(const ProtoQuest& quest);
-  void RefreshDailyTasks() const;
-  void BeginDay();  // he has come back, and may do the first of its tasks before he has read them
 
  private:
   void goalReached(const ProtoQuest& quest);
   void holdPurse();
-  void keepRest(const ProtoQuest& quest) const;
   void restoreGates();
   void recallUntold();
   void noteUntold(std::vector<std::string> quests);
@@ -69,8 +71,6 @@ class QuestStory {
   engine::Routine admire();
   engine::Routine outro(const ProtoQuest& quest);
   void flyRewards(const ProtoQuest& quest);
-  bool isDayOver() const;
-  engine::Routine beginDay();
   void remind();
   engine::Routine remindOfTool();
   void countWhatIsThere(const ProtoQuest& quest) const;
@@ -94,7 +94,7 @@ class QuestStory {
   std::string introduced_;
   std::shared_ptr<base::Hold> frozen_;  // the counters, until the gifts have landed
   std::weak_ptr<bool> flight_;          // of the last coins, until they are seen in the purse
-  engine::RoutineRef waiting_, beginning_, ending_, reminding_, counting_, newDay_;
+  engine::RoutineRef waiting_, beginning_, ending_, reminding_, counting_;
 };
 
 }  // namespace game

@@ -8,6 +8,8 @@
 #include "game/city/board/footprint.h"
 #include "game/city/city_systems.h"
 #include "game/city/critters/critter_system.h"
+#include "game/city/land/land_subdivision_system.h"
+#include "game/city/planning/twins.h"
 #include "game/city/projects/project_monitoring_system.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/building.h"
@@ -147,11 +149,8 @@ static void lookAt(SceneObject& somebody, bool drives) {
     return;
   }
   const glm::vec3 place = somebody.transform().position();
-  const float closer = kNear - eye.Zoom.Value();
-  if (closer > 0) eye.SetExtraZoom(closer, kSeconds, false);
-  eye.LookAtMe({place.x, place.z}, kSeconds, [&eye, closer] {
-    if (closer > 0) eye.TakeOverExtraZoom(kSeconds);
-  });
+  eye.ComeNear(kNear, kSeconds);
+  eye.LookAtMe({place.x, place.z}, kSeconds);
 }
 
 bool DynamicQuestDialogViewModel::GoTo(const ProtoDailyTaskGoal& goal) {
@@ -164,6 +163,7 @@ bool DynamicQuestDialogViewModel::GoTo(const ProtoDailyTaskGoal& goal) {
     return true;
   }
   if (goal.goalType == Goal::FUND_PROJECT) return goToProject();
+  if (isAny(goal.goalType, {Goal::GAIN_CITY_SCORE, Goal::GAIN_POPULATION})) return goToGrowth(goal.goalType);
   const auto tile = placeOf(goal);
   if (!tile && isAny(goal.goalType, {Goal::PAINT, Goal::UPGRADE_BUILDING, Goal::PLAY_MINIGAME})) return false;
   Close();
@@ -176,10 +176,6 @@ bool DynamicQuestDialogViewModel::GoTo(const ProtoDailyTaskGoal& goal) {
       break;
     case Goal::MERGE:
       if (hud) hud->OnMergePressed();
-      break;
-    case Goal::GAIN_CITY_SCORE:
-    case Goal::GAIN_POPULATION:
-      if (hud) hud->NotAtZoneLimitAny() ? hud->OnBuildPressed() : hud->OnMergePressed();
       break;
     case Goal::PAINT:
     case Goal::UPGRADE_BUILDING:
@@ -194,6 +190,34 @@ bool DynamicQuestDialogViewModel::GoTo(const ProtoDailyTaskGoal& goal) {
     }
     default:
       break;
+  }
+  return true;
+}
+
+static bool mayBuild(const UIRootViewModel& hud, std::initializer_list<ZoneType> zones) {
+  const auto isFree = [](int32_t tile) { return root().LandSubdivisionSystem->IsUnlocked(tile); };
+  return std::ranges::any_of(zones, [&](ZoneType zone) { return hud.NotAtZoneLimit(zone); }) &&
+         std::ranges::any_of(root().GameboardModel->empty, isFree);
+}
+
+// A city becomes better known by each merge that he can pay, else by what he may still build. New people need homes. In
+// a town that is full a project makes room.
+bool DynamicQuestDialogViewModel::goToGrowth(Goal goal) {
+  UIRootViewModel* hud = UIRootViewModel::Instance();
+  if (!hud) return false;
+  using enum ZoneType;
+  const bool people = goal == Goal::GAIN_POPULATION;
+  const bool builds = people ? mayBuild(*hud, {HOME}) : mayBuild(*hud, {HOME, SHOP, OFFICE, FACTORY});
+  const auto twins = CheapestTwins(*root().ProtoDB, *root().GameboardModel);
+  const int32_t coins = root().GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Value();
+  const bool stored = hud->NumBuildingsStored() > 0 && !people;
+  if (!twins && !builds && !stored) return goToProject();
+  Close();
+  const bool merges = twins && !people && twins->price <= coins;
+  if (merges || !(builds || stored)) {
+    hud->OnMergePressed();
+  } else {
+    builds ? hud->OnBuildPressed() : hud->OnStorageButtonPressed();
   }
   return true;
 }

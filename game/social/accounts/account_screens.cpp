@@ -187,9 +187,7 @@ class QISProfileCenterViewModel final : public SocialLoginViewModel {
   std::vector<int32_t> GetOtherGames() const { return {QISGameCardViewModel::Brackwell, QISGameCardViewModel::Ostrel}; }
 };
 
-void ShowProfileCenter() {
-  ShowScreen<QISProfileCenterViewModel, CoveredDialog>({"qis_profile", GameController::HIGH});
-}
+void ShowProfileCenter() { ShowScreen<QISProfileCenterViewModel>({"qis_profile", GameController::HIGH}); }
 
 }  // namespace game
 

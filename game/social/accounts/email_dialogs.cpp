@@ -149,7 +149,7 @@ class EmailVerifyViewModel final : public EntryViewModel {
 
 base::Task<base::OptText> AskEmail(sdk::LoginFlowPtr flow, EmailEntry kind) {
   if (UIContext* context = ModelRoot::Instance().UIContext) context->QISLearnMore = false;
-  return Ask<EmailLoginViewModel, CoveredDialog>("email_login", std::nullopt, [=](auto& model) {
+  return Ask<EmailLoginViewModel>("email_login", std::nullopt, [=](auto& model) {
     model.flow = flow;
     model.kind = kind;
   });

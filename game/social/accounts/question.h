@@ -12,19 +12,6 @@
 
 namespace game {
 
-// Makes room for what it leads to, and comes back behind it.
-class CoveredDialog : public DialogController {
- public:
-  using DialogController::DialogController;
-  void Suspend() override { show(false); }
-  void Resume() override { show(true); }
-
- private:
-  void show(bool on) {
-    if (dialog()) dialog()->object().setActive(on);
-  }
-};
-
 template <class T>
 struct Asked {
   explicit Asked(T otherwise) : answer(std::move(otherwise)) {}
@@ -46,13 +33,13 @@ class QuestionModel : public ScreenModel {
   }
 };
 
-template <class Model, class Dialog = DialogController>
+template <class Model>
 base::Task<typename Model::Answered> Ask(std::string dialog, typename Model::Answered otherwise,
                                          std::function<void(Model&)> fill = {},
                                          int32_t priority = GameController::MAX) {
   const auto asked = std::make_shared<Asked<typename Model::Answered>>(std::move(otherwise));
   const auto answered = asked->source.task();
-  ShowScreen<Model, Dialog>({std::move(dialog), priority}, [asked, fill = std::move(fill)](Model& model) {
+  ShowScreen<Model>({std::move(dialog), priority}, [asked, fill = std::move(fill)](Model& model) {
     model.asked = asked;
     if (fill) fill(model);
   });

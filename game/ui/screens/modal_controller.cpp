@@ -90,6 +90,17 @@ void DialogController::Initialize(engine::SceneObject&) {
   behind_ = base::Hold([held] { *held = {}; });
 }
 
+void DialogController::fade(float alpha) const {
+  if (!dialog()) return;
+  constexpr float kSeconds = 0.15f;
+  engine::SceneObject& object = dialog()->object();
+  const engine::Ref<engine::OpacityGroup> group(&object.getOrAdd<engine::OpacityGroup>());
+  QTween::Instance().Number(engine::Ref<engine::SceneObject>(&object), group->alpha, alpha, kSeconds, Ease::Linear,
+                            [group](float now) {
+                              if (group) group->alpha = now;
+                            });
+}
+
 void DialogController::Exit() {
   behind_.release();
   ModalController::Exit();

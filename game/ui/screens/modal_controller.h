@@ -46,6 +46,9 @@ class ModalController : public GameController {
 class DialogController : public ModalController {
  public:
   using ModalController::ModalController;
+  // Somebody more important speaks: it steps back, and nothing of it calls to be touched.
+  void Suspend() override { fade(0); }
+  void Resume() override { fade(1); }
   void Exit() override;
   void Uncover() { behind_.release(); }  // what flies to the counters now is to be seen
 
@@ -58,6 +61,7 @@ class DialogController : public ModalController {
   }  // otherwise the city stays bright, and all signs and counters are hidden
 
  private:
+  void fade(float alpha) const;
   base::Hold behind_;  // what its coming has changed there
 };
 

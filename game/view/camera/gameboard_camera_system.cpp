@@ -150,6 +150,12 @@ void GameboardCameraSystem::TakeOverExtraZoom(float duration) {
   ExtraZoom.SetValue(all - own);
 }
 
+void GameboardCameraSystem::ComeNear(float zoom, float duration) {
+  if (zoom <= Zoom.Value()) return;
+  SetExtraZoom(zoom - Zoom.Value(), duration, false);
+  zoom_.staysHis = true;
+}
+
 void GameboardCameraSystem::SetPitch(float percent) {
   if (GetPitch) Pitch.SetValue(GetPitch(percent));
 }
@@ -199,7 +205,7 @@ void GameboardCameraSystem::moveYaw(float seconds) {
 }
 
 void GameboardCameraSystem::moveZoom(float seconds) {
-  if (zoom_.to == ExtraZoom.Value()) return;
+  if (zoom_.to == ExtraZoom.Value()) return zoom_.staysHis ? TakeOverExtraZoom(zoom_.duration) : void();
   if (zoom_.time >= zoom_.duration) return ExtraZoom.SetValue(zoom_.to);
   zoom_.time = std::min(zoom_.time + seconds, zoom_.duration);
   CameraMove move = CameraMove::easeOut({zoom_.from, 0}, {zoom_.to, 0}, zoom_.duration);

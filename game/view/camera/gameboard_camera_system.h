@@ -80,6 +80,8 @@ class GameboardCameraSystem {
   float extraZoomTarget() const { return zoom_.to; }
   float extraZoomStart() const { return zoom_.from; }
   void TakeOverExtraZoom(float duration);  // as far as the player could have zoomed himself, it is his own now
+  // So near at least. It is his own zoom once that is reached, whatever else moves the eye meanwhile.
+  void ComeNear(float zoom, float duration);
 
  private:
   static void finish(Callback& callback);
@@ -96,6 +98,7 @@ class GameboardCameraSystem {
   float dragYaw_ = 0, yawTime_ = 0, recenterTime_ = 1;
   struct {
     float from = 0, to = 0, time = 0, duration = 0.5f;
+    bool staysHis = false;
   } zoom_;
   Callback focusCallback_, followCallback_;
 };

@@ -27,10 +27,12 @@
 #include "game/play/quests/quest_radial.h"
 #include "game/play/quests/quest_story.h"
 #include "game/play/quests/show.h"
+#include "game/play/quests/tutorial/ftue_system.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/sound.h"
 #include "game/shell/statistics.h"
 #include "game/social/show.h"
+#include "game/transactions/actions/modify_city.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/context/city_covered.h"
 #include "game/ui/context/ui_context.h"
@@ -394,6 +396,23 @@ TEST_F(Quests, AJoyIsBrightAndNothingStandsInItsLight) {
   }
 }
 
+// Else his button would call to be touched beside the other's.
+TEST_F(Quests, WhoeverIsInterruptedStepsBackUntilTheOtherHasSpoken) {
+  ShowAdvisorScene(*db.GetDataByTypeAndId<ProtoQuest>("Quest002"), "intro");
+  ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
+  city.stage.frames(60);
+  const engine::SceneObject& scene = *city.find("Dialogs")->children().back();
+  ShowLocalSaveFailure();
+  ASSERT_TRUE(until([&] { return top() == "GenericDialog"; }));
+  city.stage.frames(30);
+  ASSERT_TRUE(scene.get<engine::OpacityGroup>());
+  EXPECT_EQ(scene.get<engine::OpacityGroup>()->alpha, 0);
+  ToDoList::Instance().Controller()->OnBackButton();
+  ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
+  city.stage.frames(30);
+  EXPECT_EQ(scene.get<engine::OpacityGroup>()->alpha, 1);
+}
+
 TEST_F(Quests, AJoySinksAndItsGiftsFlyToWhereTheyAreUsed) {
   const auto placeOf = [](const engine::SceneObject& object) { return glm::vec2(object.transform().position()); };
   ShowAdvisorScene(*db.GetDataByTypeAndId<ProtoQuest>("Quest004"), "outro");  // coins, and a shop more
@@ -660,6 +679,29 @@ TEST_F(Quests, ATaskLeadsToWhereItCanBeDone) {
   wanted.clear();
 }
 
+// Two that he can pay to merge; for somebody without coins, what he may still build.
+TEST_F(Quests, ATaskForTheScoreLeadsToWhatRaisesItNow) {
+  std::vector<ModifyCityAction> twins;
+  for (const int32_t x : {-7, -6}) twins.push_back({x, 0, std::make_shared<TileData>("BuildingHomeBasic_0", x + 100)});
+  city.root->TransactionProcessor->CommitAsync(std::make_shared<ModifyCity>("0", twins)).value();
+  save.CompletedQuest.SetValue("Quest003");  // he has learned to merge
+  city.HearOut();
+  const base::Hold still = city.root->GameboardModel->PauseGoldAccumulation();
+  int shown = 0;
+  const auto asked = UIRootViewModel::Instance()->TwinsAsked.on([&](const Twins* pair) { shown += pair != nullptr; });
+  beginDay({"task_score", "task_merge", "task_paint"});
+  for (const int32_t purse : {1000, 0}) {
+    save.Inventory.Set("Coin", purse);
+    changed();
+    ShowDailyTasks();
+    ASSERT_TRUE(until([&] { return top() == "DynamicQuestDialog"; }));
+    city.stage.frames(5);
+    city.find("Dialogs")->below<DynamicQuestDialogViewModel>()->object().below<DailyTaskCellViewModel>()->Go();
+    ASSERT_TRUE(until([&] { return top() == (purse > 0 ? "" : "BuildAll"); }));
+    EXPECT_EQ(shown, 1);
+  }
+}
+
 // While nobody is there whom one could tap, it is at least explained how they come.
 TEST_F(Quests, ATaskForAnimalsLeadsToOne) {
   ICritterView& animals = *city.root->City->CritterSystem->View();
@@ -701,8 +743,22 @@ TEST_F(Quests, ThePrizesOfATaskStandInALine) {
   }
 }
 
-// Whoever comes back a day later to fetch what he has earned must not find it gone.
-TEST_F(Quests, ANewDayPaysForWhatWasDoneOnTheOld) {
+// Whoever comes back a day later may have built and merged before he looks at the list: what he has earned is paid, and
+// what he does now counts for today. A purse without room takes nothing away.
+TEST_F(Quests, ANewDayBeginsByItselfAndPaysForTheOld) {
+  const auto owned = [&] {
+    int32_t all = save.Inventory["Coin"];
+    for (const auto& [tile, roof] : save.Cities["0"]->TapToCollect) all += roof->Payload.valueOr("Coin", 0);
+    return all;
+  };
+  const auto soon = [&](const std::function<bool()>& there) {
+    for (int frame = 0; frame < 400 && !there(); ++frame) {
+      city.root->FTUESystem->SkipActiveFTUE();  // meanwhile no day ends
+      city.stage.frame(0.1);
+    }
+    return there();
+  };
+  save.Flags.Set("dailytasks", 1);
   for (const bool all : {false, true}) {
     SCOPED_TRACE(all);
     save.DailyTasks.clear();
@@ -712,50 +768,20 @@ TEST_F(Quests, ANewDayPaysForWhatWasDoneOnTheOld) {
       task->Progress.SetValue(i == 2 && !all ? 2 : 3);
       save.DailyTasks.push_back(task);
     }
-    const auto yesterday = base::OffsetDate::utc(base::utcNow()).plusSeconds(-25 * 3600);
-    save.DailyTaskStartTime.SetValue(yesterday);
-    save.Inventory.Set("Coin", BuffHelper::GetMaxGold(db, save));
+    save.DailyTaskStartTime.SetValue(base::OffsetDate::utc(base::utcNow()).plusSeconds(-25 * 3600));
+    save.Inventory.Set("Coin", BuffHelper::GetMaxGold(db, save) - 100);
     changed();
-    ShowDailyTasks();
-    city.stage.frames(120);
-    EXPECT_EQ(save.DailyTaskStartTime.Value(), yesterday) << "a full purse would swallow it";
-    const auto& sheet = *city.find("Dialogs")->below<DynamicQuestDialogViewModel>();
-    EXPECT_TRUE(sheet.object().find("Content/All/Full")->active()) << "and the player reads why";
-    EXPECT_EQ(sheet.GetTooMuch(), all ? 750 + 1000 : 500);
-    ToDoList::Instance().Controller()->OnBackButton();
-    ASSERT_TRUE(until([&] { return top().empty(); }));
-
-    if (all) {  // he takes the last gift by hand; the chest finds too little room, then as before
-      const int32_t most = BuffHelper::GetMaxGold(db, save);
-      for (const int i : {0, 1}) save.DailyTasks[i]->Collected.SetValue(true);
-      save.Inventory.Set("Coin", most - 1200);
-      changed();
-      ShowDailyTasks();
-      ASSERT_TRUE(until([&] { return top() == "DynamicQuestDialog"; }));
-      city.stage.frames(5);
-      city.find("Dialogs")->below<DynamicQuestDialogViewModel>()->HandleDailyTaskCollect(2);
-      city.stage.frames(120);
-      EXPECT_EQ(save.Inventory["Coin"], most - 950);
-      EXPECT_EQ(save.DailyTaskStartTime.Value(), yesterday);
-      ToDoList::Instance().Controller()->OnBackButton();
-      ASSERT_TRUE(until([&] { return top().empty(); }));
-      for (const auto& task : save.DailyTasks) task->Collected.SetValue(false);
-    }
-
-    constexpr int32_t before = 100;  // there is room for all of it
-    save.Inventory.Set("Coin", before);
-    changed();
-    ShowDailyTasks();
-    ASSERT_TRUE(until([&] { return save.DailyTaskStartTime.Value() != yesterday; }));
-    city.stage.frames(5);
-    EXPECT_EQ(save.Inventory["Coin"], before + (all ? 750 + 1000 : 500)) << "and the chest of the day";
+    const int32_t before = owned();
+    ASSERT_TRUE(soon([&] { return story.Day.SecondsLeft() > 0; }));
+    EXPECT_LE(story.Day.SecondsLeft(), 24 * 3600) << "today's tasks are those of a day";
+    for (const auto& task : save.DailyTasks) EXPECT_EQ(task->Progress.Value(), 0);
     EXPECT_FALSE(save.DailyTasksRewardCollected.Value());
-    ToDoList::Instance().Controller()->OnBackButton();
-    ASSERT_TRUE(until([&] { return top().empty(); }));
+    EXPECT_TRUE(soon([] { return HUDTween::Showing("DynamicQuestToast"); })) << "and he is told";
+    ASSERT_TRUE(soon([] { return !HUDTween::Showing("DynamicQuestToast"); }));
+    EXPECT_GE(owned(), before + (all ? 750 + 1000 : 500));
   }
 }
 
-// Played together: a delivery begins with the first look at it, and ends with thanks.
 TEST_F(Quests, ADeliveryIsGatheredBroughtAndThankedFor) {
   save.Flags.Set("dailytasks", 1);
   city.root->GameboardModel->SocialEnabled = true;

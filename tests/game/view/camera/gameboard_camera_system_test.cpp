@@ -44,6 +44,22 @@ TEST(CameraState, ACallbackMayBeginTheNextMove) {
   EXPECT_NEAR(eye.FocusPoint.Value().x, 2, 1e-4f);
 }
 
+TEST(CameraState, WhatIsNearIsThePlayersOwnZoomWhateverMovesTheEyeMeanwhile) {
+  for (const bool turnsAway : {false, true}) {
+    Eye eye;
+    eye.LookAtMe({4, 0}, 0.6f);
+    eye.ComeNear(0.5f, 0.6f);
+    eye.run(0.3f);
+    if (turnsAway) eye.LookAtMe({-4, 0}, 0.6f);
+    eye.run(1);
+    EXPECT_NEAR(eye.Zoom.Value(), 0.5f, 1e-4f);
+    EXPECT_NEAR(eye.ExtraZoom.Value(), 0, 1e-4f) << "nobody would ever take it back";
+    eye.ComeNear(0.2f, 0.6f);
+    eye.run(1);
+    EXPECT_NEAR(eye.Zoom.Value(), 0.5f, 1e-4f) << "it is nearer already";
+  }
+}
+
 TEST(CameraState, GlidesOnAfterAFastFingerAndComesBackInsideTheBorder) {
   Eye eye;
   eye.Press();

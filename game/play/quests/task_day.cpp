@@ -1,0 +1,139 @@
+#include "game/play/quests/task_day.h"
+
+#include "base/data/sum.h"
+#include "base/tasks/clock.h"
+#include "engine/scene/frame_time.h"
+#include "engine/scene/object.h"
+#include "game/city/board/gameboard_model.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/data/progress/daily_task_helper.h"
+#include "game/play/quests/daily_task_text.h"
+#include "game/play/quests/quest_story.h"
+#include "game/shell/local_player_info.h"
+#include "game/shell/model_root.h"
+#include "game/shell/statistics.h"
+#include "game/transactions/actions/complete_daily_task.h"
+#include "game/transactions/actions/refresh_daily_tasks.h"
+#include "game/transactions/processor/client_transaction_processor.h"
+#include "game/transactions/processor/detached.h"
+#include "game/ui/pickups/purse.h"
+
+namespace game {
+
+static constexpr const char* kCoin = PlayerBlob::Inventory_Gold_ID;
+
+void TrackDailyTasks(const char* phylum, const base::OptText& kind, const base::OptText& goal) {
+  const ModelRoot& root = ModelRoot::Instance();
+  const int32_t score = DailyTaskHelper::CalculateCityScore(*root.ProtoDB, root.LocalPlayerInfo->Blob);
+  TrackCount({.counter = "dialog",
+              .kingdom = "daily_quest",
+              .phylum = phylum,
+              .class_ = kind,
+              .family = goal,
+              .genus = std::to_string(score)});
+}
+
+void TaskDay::Begin() { watching_ = host_.start(watch()); }
+
+double TaskDay::SecondsLeft() const {
+  constexpr double kDay = 24 * 60 * 60;
+  const auto now = base::OffsetDate::utc(base::utcNow());
+  return kDay - (now - root_.LocalPlayerInfo->Blob.DailyTaskStartTime.Value()).totalSeconds();
+}
+
+bool TaskDay::isOver() const { return !root_.LocalPlayerInfo->Blob.DailyTasks.empty() && SecondsLeft() <= 0; }
+
+// The tasks change at ten in the morning, UTC, and the action takes the date from the clock that it is given. This one
+// shows midnight then. By UTC itself, whoever came before ten would keep the same tasks for more than a day.
+static base::OffsetDate clockOfTasks() {
+  constexpr int kMidnight = -10 * 60;
+  return base::OffsetDate::utc(base::utcNow()).withOffset(kMidnight);
+}
+
+void TaskDay::Draw(std::function<void()> ended) const {
+  if (root_.GameboardModel->visiting()) return;
+  CommitDetached(root_.TransactionProcessor, std::make_shared<RefreshDailyTasks>(clockOfTasks()), std::move(ended));
+}
+
+void TaskDay::Collect(int32_t index) const {
+  if (root_.GameboardModel->visiting()) return;
+  const auto& tasks = root_.LocalPlayerInfo->Blob.DailyTasks;
+  const bool isTask = index >= 0 && static_cast<size_t>(index) < tasks.size();
+  const base::OptText goal = isTask ? tasks[static_cast<size_t>(index)]->GoalId : std::nullopt;
+  CommitDetached(root_.TransactionProcessor,
+                 std::make_shared<CompleteDailyTask>(index, base::OffsetDate::utc(base::utcNow())),
+                 [index, goal] { TrackDailyTasks("collect", index < 0 ? "quest" : "task", goal); });
+}
+
+bool TaskDay::owesChest() const {
+  const PlayerBlob& save = root_.LocalPlayerInfo->Blob;
+  const auto collected =
+      std::ranges::count_if(save.DailyTasks, [](const TaskPtr& task) { return task && task->Collected.Value(); });
+  const size_t done = static_cast<size_t>(collected) + CompletedTasks(save).size();
+  return done > 0 && done == save.DailyTasks.size() && !save.DailyTasksRewardCollected.Value();
+}
+
+DooberWorker::Winnings TaskDay::owed() const {
+  DooberWorker::Winnings all;
+  const auto add = [&](const std::string& item, int32_t amount) {
+    if (amount > 0) all.set(item, base::sum(all.valueOr(item, 0), amount));
+  };
+  for (const TaskPtr& task : CompletedTasks(root_.LocalPlayerInfo->Blob)) {
+    const ProtoDailyTaskReward* reward = TaskText(*root_.ProtoDB, task.get()).Reward();
+    for (const ProtoDailyTaskRewardPair& grant : reward ? reward->grant : std::vector<ProtoDailyTaskRewardPair>())
+      add(grant.item, grant.amount);
+  }
+  if (owesChest()) add(kCoin, CompleteDailyTask::kBonus);
+  return all;
+}
+
+void TaskDay::Turn(std::function<void()> ended) {
+  if (*turning_ || root_.GameboardModel->visiting()) return;
+  *turning_ = true;
+  const PlayerBlob& save = root_.LocalPlayerInfo->Blob;
+  const bool chest = owesChest();
+  for (const auto& [item, amount] : owed()) {
+    const int32_t arrives = item == kCoin ? std::min(amount, RoomForGift(root_)) : amount;
+    if (item == kCoin) KeepRestInTown(root_, amount);
+    if (arrives > 0) Brought.set(item, base::sum(Brought.valueOr(item, 0), arrives));
+  }
+  const std::vector<TaskPtr> done = CompletedTasks(save), tasks = save.DailyTasks;
+  for (size_t i = 0; i < tasks.size(); ++i) {
+    if (std::ranges::find(done, tasks[i]) != done.end()) Collect(static_cast<int32_t>(i));
+  }
+  if (chest) Collect(-1);
+  Draw([turning = turning_, ended = std::move(ended)] {
+    *turning = false;
+    if (ended) ended();
+  });
+}
+
+// What is done in a lesson may be taken back. And while the coins of a night wait to be fetched, nothing that finds no
+// room in the purse gets to a roof.
+bool TaskDay::mayEnd() const {
+  const bool learns = root_.TransactionProcessor->GetSuspendStateWithoutWaiting() == SuspendState::Suspended;
+  return !*turning_ && !learns && !root_.GameboardModel->visiting() && isOver() &&
+         (!root_.GameboardModel->OfflineEarningsWait() || owed().valueOr(kCoin, 0) <= RoomForGift(root_));
+}
+
+// He may have begun the next one on another device: new tasks would take away what he did there. Whoever plays offline
+// begins it here.
+engine::Routine TaskDay::watch() {
+  constexpr double kAnswers = 5;  // seconds
+  constexpr float kPause = 10;
+  while (true) {
+    const engine::Wait over([this] { return mayEnd(); });
+    co_yield over;
+    const auto pulling = root_.TransactionProcessor->PullAsync();
+    const engine::Wait answered([pulling, until = engine::frameTime().now + kAnswers] {
+      return pulling.ended() || engine::frameTime().now >= until;
+    });
+    co_yield answered;
+    const bool isTooOld =
+        pulling.done() && pulling.value().ResultType == PullResultType::RemoteBlobRequiresClientUpgrade;
+    if (!isTooOld && mayEnd()) Turn();
+    co_yield engine::Seconds{kPause};
+  }
+}
+
+}  // namespace game
