@@ -199,6 +199,33 @@ class Reader {
   int uses_ = 0;
 };
 
+// The square of the field that the picture shows. It is the whole field; what would be cut at its rim moves inwards,
+// and where that is not enough the square grows.
+struct Window {
+  vec2 low{0};
+  float side = 100;
+
+  template <class F>
+  static Window around(const F& covered) {
+    constexpr float kStep = 0.5f, kFar = 60, kAir = 1.5f;
+    bool cut = false;
+    for (float at = kAir; at <= 100 - kAir && !cut; at += kStep)
+      cut = covered({at, kAir}) || covered({at, 100 - kAir}) || covered({kAir, at}) || covered({100 - kAir, at});
+    Window window;
+    if (!cut) return window;
+    vec2 low(100), high(0);
+    for (float y = -kFar; y <= 100 + kFar; y += kStep) {
+      for (float x = -kFar; x <= 100 + kFar; x += kStep) {
+        if (covered({x, y})) low = glm::min(low, vec2(x, y)), high = glm::max(high, vec2(x, y));
+      }
+    }
+    low -= kAir, high += kAir;
+    window.side = std::max({100.0f, high.x - low.x, high.y - low.y});
+    window.low = glm::clamp(vec2((100 - window.side) / 2), high - window.side, low);
+    return window;
+  }
+};
+
 }  // namespace
 
 void StickerBook::read(std::string_view text, const std::string& file) {
@@ -296,9 +323,7 @@ engine::Image StickerBook::draw(const Value& list, bool plain, int size) const {
   std::vector<Piece> pieces;
   Reader(colors_, stickers_).read(list, {}, pieces);
   engine::Image image(size, size);
-  const float scale = static_cast<float>(size) / 100;
   const vec3 rim = colors_.color("white"), cut = colors_.color("card_edge");
-  const auto coverage = [scale](float distance) { return std::clamp(0.5f - distance * scale, 0.0f, 1.0f); };
   const auto outline = [&pieces](const vec2& p) {
     float nearest = 1e9f;
     for (const Piece& piece : pieces) {
@@ -306,9 +331,14 @@ engine::Image StickerBook::draw(const Value& list, bool plain, int size) const {
     }
     return nearest;
   };
+  const Window window = plain ? Window() : Window::around([&outline](const vec2& p) {
+    return std::min(outline(p), outline(p - vec2(0, kEdge))) < kBorder;
+  });
+  const float scale = static_cast<float>(size) / window.side;
+  const auto coverage = [scale](float distance) { return std::clamp(0.5f - distance * scale, 0.0f, 1.0f); };
   for (int y = 0; y < size; ++y) {
     for (int x = 0; x < size; ++x) {
-      const vec2 p((static_cast<float>(x) + 0.5f) / scale, (static_cast<float>(y) + 0.5f) / scale);
+      const vec2 p = window.low + (vec2(static_cast<float>(x), static_cast<float>(y)) + 0.5f) / scale;
       vec3 colour = rim;
       float alpha = 0;
       const auto lay = [&](const vec3& paint, float part) {

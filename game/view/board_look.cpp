@@ -36,12 +36,14 @@ float yawOf(int32_t rotation) {
 
 }  // namespace game
 
+CITY_TABLE_OF(game, StreetSight, field<&T::Project>("Project"), field<&T::Things>("Things"),
+              field<&T::Length>("Length"), field<&T::BothSides>("BothSides"), field<&T::Away>("Away"));
 CITY_TABLE_OF(game, BoardLook, field<&T::RoadE>("RoadE"), field<&T::RoadC>("RoadC"), field<&T::RoadI>("RoadI"),
               field<&T::RoadL>("RoadL"), field<&T::RoadT>("RoadT"), field<&T::RoadX>("RoadX"),
               field<&T::EmptyLand>("EmptyLand"), field<&T::EmptyLocked>("EmptyLocked"),
               field<&T::EmptyLockedSign>("EmptyLockedSign"),
               field<&T::EmptyLockedPremiumSign>("EmptyLockedPremiumSign"), field<&T::Roadside>("Roadside"),
-              field<&T::Digits>("Digits"), field<&T::MergeEffect>("MergeEffect"),
+              field<&T::Sights>("Sights"), field<&T::Digits>("Digits"), field<&T::MergeEffect>("MergeEffect"),
               field<&T::FinishEffect>("FinishEffect"), field<&T::DemolishEffect>("DemolishEffect"),
               field<&T::GlowArm>("GlowArm"), field<&T::GlowKnot>("GlowKnot"), field<&T::GlowEnd>("GlowEnd"),
               field<&T::GlowSource>("GlowSource"), field<&T::Offer>("Offer"), field<&T::DraftRoad>("DraftRoad"),

@@ -19,6 +19,15 @@ struct BoardModels {
   ClientTransactionProcessor* processor = nullptr;  // finishes buildings; without one their sites stay
 };
 
+// What a project brings to a street once it is finished.
+struct StreetSight {
+  std::string Project;
+  std::vector<engine::Ref<engine::SceneObject>> Things;  // in turns
+  int32_t Length = 1;                                    // tiles of one street
+  bool BothSides = false;                                // of it, or only one
+  float Away = 9;                                        // tiles, at most about so far from the middle of the town
+};
+
 // Written as data: board/look.
 class BoardLook final : public engine::Asset {
  public:
@@ -26,6 +35,7 @@ class BoardLook final : public engine::Asset {
   std::string EmptyLand, EmptyLocked;  // building assets; open land takes turns like a chess board
   engine::Ref<engine::SceneObject> EmptyLockedSign, EmptyLockedPremiumSign;
   std::vector<engine::Ref<engine::SceneObject>> Roadside;  // lamps and trees on the pavement, in turns
+  std::vector<StreetSight> Sights;                         // the first has the first choice of a place
   std::vector<engine::Ref<engine::SceneObject>> Digits;    // for the price on a sign
   engine::Ref<engine::SceneObject> MergeEffect, FinishEffect, DemolishEffect;
   engine::Ref<engine::SceneObject> GlowArm, GlowKnot, GlowEnd, GlowSource;  // of the light on the streets
@@ -64,4 +74,5 @@ float yawOf(int32_t rotation);
 
 }  // namespace game
 
+CITY_FIELDS_OF(game, StreetSight);
 CITY_FIELDS_OF(game, BoardLook);

@@ -12,6 +12,7 @@
 #include "game/data/records/building.h"
 #include "game/view/kept_tiles.h"
 #include "game/view/mesh_painter.h"
+#include "game/view/street_sights.h"
 #include "game/view/sway.h"
 
 namespace game {
@@ -35,6 +36,11 @@ void GameboardView::follow(const BoardModels& models, Ref<BoardLook> look) {
   }));
   initialize_ = true;
   onFollow();
+}
+
+void GameboardView::FurnishWith(StreetSights& sights) {
+  sights_ = engine::Ref<StreetSights>(&sights);
+  subscriptions_ += sights.Changed.on(engine::safely([this](TileCoordinates tile) { redraw(tile); }));
 }
 
 // ---- what the tool in hand acts on ----
@@ -246,17 +252,27 @@ SceneObject* GameboardView::spawnRoad(const ITileGetter& tiles, TileCoordinates 
   return road;
 }
 
-// A lamp, a small tree or somebody who chats at every tile of a street, on both sides in turns.
-void GameboardView::furnish(SceneObject& road, TileCoordinates tile) const {
+// On one of its pavements, with the street before it.
+SceneObject* GameboardView::stand(const Ref<SceneObject>& thing, SceneObject& road, bool far) {
   constexpr float kPavement = 0.405f;
-  if (look().Roadside.empty()) return;
-  const size_t turn = static_cast<size_t>((tile.x + tile.y) & 0xffff);
-  const auto& thing = look().Roadside[turn % look().Roadside.size()];
-  if (!thing) return;
+  if (!thing) return nullptr;
   SceneObject& made = engine::copy(*thing, &road);
-  made.transform().setLocalPosition({0, kLawn, turn & 1 ? kPavement : -kPavement});
-  made.transform().setLocalEuler({0, turn & 1 ? 180.0f : 0.0f, 0});
+  made.transform().setLocalPosition({0, kLawn, far ? kPavement : -kPavement});
+  made.transform().setLocalEuler({0, far ? 180.0f : 0.0f, 0});
   made.add<Sway>();
+  return &made;
+}
+
+// A lamp, a small tree or somebody who chats at every tile of a street, on both sides in turns; and in their place what
+// a project has brought there.
+void GameboardView::furnish(SceneObject& road, TileCoordinates tile) const {
+  const size_t turn = static_cast<size_t>((tile.x + tile.y) & 0xffff), side = turn & 1;
+  const StreetSights::Sides* sights = sights_ ? sights_->At(tile) : nullptr;
+  for (size_t i = 0; sights && i < sights->size(); ++i) {
+    if (SceneObject* brought = stand((*sights)[i], road, i == 1)) brought->rename(kSight);
+  }
+  if (!look().Roadside.empty() && !(sights && (*sights)[side]))
+    stand(look().Roadside[turn % look().Roadside.size()], road, side == 1);
 }
 
 // Walls that differ by their pattern alone are drawn with one material, so that they reach the screen together.

@@ -12,9 +12,12 @@
 
 namespace game {
 
+class StreetSights;
+
 class GameboardView : public engine::Component {
  public:
   static constexpr int kLateOrder = engine::UpdateOrder::Layers;
+  static constexpr const char* kSight = "Sight";  // what a project has brought, below the street
   struct Data {
     engine::Ref<engine::SceneObject> go;  // none: nothing of this layer stands there
     TilePtr data;                         // as it was drawn
@@ -22,6 +25,8 @@ class GameboardView : public engine::Component {
   };
 
   void follow(const BoardModels& models, engine::Ref<BoardLook> look);
+  // Its streets show what projects have brought there.
+  void FurnishWith(StreetSights& sights);
   // So many frames are left behind a loading screen: each draws its share.
   void HandleLoadingSlice(int32_t approximateNumberOfFrames);
   const Data* find(TileCoordinates tile) const;
@@ -63,6 +68,7 @@ class GameboardView : public engine::Component {
   Data* shownAt(TileCoordinates tile);
   engine::SceneObject* spawnRoad(const ITileGetter& tiles, TileCoordinates tile);
   void furnish(engine::SceneObject& road, TileCoordinates tile) const;
+  static engine::SceneObject* stand(const engine::Ref<engine::SceneObject>& thing, engine::SceneObject& road, bool far);
   engine::SceneObject* spawnBuilding(TileCoordinates tile, const TileData& data, GameboardRandom random);
   // The plan draws this tile: it changes what stands here, or how a road joins the next one.
   bool drawnByPlan(TileCoordinates tile) const;
@@ -75,6 +81,7 @@ class GameboardView : public engine::Component {
 
   std::optional<BoardModels> models_;
   engine::Ref<BoardLook> look_;
+  engine::Ref<StreetSights> sights_;
   std::unordered_map<int32_t, Data> tiles_;
   std::map<int32_t, MaterialMapType> looks_;
   std::set<int32_t> changes_;

@@ -145,8 +145,12 @@ void GameboardViewCity::Set(TileCoordinates tile, const TilePtr& data, Data& sho
   arrive(tile, shown.go.get());
 }
 
+void GameboardViewCity::Admire(const glm::vec3& place, double seconds) {
+  newest_ = {place, engine::frameTime().now + seconds};
+}
+
 void GameboardViewCity::noteNewest(const SceneObject& made, double painted) {
-  newest_ = {made.transform().position(), engine::frameTime().now + painted};
+  Admire(made.transform().position(), painted);
 }
 
 void GameboardViewCity::arrive(TileCoordinates tile, SceneObject* made) {

@@ -30,6 +30,7 @@ class GameboardViewCity final : public GameboardView {
     double whole;
   };
   const std::optional<Newest>& newest() const { return newest_; }
+  void Admire(const glm::vec3& place, double seconds);  // something else has come, and is whole after them
   // Something has been put there: whoever sent it may move it.
   base::Event<TileCoordinates, engine::SceneObject&> Spawned;
   base::Event<TileCoordinates, const std::string&> AnimalChanged;  // a park stays, and another one lives there, or none

@@ -25,7 +25,8 @@ ShownBoard showBoard(const BoardModels& models, engine::SceneObject* parent) {
                    engine::makeObject("Plan", &root).add<GameboardViewBuild>(),
                    engine::makeObject("Merge", &root).add<GameboardViewMerge>(),
                    engine::makeObject("Ghosts", &root).add<GhostHouses>(),
-                   engine::makeObject("Glow", &root).add<RoadGlow>()};
+                   engine::makeObject("Glow", &root).add<RoadGlow>(),
+                   engine::makeObject("Sights", &root).add<StreetSights>()};
   models.plan.RandomPalette = [&db = models.db](ZoneType zone, int32_t subType) {
     return GetRandomPaletteByType(db, zone, subType);
   };
@@ -42,6 +43,9 @@ ShownBoard showBoard(const BoardModels& models, engine::SceneObject* parent) {
   shown.ghosts.follow(models, look);
   shown.land.MakeRoomFor(shown.ghosts);
   shown.glow.follow(models, look);
+  shown.sights.follow(models, look);
+  shown.city.FurnishWith(shown.sights);
+  shown.plan.FurnishWith(shown.sights);
   engine::makeObject("Offered", &root).add<OfferedLand>().follow(models.land, look);
   return shown;
 }

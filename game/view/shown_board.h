@@ -9,6 +9,7 @@
 #include "game/view/gameboard_view_merge.h"
 #include "game/view/ghost_houses.h"
 #include "game/view/road_glow.h"
+#include "game/view/street_sights.h"
 
 namespace game {
 
@@ -20,6 +21,7 @@ struct ShownBoard {
   GameboardViewMerge& merge;
   GhostHouses& ghosts;
   RoadGlow& glow;
+  StreetSights& sights;
 };
 
 ShownBoard showBoard(const BoardModels& models, engine::SceneObject* parent = nullptr);

@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <mutex>
 
+#include "game/data/progress/finished_projects.h"
 #include "game/data/records/building.h"
 #include "game/data/records/i_proto_database.h"
 #include "game/data/records/loot.h"
-#include "game/data/records/project.h"
 #include "game/data/records/quest.h"
 #include "game/data/save/player_blob.h"
 #include "sdk/tasks/logging/log.h"
@@ -28,28 +28,6 @@ void addQuests(const IProtoDatabase& db, const std::string& completed, std::vect
       for (const ProtoQuestReward& reward : quest->Rewards)
         if (!reward.buffId.empty()) ids.push_back(reward.buffId);
       if (quest->id == completed || quest->nextQuestId.empty()) break;
-    }
-  }
-}
-
-// Everything from the steps that are passed; from the present one all but the project that comes next.
-void addProjects(const IProtoDatabase& db, const PlayerBlob& blob, std::vector<std::string>& ids) {
-  for (const auto& [scheduleId, progress] : blob.ProjectScheduleProgress) {
-    const auto* schedule = db.GetDataByTypeAndId<ProtoProjectSchedule>(scheduleId);
-    if (!schedule) {
-      sdk::Log<BuffHelper>::Warn("The content has no project schedule {0}.", scheduleId);
-      continue;
-    }
-    const base::OptText* next = blob.ProjectChoiceNext.TryGetValue(scheduleId);
-    const auto count = static_cast<int32_t>(schedule->ProjectChoices.size());
-    const int32_t done = std::min(progress - 1, count);
-    for (int32_t i = 0; i <= done && i < count; ++i) {
-      const ProtoProjectChoice& choice = schedule->ProjectChoices[static_cast<size_t>(i)];
-      for (const std::string* id : {&choice.Project1, &choice.Project2}) {
-        if (id->empty() || (i == done && next && *id == *next)) continue;
-        const auto* project = db.GetDataByTypeAndId<ProtoProject>(*id);
-        if (project && !project->BuffReward.empty()) ids.push_back(project->BuffReward);
-      }
     }
   }
 }
@@ -123,7 +101,9 @@ class BuffMemory {
 std::vector<std::string> BuffHelper::GetBuffIds(const IProtoDatabase& db, const PlayerBlob& blob) {
   std::vector<std::string> ids;
   if (const base::OptText& completed = blob.CompletedQuest.Value()) addQuests(db, *completed, ids);
-  addProjects(db, blob, ids);
+  for (const ProtoProject* project : FinishedProjects(db, blob)) {
+    if (!project->BuffReward.empty()) ids.push_back(project->BuffReward);
+  }
   return ids;
 }
 

@@ -4,6 +4,7 @@
 #include <glm/geometric.hpp>
 
 #include "engine/scene/frame_time.h"
+#include "game/city/board/footprint.h"
 #include "game/view/shared_size.h"
 
 namespace game {
@@ -36,6 +37,25 @@ void ClearSight::addBetween(Tiles& found, const glm::vec3& from, const glm::vec3
   }
 }
 
+// He stands in its garden, on the side that one does not see.
+bool ClearSight::isBehind(TileCoordinates house, const glm::vec3& from, const glm::vec3& to) const {
+  constexpr float kGarden = 0.2f, kFine = 0.05f;  // tiles
+  const TilePtr held = models_->board.Get(house);
+  const engine::SceneObject* building = board_->city.GetBuilding(house);
+  const engine::SceneObject* roof = building ? building->find("CoinAnchor") : nullptr;
+  if (!held || !roof) return false;
+  const Footprint ground(ProtoBuilding::Find(models_->db, held->Id.value_or("")), held->Rotation);
+  const glm::vec3 middle = building->transform().position(), way = glm::normalize(to - from);
+  const float most = static_cast<float>(std::max(ground.x, ground.z)) * 1.5f;
+  for (float back = 0; back < most; back += kFine) {
+    const glm::vec3 point = to - way * back, away = glm::abs(point - middle);
+    if (away.x < static_cast<float>(ground.x) / 2 - kGarden && away.z < static_cast<float>(ground.z) / 2 - kGarden &&
+        point.y < roof->transform().position().y)
+      return true;
+  }
+  return false;
+}
+
 ClearSight::Tiles ClearSight::beforeThePlace() const {
   Tiles found;
   const glm::vec3 from = eye_->transform().position();
@@ -62,7 +82,9 @@ void ClearSight::onLateUpdate() {
     addBetween(folded, stands, watched, kLength);
     for (const float side : {-at->aside, at->aside})
       if (side != 0) addBetween(folded, stands, watched + eye_->transform().right() * side, kLength);
-    std::erase(folded, models_->board.GetOriginTile(tileAt(board_->root.transform(), watched)));  // he goes in there
+    const TileCoordinates there = models_->board.GetOriginTile(tileAt(board_->root.transform(), watched));
+    std::erase(folded, there);
+    if (at->stays && isBehind(there, stands, watched)) folded.push_back(there);
   }
   if (!models_->plan.IsBuildPanel.Value()) {  // somebody shows him what can be merged
     const auto& framed = board_->merge.MergeHighlights();

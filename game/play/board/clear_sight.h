@@ -20,6 +20,7 @@ class ClearSight final : public engine::Component {
     glm::vec2 place;
     float aside = 0;      // so much of it is seen on either side
     float height = 0.1f;  // and from here on; the middle of a car
+    bool stays = false;   // outside; else the house on whose plot it is stands, too, since it goes in there
   };
   std::function<std::optional<Watch>()> Watched;  // what the player looks after
   void onLateUpdate() override;
@@ -27,6 +28,7 @@ class ClearSight final : public engine::Component {
  private:
   using Tiles = std::vector<TileCoordinates>;
   Tiles beforeThePlace() const;
+  bool isBehind(TileCoordinates house, const glm::vec3& from, const glm::vec3& to) const;
   void addBetween(Tiles& found, const glm::vec3& from, const glm::vec3& to, float spares) const;
 
   std::optional<ShownBoard> board_;

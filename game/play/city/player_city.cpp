@@ -106,7 +106,8 @@ static engine::Routine presentLand(ModelRoot& root, const ProtoSubdivision& area
 static std::optional<ClearSight::Watch> watched(const ModelRoot& root) {
   const GameboardInputSystem& input = *root.GameboardInputSystem;
   for (const auto* looked : {&input.inspectCar, &input.inspectCitizen}) {
-    if (const auto somebody = looked->Value()) return ClearSight::Watch{somebody->Sample().position};
+    if (const auto somebody = looked->Value())
+      return ClearSight::Watch{.place = somebody->Sample().position, .stays = looked == &input.inspectCitizen};
   }
   constexpr float kHalfHouse = 0.4f, kDoors = 0.8f;  // tiles
   const engine::SceneObject* house =

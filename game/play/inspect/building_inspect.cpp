@@ -91,7 +91,8 @@ void BuildingInspectController::Open() {
   const glm::vec2 middle = Lit().middle;
   const glm::vec3 anchor(middle.x, roof ? roof->transform().position().y : 0, middle.y);
   LookAt(anchor);
-  root_.GameboardCameraSystem->SetExtraZoom(kCloser, kWay, false);
+  GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
+  camera.SetExtraZoom(ExtraZoomFor(camera.Zoom.Value() + kCloser), kWay, false);
   CountOnBuilding(root_, held->Id.value_or(""), "click", "inspect");
   if (locked_) root_.LandSubdivisionSystem->OnInspect(tile_, true);
   if (ICritterView* critters = root_.City->CritterSystem->View()) critters->OnInspect(tile_);

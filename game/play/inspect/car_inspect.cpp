@@ -1,4 +1,6 @@
 // The player looks at a car: where it is going, and the light goes with it.
+#include <glm/geometric.hpp>
+
 #include "engine/scene/safely.h"
 #include "engine/scene/world.h"
 #include "game/city/agents/city_sim.h"
@@ -10,6 +12,7 @@
 #include "game/play/markers/guitar_pick.h"
 #include "game/shell/words.h"
 #include "game/ui/binding/view_model.h"
+#include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/shown_board.h"
 
 namespace game {
@@ -41,13 +44,26 @@ class CarInspectController final : public InspectScreen {
     }));
     place_ = engine::Ref<engine::SceneObject>(engine::makeObject("Inspected", &root_.ShownBoard->root));
     Lit();
+    comeNearer();
     GuitarPick& bubble = GuitarPick::Spawn("InspectGuitarPickCar");
     bubble.Owner = bubble.Follow = place_;
     bubble.SetLayer(*this);
     if (auto* shown = bubble.object().below<InspectCarViewModel>(engine::Search::All)) shown->Show(*car_);
     enabledUI_.emplace_back(&bubble.object());
   }
+  // In the wide picture of a window; on a phone it is near enough.
+  void comeNearer() {
+    constexpr float kWorth = 0.03f, kAhead = 1;  // of the zoom; tiles
+    GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
+    const float closer = ExtraZoomFor(camera.Zoom.Value());
+    if (closer < kWorth) return;
+    const Trip::Pose pose = car_->Sample();
+    camera.LookAtMe(pose.position + glm::normalize(pose.heading) * kAhead, kWay);
+    camera.SetExtraZoom(closer, kWay, false);
+    isNearer_ = true;
+  }
   void Leave() override {
+    if (isNearer_) root_.GameboardCameraSystem->SetExtraZoom(0, kWay, false);
     gone_.end();
     GuitarPick::KillLayer(*this);
     if (place_) engine::destroy(place_);
@@ -63,6 +79,7 @@ class CarInspectController final : public InspectScreen {
   const std::shared_ptr<Car> car_;
   engine::Ref<engine::SceneObject> place_;
   base::Subscription gone_;
+  bool isNearer_ = false;
 };
 
 void ShowCarInspect(std::shared_ptr<Car> car) {

@@ -47,7 +47,7 @@ class CitizenInspectController final : public InspectScreen {
     GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
     const glm::vec2 at = hero_->Sample().position;
     LookAt({at.x, kHigh, at.y});
-    camera.SetExtraZoom(kNear - camera.Zoom.Value(), kWay * 1.5f, true);
+    camera.SetExtraZoom(ExtraZoomFor(kNear), kWay * 1.5f, true);
     card.start(fly(card_, {at.x, 0, at.y}));
   }
 

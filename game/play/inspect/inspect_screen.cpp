@@ -1,5 +1,6 @@
 #include "game/play/inspect/inspect_screen.h"
 
+#include <algorithm>
 #include <cmath>
 #include <glm/geometric.hpp>
 
@@ -107,6 +108,14 @@ void InspectScreen::LookAt(const glm::vec3& anchor) {
   following_ += camera.RawCameraPosition.Changed.on(engine::safely([this] { keepInView(); }));
   following_ += camera.RawFov.Changed.on(engine::safely([this] { keepInView(); }));
   keepInView();
+}
+
+float InspectScreen::ExtraZoomFor(float zoom) const {
+  constexpr float kPhone = 9.0f / 16, kWidest = 3;
+  const GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
+  const glm::vec2 screen(engine::screenSize());
+  const float times = std::sqrt(std::clamp(screen.x / std::max(1.0f, screen.y) / kPhone, 1.0f, kWidest));
+  return (camera.ZoomToSee ? camera.ZoomToSee(zoom, times) : zoom) - camera.Zoom.Value();
 }
 
 void InspectScreen::goBack() {

@@ -53,6 +53,9 @@ class InspectScreen : public GameController {
   // back, unless somebody has led it elsewhere.
   static constexpr float kWay = 0.5f;  // seconds
   void LookAt(const glm::vec3& anchor);
+  // A wide window shows more of the city on both sides of what he looks at: that comes nearer, and has as much of the
+  // picture as on a phone.
+  float ExtraZoomFor(float zoom) const;
   // How far the picture has to move, when `eye` stands where it will arrive.
   virtual glm::vec2 Offset(const engine::Camera& eye, const glm::vec3& anchor) const;
 

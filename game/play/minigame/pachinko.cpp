@@ -230,6 +230,11 @@ void MinigamePachinko::End(const MinigamePhysics::CollisionShape& shape) {
     count("collect", item + ":" + std::to_string(amount.Value()), GetBalls());
   }
   Save(stored);
+  for (const auto& score : results_) {  // the sheet is whole in its first frame
+    if (!score) continue;
+    score->object().setActive(score->GetAmount() > 0);
+    score->Explain(score->GetAmount(), factor);
+  }
   start(shower(pocket_));
   start(showResult(pocket_, std::move(won), factor));
   for (const char* name : {"GetPocketId", "GetState"}) NotifyPropertyChanged(name);

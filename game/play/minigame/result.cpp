@@ -35,12 +35,6 @@ void MinigamePachinko::lower() {
 engine::Routine MinigamePachinko::showResult(engine::Ref<MinigameTriggerCylinder> pocket, Amounts won, int32_t factor) {
   co_yield engine::NextFrame{};  // the balls' step that has led here is not over yet
   clock_ = 0;
-  for (const auto& score : results_) {
-    if (!score) continue;
-    score->object().setActive(score->GetAmount() > 0);
-    score->Explain(score->GetAmount(), factor);
-  }
-
   // The pocket shines above the dark that covers its neighbours.
   lift(pocket->object());
 

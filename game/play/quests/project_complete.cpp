@@ -24,6 +24,7 @@
 #include "game/play/hud/hud_tween.h"
 #include "game/play/markers/collect_bubble.h"
 #include "game/play/quests/advisor.h"
+#include "game/play/quests/new_sights.h"
 #include "game/play/quests/quest_hints.h"
 #include "game/play/quests/quest_story.h"
 #include "game/play/quests/reward_cells.h"
@@ -393,7 +394,7 @@ static void lookAt(const std::string& newBuilding) {
 
 void ProjectCompleteViewModel::Finish() {
   if (type == Type::CityPopulationReward) RaiseAudio("PopulationRewardObtained");
-  if (project) complete(*project);
+  if (project) ShowNewSights(root(), *project, [done = project] { complete(*done); });
   if (type == Type::CityPopulationMilestone && !flies_) Celebrated().raise();
   if (type == Type::BuildingDiscovered) lookAt(subject);
 }

@@ -1,5 +1,8 @@
 #include "game/ui/widgets/pages.h"
 
+#include <algorithm>
+#include <glm/geometric.hpp>
+
 #include "engine/scene/frame_time.h"
 #include "engine/scene/object.h"
 #include "engine/ui/layout_groups.h"
@@ -39,10 +42,14 @@ int CustomScrollRect::GetNearestFocus(const glm::vec2& contentPlace) const {
   return static_cast<int>(nearest);
 }
 
-void CustomScrollRect::showPages(int focus) {
+void CustomScrollRect::fade() const {
+  constexpr float kWhole = 0.7f;  // of the way from one page to the next
+  const float apart = points_.size() > 1 ? glm::distance(points_[0], points_[1]) : 1;
   for (size_t i = 0; i < groups_.size(); ++i) {
-    const float alpha = std::abs(static_cast<int>(i) - focus) <= 1 ? 1 : 0;
-    if (groups_[i] && groups_[i]->alpha != alpha) groups_[i]->alpha = alpha;
+    if (!groups_[i]) continue;
+    const float away = glm::distance(points_[i], glm::vec2(m_Content->anchored())) / apart;
+    groups_[i]->alpha = std::clamp((1 - away) / (1 - kWhole), 0.0f, 1.0f);
+    groups_[i]->takesTouches = groups_[i]->alpha > 0;
   }
 }
 
@@ -50,7 +57,6 @@ void CustomScrollRect::SnapToFocusPoint(int page) {
   if (page < 0 || page >= static_cast<int>(points_.size())) return;
   place(points_[static_cast<size_t>(page)]);
   CurrentFocus = page;
-  showPages(page);
   OnFocusTargetVisible.raise(page, Direction::Enter);
 }
 
@@ -67,6 +73,7 @@ void CustomScrollRect::place(glm::vec2 place) {
   if (!m_Horizontal) place.x = now.x;
   if (!m_Vertical) place.y = now.y;
   if (place != now) m_Content->setAnchored(place);
+  fade();
 }
 
 glm::vec2 CustomScrollRect::beyond(const glm::vec2& by) const {
@@ -147,13 +154,10 @@ void CustomScrollRect::onLateUpdate() {
   const float left = glm::length(to - target_);
   if (CurrentFocus < 0 && left < view().size().x) {
     CurrentFocus = GetNearestFocus(target_);
-    showPages(CurrentFocus);
     OnFocusTargetVisible.raise(CurrentFocus, m_Horizontal
                                                  ? (to.x < target_.x ? Direction::FromLeft : Direction::FromRight)
                                              : to.y < target_.y ? Direction::FromBelow
                                                                 : Direction::FromAbove);
-  } else if (CurrentFocus < 0) {
-    showPages(GetNearestFocus(to));
   }
   if (left < 0.5f) {
     to = target_;

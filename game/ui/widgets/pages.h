@@ -1,5 +1,5 @@
-// Pages side by side. A quick swipe turns one, a slow drag goes to the nearest; beside the one in the middle only its
-// neighbours are seen.
+// Pages side by side. A quick swipe turns one, a slow drag goes to the nearest. At rest only the one in the middle is
+// seen, however wide the screen is; the next one comes out while the finger moves.
 #pragma once
 
 #include "base/data/event.h"
@@ -46,7 +46,7 @@ class CustomScrollRect final : public engine::Component,
   const engine::Rect& view() const { return m_Viewport ? *m_Viewport : *object().get<engine::Rect>(); }
   glm::vec2 beyond(const glm::vec2& by) const;  // how far it would have to come back
   void place(glm::vec2 place);
-  void showPages(int focus);
+  void fade() const;
 
   std::vector<glm::vec2> points_;  // where the content is when a page is in the middle
   std::vector<engine::Ref<engine::OpacityGroup>> groups_;

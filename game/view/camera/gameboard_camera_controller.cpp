@@ -44,6 +44,9 @@ void GameboardCameraController::onCreated() {
   system_->ClampFocusPoint = [this](const glm::vec2& at) { return overLand(at); };
   system_->GetPitch = [this](float percent) { return settings() ? settings()->GetPitch(percent) : 45; };
   system_->GetPitchPct = [this](float pitch) { return settings() ? settings()->GetPitchPercent(pitch) : 0.5f; };
+  system_->ZoomToSee = [this](float zoom, float times) {
+    return settings() ? settings()->ZoomToSee(zoom, times) : zoom;
+  };
   system_->EdgeDrag = [this](PointerEvent& event) { OnEdgeDrag(event); };
   if (!system_->IsInitialized()) system_->SetCameraFocus(glm::vec2(0));
   following_ += system_->FocusPoint.Changed.on(engine::safely([this] { place(); }));
@@ -78,6 +81,7 @@ void GameboardCameraController::onDestroyed() {
   if (!system_) return;
   system_->ClampFocusPoint = {};
   system_->GetPitch = system_->GetPitchPct = {};
+  system_->ZoomToSee = {};
   system_->EdgeDrag = {};
 }
 

@@ -1,7 +1,9 @@
 #include "game/view/camera/gameboard_camera_settings.h"
 
 #include <algorithm>
+#include <cmath>
 #include <glm/common.hpp>
+#include <glm/trigonometric.hpp>
 
 namespace game {
 
@@ -19,6 +21,14 @@ float GameboardCameraSettings::GetFOV(float zoom) const { return between(minZoom
 
 float GameboardCameraSettings::GetDistance(float zoom) const {
   return between(minZoomDistance, maxZoomDistance, distanceCurve.at(zoom));
+}
+
+float GameboardCameraSettings::ZoomToSee(float zoom, float times) const {
+  constexpr float kStep = 0.005f;
+  const auto span = [this](float at) { return GetDistance(at) * std::tan(glm::radians(GetFOV(at)) / 2); };
+  const float wanted = span(zoom) / times, nearest = std::max(1.0f, distanceCurve.lastTime());
+  while (zoom < nearest && span(zoom) > wanted) zoom += kStep;
+  return zoom;
 }
 
 glm::vec2 GameboardCameraSettings::ClampFocusPoint(const glm::vec2& newFocus, float inside) const {

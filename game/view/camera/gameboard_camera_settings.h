@@ -24,6 +24,7 @@ class GameboardCameraSettings final : public engine::Component {
   float GetPitchPercent(float pitch) const;
   float GetFOV(float zoom) const;
   float GetDistance(float zoom) const;
+  float ZoomToSee(float zoom, float times) const;  // so many times as large as with that zoom, as far as one gets
   glm::vec2 ClampFocusPoint(const glm::vec2& newFocus, float inside = 0) const;  // so many tiles from the border
 };
 

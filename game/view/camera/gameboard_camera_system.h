@@ -43,6 +43,7 @@ class GameboardCameraSystem {
   // ---- the controller answers these while there is one ----
   std::function<glm::vec2(const glm::vec2&)> ClampFocusPoint;
   std::function<float(float)> GetPitch, GetPitchPct;
+  std::function<float(float zoom, float times)> ZoomToSee;
   std::function<void(engine::PointerEvent&)> EdgeDrag;
   // The tutorial answers whether it holds the camera; without one nobody does.
   std::function<bool()> HeldByTutorial;

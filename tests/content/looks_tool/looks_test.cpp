@@ -120,6 +120,18 @@ TEST(Stickers, HaveASmoothLightBorderAroundTheirPieces) {
   EXPECT_EQ(pixel(dot, 50, 76), (std::vector{128, 128, 128, 255})) << "the cut side of the card shows below";
   EXPECT_EQ(pixel(dot, 5, 5)[3], 0);
   EXPECT_EQ(pixel(stickers.draw("two", 100), 25, 50), (std::vector{255, 0, 0, 255}));
+  // One that reaches over its field keeps its border: it moves, and gets smaller where it must.
+  stickers.read(
+      R"({"aside": [{"oval": [90, 50, 20], "paint": "red"}], "wide": [{"box": [-10, 40, 130, 20], "paint": "red"}]})",
+      "cut.json");
+  for (const char* name : {"aside", "wide"}) {
+    const engine::Image whole = stickers.draw(name, 100);
+    for (int i = 0; i < 100; ++i) {
+      for (const uint8_t* rim : {whole.at(0, i), whole.at(99, i), whole.at(i, 0), whole.at(i, 99)})
+        ASSERT_LT(rim[3], 130) << name << " is cut";
+    }
+  }
+  EXPECT_EQ(pixel(stickers.draw("aside", 100), 74, 50), (std::vector{255, 0, 0, 255}));
   stickers.read(R"({"x": [{"use": "nobody"}]})", "x.json");
   EXPECT_ANY_THROW(stickers.draw("x", 10));
 }

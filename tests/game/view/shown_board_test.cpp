@@ -18,6 +18,8 @@
 #include "engine/draw/visible.h"
 #include "engine/scene/faults.h"
 #include "game/data/records/building.h"
+#include "game/data/records/project.h"
+#include "game/transactions/actions/complete_project.h"
 #include "game/transactions/actions/merge_tiles.h"
 #include "game/transactions/actions/modify_city.h"
 #include "game/transactions/actions/unlock_land_subdivision.h"
@@ -66,6 +68,8 @@ class ShownCity : public testing::Test {
       }
       area.SignCoordinate = ProtoTileCoordinate{2, 5};
       plan.Subdivisions.push_back(area);
+      content.add<ProtoProject>("ProjectMarketDay");
+      content.add<ProtoProjectSchedule>("books").ProjectChoices = {{.Project1 = "ProjectMarketDay"}};
     });
     engine::sendFaultsTo({[this](const std::string& text, std::exception_ptr) { told.push_back(text); }});
     engine::registerDrawTypes();
@@ -159,6 +163,29 @@ TEST_F(ShownCity, FollowsEveryTile) {
   city->build(7, 2, '.');
   city->stage.frame();
   EXPECT_TRUE(at(7, 2).starts_with("- lawn")) << at(7, 2);
+}
+
+// Stalls on both sides of the street where the town began, as long as that is there.
+TEST_F(ShownCity, WhatAProjectHasBroughtIsSeenAlongAStreet) {
+  show({".#........", ".########.", ".#........", ".#........"});
+  const auto stalls = [&](TileCoordinates tile) {
+    const engine::SceneObject* street = board->city.GetBuilding(tile);
+    return street ? std::ranges::count(street->children(), GameboardView::kSight, &engine::SceneObject::name) : 0;
+  };
+  EXPECT_EQ(stalls({4, 1}), 0);
+  city->device.Do<CompleteProject>("books", "ProjectMarketDay", base::OffsetDate::utc(base::utcNow()));
+  city->stage.frames(2);
+  const std::vector<TileCoordinates> market = board->sights.Of("ProjectMarketDay");
+  ASSERT_GE(market.size(), 3u);
+  for (const TileCoordinates tile : market) {
+    EXPECT_EQ(tile.y, 1) << "all in one street";
+    EXPECT_EQ(stalls(tile), 2) << tile.ToString();
+  }
+  city->build(market[0].x, market[0].y, '.');
+  city->stage.frames(2);
+  EXPECT_EQ(stalls(market[0]), 0);
+  for (const TileCoordinates tile : board->sights.Of("ProjectMarketDay")) EXPECT_EQ(stalls(tile), 2) << tile.ToString();
+  EXPECT_EQ(told, std::vector<std::string>());
 }
 
 TEST_F(ShownCity, UnwrapsWhatIsFinished) {

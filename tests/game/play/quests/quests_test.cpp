@@ -396,6 +396,23 @@ TEST_F(Quests, AJoyIsBrightAndNothingStandsInItsLight) {
   }
 }
 
+// Else his button would call to be touched beside the other's.
+TEST_F(Quests, WhoeverIsInterruptedStepsBackUntilTheOtherHasSpoken) {
+  ShowAdvisorScene(*db.GetDataByTypeAndId<ProtoQuest>("Quest002"), "intro");
+  ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
+  city.stage.frames(60);
+  const engine::SceneObject& scene = *city.find("Dialogs")->children().back();
+  ShowLocalSaveFailure();
+  ASSERT_TRUE(until([&] { return top() == "GenericDialog"; }));
+  city.stage.frames(30);
+  ASSERT_TRUE(scene.get<engine::OpacityGroup>());
+  EXPECT_EQ(scene.get<engine::OpacityGroup>()->alpha, 0);
+  ToDoList::Instance().Controller()->OnBackButton();
+  ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
+  city.stage.frames(30);
+  EXPECT_EQ(scene.get<engine::OpacityGroup>()->alpha, 1);
+}
+
 TEST_F(Quests, AJoySinksAndItsGiftsFlyToWhereTheyAreUsed) {
   const auto placeOf = [](const engine::SceneObject& object) { return glm::vec2(object.transform().position()); };
   ShowAdvisorScene(*db.GetDataByTypeAndId<ProtoQuest>("Quest004"), "outro");  // coins, and a shop more
@@ -446,23 +463,6 @@ TEST_F(Quests, CoinsFlyWithinTheScreen) {
   }
   EXPECT_GT(least, 0.02f);
   for (const auto& coin : coins) engine::destroy(coin);
-}
-
-// Else his button would call to be touched beside the other's.
-TEST_F(Quests, WhoeverIsInterruptedStepsBackUntilTheOtherHasSpoken) {
-  ShowAdvisorScene(*db.GetDataByTypeAndId<ProtoQuest>("Quest002"), "intro");
-  ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
-  city.stage.frames(60);
-  const engine::SceneObject& scene = *city.find("Dialogs")->children().back();
-  ShowLocalSaveFailure();
-  ASSERT_TRUE(until([&] { return top() == "GenericDialog"; }));
-  city.stage.frames(30);
-  ASSERT_TRUE(scene.get<engine::OpacityGroup>());
-  EXPECT_EQ(scene.get<engine::OpacityGroup>()->alpha, 0);
-  ToDoList::Instance().Controller()->OnBackButton();
-  ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
-  city.stage.frames(30);
-  EXPECT_EQ(scene.get<engine::OpacityGroup>()->alpha, 1);
 }
 
 TEST_F(Quests, AGiftOfCoinsForWhichTheresNoRoomSaysSo) {

@@ -22,7 +22,11 @@ TEST(Pages, AreTurnedInTheDirectionInWhichPeopleRead) {
     rect.setSizeDelta({2400, 1000});
     content.add<engine::GridLayout>().cellSize = glm::vec2(800, 1000);
     const engine::Rect* pages[3];
-    for (const engine::Rect*& page : pages) page = &engine::makeObject("Page", &content).add<engine::Rect>();
+    for (const engine::Rect*& page : pages) {
+      engine::SceneObject& made = engine::makeObject("Page", &content);
+      made.add<engine::OpacityGroup>();
+      page = &made.add<engine::Rect>();
+    }
     auto& scroll = view.add<CustomScrollRect>();
     scroll.m_Content = rect;
     scroll.m_Vertical = false;
@@ -40,6 +44,10 @@ TEST(Pages, AreTurnedInTheDirectionInWhichPeopleRead) {
     shown.stage.frames(120);
     EXPECT_EQ(scroll.CurrentFocus, 1) << mirrored;
     EXPECT_NEAR(middle(1), 0, 1) << mirrored;
+    for (const int beside : {0, 2}) {  // a wide screen has room for them, but half a page is no sight
+      const auto& group = *pages[beside]->object().get<engine::OpacityGroup>();
+      EXPECT_LT(group.alpha, 0.01f) << beside;
+    }
 
     // A screen comes over it in the middle of the next drag.
     finger.position = engine::Camera::forLayer(engine::Layer::Interface)->worldToScreen(glm::vec3(0));

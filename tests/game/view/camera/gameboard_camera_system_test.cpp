@@ -4,6 +4,10 @@
 
 #include <glm/geometric.hpp>
 
+#include "engine/scene/world.h"
+#include "game/view/camera/gameboard_camera_settings.h"
+#include "tests/kit/scene/stage.h"
+
 namespace game {
 namespace {
 
@@ -112,6 +116,19 @@ TEST(CameraState, TheTutorialHoldsThePlayersFingersOnly) {
   eye.LookAtMe({3, 0}, 0.2f);
   eye.run(0.3f);
   EXPECT_NEAR(eye.FocusPoint.Value().x, 3, 1e-4f);
+}
+
+// Half as far away a thing looks twice as large; nearer than the nearest nobody comes.
+TEST(CameraSettings, TellTheZoomThatMakesThingsLarger) {
+  kit::Stage stage;
+  auto& eye = engine::makeObject("Eye").add<GameboardCameraSettings>();
+  eye.minZoomFov = eye.maxZoomFov = 40;
+  eye.minZoomDistance = 70;
+  eye.maxZoomDistance = 10;
+  eye.distanceCurve = engine::Curve::linear();
+  EXPECT_NEAR(eye.ZoomToSee(0.5f, 2), 0.833f, 0.01f);
+  EXPECT_NEAR(eye.ZoomToSee(0.5f, 1), 0.5f, 0.01f);
+  EXPECT_NEAR(eye.ZoomToSee(0.8f, 9), 1, 0.01f);
 }
 
 }  // namespace

@@ -1,0 +1,75 @@
+#include "game/play/quests/new_sights.h"
+
+#include <algorithm>
+#include <glm/geometric.hpp>
+
+#include "engine/scene/frame_time.h"
+#include "game/shell/model_root.h"
+#include "game/shell/sound.h"
+#include "game/ui/pickups/flyoff.h"
+#include "game/view/camera/gameboard_camera_system.h"
+#include "game/view/shown_board.h"
+#include "game/view/springs_up.h"
+
+namespace game {
+
+using engine::Ref;
+using engine::SceneObject;
+
+namespace {
+
+std::vector<Ref<SceneObject>> sightsOf(const ShownBoard& board, const std::string& project) {
+  std::vector<Ref<SceneObject>> found;
+  for (const TileCoordinates tile : board.sights.Of(project)) {
+    SceneObject* street = board.city.GetBuilding(tile);
+    if (!street) continue;
+    for (SceneObject* piece : street->children()) {
+      if (piece->name() == GameboardView::kSight) found.emplace_back(piece);
+    }
+  }
+  return found;
+}
+
+// Between two rows of houses one sees a street only from above. The player's own tilt stays as it was in the end.
+engine::Routine lookDown(GameboardCameraSystem& eye, float degrees, float seconds) {
+  CameraMove move = CameraMove::easeOut({0, 0}, {degrees, 0}, seconds);
+  for (float before = 0; move.running();) {
+    co_yield engine::NextFrame{};
+    const float now = move.advance(static_cast<float>(engine::frameTime().delta)).x;
+    eye.Pitch.SetValue(eye.Pitch.Value() + now - std::exchange(before, now));
+  }
+}
+
+// The eye goes to the one in the middle, and they come up from there to both ends.
+engine::Routine present(const ModelRoot& root, std::vector<Ref<SceneObject>> sights, std::function<void()> then) {
+  constexpr float kNear = 1.16f, kDown = 22;                                     // of the whole zoom; degrees
+  constexpr float kWay = 0.7f, kBetween = 0.09f, kPainted = 0.8f, kSeen = 1.8f;  // seconds
+  const Flyoff::Sight unfolds(true);                                             // nobody speaks meanwhile
+  const glm::vec3 middle = sights[sights.size() / 2]->transform().position();
+  const auto away = [&](const Ref<SceneObject>& one) { return glm::distance(one->transform().position(), middle); };
+  std::ranges::stable_sort(sights, {}, away);
+  float delay = kWay;
+  for (const Ref<SceneObject>& one : sights) SpringsUp::Begin(*one, {.delay = delay}), delay += kBetween;
+  const float whole = delay + kPainted;
+  root.ShownBoard->city.Admire(middle, whole);
+  GameboardCameraSystem& eye = *root.GameboardCameraSystem;
+  eye.PresentsUntil = engine::frameTime().now + whole + kSeen;
+  eye.LookAtMe({middle.x, middle.z}, kWay);
+  eye.SetExtraZoom(std::max(0.0f, kNear - eye.Zoom.Value()), kWay, false);
+  co_yield lookDown(eye, kDown, kWay);
+  RaiseAudio("ConstructionPop");
+  co_yield engine::Seconds{whole - kWay + kSeen};
+  eye.SetExtraZoom(0, kWay, false);
+  root.ShownBoard->root.start(lookDown(eye, -kDown, kWay));
+  then();
+}
+
+}  // namespace
+
+void ShowNewSights(const ModelRoot& root, const ProtoProject& project, std::function<void()> then) {
+  const auto sights = root.ShownBoard ? sightsOf(*root.ShownBoard, project.id) : std::vector<Ref<SceneObject>>();
+  if (sights.empty()) return then();
+  root.ShownBoard->root.start(present(root, sights, std::move(then)));
+}
+
+}  // namespace game

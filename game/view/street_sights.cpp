@@ -1,0 +1,144 @@
+#include "game/view/street_sights.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/scene/safely.h"
+#include "game/city/routing/road_mask.h"
+#include "game/data/progress/finished_projects.h"
+#include "game/data/records/city.h"
+#include "game/data/save/player_blob.h"
+
+namespace game {
+
+namespace {
+constexpr int32_t kAlongX = 10, kAlongZ = 5;  // road masks
+constexpr const char* kMiddle = "NewCityStartingCameraFocus";
+
+// The same on each run, and another for each of them: 0 to 1.
+float chance(std::string_view project, int32_t tile, size_t side) {
+  uint32_t mixed = 2166136261u;
+  const auto mix = [&mixed](uint32_t more) { mixed = (mixed ^ more) * 16777619u; };
+  for (const char letter : project) mix(static_cast<unsigned char>(letter));
+  mix(static_cast<uint32_t>(tile));
+  mix(static_cast<uint32_t>(side) + 1);
+  mixed ^= mixed >> 15;
+  return static_cast<float>(mixed * 2246822519u >> 8) / static_cast<float>(1 << 24);
+}
+
+float distance(TileCoordinates a, TileCoordinates b) {
+  return std::hypot(static_cast<float>(a.x - b.x), static_cast<float>(a.y - b.y));
+}
+}  // namespace
+
+void StreetSights::follow(const BoardModels& models, engine::Ref<BoardLook> look) {
+  models_.emplace(models);
+  look_ = look;
+  engine::Component::follow(models.board.RoadsChanged, [this] { changed_ = true; });
+  engine::Component::follow(models.board.OnGameboardInitialized, [this] { followPlayer(); });
+  followPlayer();
+}
+
+void StreetSights::followPlayer() {
+  changed_ = true;
+  const auto& blob = models_->board.Blob();
+  ofPlayer_ = blob ? blob->ProjectScheduleProgress.CollectionModified.on(engine::safely([this] { changed_ = true; }))
+                   : base::Subscription();
+}
+
+const StreetSights::Sides* StreetSights::At(TileCoordinates tile) const {
+  const auto found = shown_.find(tile.index);
+  return found == shown_.end() ? nullptr : &found->second;
+}
+
+std::vector<TileCoordinates> StreetSights::Of(const std::string& project) const {
+  const auto found = places_.find(project);
+  return found == places_.end() ? std::vector<TileCoordinates>() : found->second;
+}
+
+void StreetSights::onLateUpdate() {
+  if (!std::exchange(changed_, false)) return;
+  const std::map<int32_t, Sides> before = std::exchange(shown_, {});
+  arrange();
+  for (const auto& [tile, sides] : before) {
+    const Sides* now = At(TileCoordinates(tile));
+    if (!now || *now != sides) Changed.raise(TileCoordinates(tile));
+  }
+  for (const auto& [tile, sides] : shown_) {
+    if (!before.contains(tile)) Changed.raise(TileCoordinates(tile));
+  }
+}
+
+std::vector<StreetSights::Piece> StreetSights::pieces() const {
+  std::vector<Piece> found;
+  const BoardTiles& board = models_->board;
+  for (const int32_t index : board.roads) {
+    const int32_t mask = roadMask(board, index);
+    if (mask != kAlongX && mask != kAlongZ) continue;
+    const TileCoordinates step = mask == kAlongX ? TileCoordinates(1, 0) : TileCoordinates(0, 1);
+    TileCoordinates first(index);
+    while (board.IsRoad(first - step)) first = first - step;
+    found.push_back({TileCoordinates(index), first.index * 2 + (mask == kAlongX)});
+  }
+  std::ranges::sort(found, {}, [](const Piece& piece) { return piece.tile.index; });
+  return found;
+}
+
+bool StreetSights::isFree(const Piece& piece, const StreetSight& sight, size_t side) const {
+  const Sides* taken = At(piece.tile);
+  return !taken || (!(*taken)[side] && !(sight.BothSides && (*taken)[1 - side]));
+}
+
+// Not far from the middle of the town, where the street is long enough. New streets at its rim draw nothing away.
+StreetSights::Place StreetSights::placeFor(const StreetSight& sight, const std::vector<Piece>& pieces) const {
+  constexpr float kMissing = 2;  // tiles of way that a missing one is worth
+  const auto* named = models_->db.GetDataByTypeAndId<ProtoNamedCoordinate>(kMiddle);
+  const TileCoordinates middle =
+      named && named->TileCoordinate ? named->TileCoordinate->ToTileCoordinates() : TileCoordinates(0, 0);
+  Place best;
+  const Piece* first = nullptr;
+  float least = 0;
+  for (size_t side = 0; side < (sight.BothSides ? 1u : 2u); ++side) {
+    std::map<int32_t, int32_t> room;  // by street
+    for (const Piece& piece : pieces) room[piece.street] += isFree(piece, sight, side);
+    for (const Piece& piece : pieces) {
+      if (!isFree(piece, sight, side)) continue;
+      const auto missing = static_cast<float>(std::max(0, sight.Length - room[piece.street]));
+      const float away = distance(piece.tile, middle) + kMissing * missing +
+                         sight.Away * chance(sight.Project, piece.tile.index, side);
+      if (first && away >= least) continue;
+      first = &piece, least = away, best.side = side;
+    }
+  }
+  if (!first) return best;
+  for (const Piece& piece : pieces) {
+    if (piece.street == first->street && isFree(piece, sight, best.side)) best.pieces.push_back(&piece);
+  }
+  std::ranges::stable_sort(best.pieces, {}, [first](const Piece* one) { return distance(one->tile, first->tile); });
+  if (best.pieces.size() > static_cast<size_t>(sight.Length)) best.pieces.resize(static_cast<size_t>(sight.Length));
+  std::ranges::sort(best.pieces, {}, [](const Piece* one) { return one->tile.index; });
+  return best;
+}
+
+void StreetSights::arrange() {
+  places_.clear();
+  const auto& blob = models_->board.Blob();
+  if (!blob || look_->Sights.empty()) return;
+  const std::vector<const ProtoProject*> finished = FinishedProjects(models_->db, *blob);
+  if (finished.empty()) return;
+  const std::vector<Piece> all = pieces();
+  for (const StreetSight& sight : look_->Sights) {
+    const auto isIt = [&](const ProtoProject* project) { return project->id == sight.Project; };
+    if (sight.Things.empty() || std::ranges::none_of(finished, isIt)) continue;
+    const Place place = placeFor(sight, all);
+    size_t turn = 0;
+    for (const Piece* piece : place.pieces) {
+      Sides& sides = shown_[piece->tile.index];
+      sides[place.side] = sight.Things[turn++ % sight.Things.size()];
+      if (sight.BothSides) sides[1 - place.side] = sight.Things[turn++ % sight.Things.size()];
+      places_[sight.Project].push_back(piece->tile);
+    }
+  }
+}
+
+}  // namespace game
