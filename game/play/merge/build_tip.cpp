@@ -39,6 +39,11 @@ std::string MergeOutlook::Text() const {
   return T("Dialogs", "CannotAffordMerge", {{"num", base::Any(base::format(playersCulture(), "{0:N0}", cost))}});
 }
 
+static bool isFull(const ModelRoot& root) {
+  const ZoneType zone = root.BuildModeModel->BuildZone.Value();
+  return root.BuildModeModel->GetZoneCount(zone) >= root.GameboardModel->GetZoneLimit(zone);
+}
+
 void BuildTipViewModel::onStarted() {
   root_ = ModelRoot::Current();
   Initialize();
@@ -50,7 +55,10 @@ void BuildTipViewModel::onStarted() {
   };
   following_ += root_->BuildModeModel->BuildMode.Changed.on(engine::safely(refresh));
   following_ += root_->BuildModeModel->BuildZone.Changed.on(engine::safely(refresh));
-  following_ += root_->BuildModeModel->TilesChanged.on(engine::safely(refresh));
+  following_ += root_->BuildModeModel->TilesChanged.on(engine::safely([this, refresh] {
+    if (root_->BuildModeModel->AnyPlanningChanges() || !isFull(*root_))
+      refresh();  // what he has just built was no fault
+  }));
   NotifyPropertyChanged("GetText");
 }
 
@@ -80,11 +88,6 @@ static std::string takenAway(const IProtoDatabase& db) {
     names += (names.empty() ? "" : ", ") + T("Dialogs", ProtoBuilding::Find(db, gone->Id.value_or("")).id + "_name");
   }
   return names.empty() ? "" : T("Dialogs", "BuildModeTipReplaces", {{"what", base::Any(names)}});
-}
-
-static bool isFull(const ModelRoot& root) {
-  const ZoneType zone = root.BuildModeModel->BuildZone.Value();
-  return root.BuildModeModel->GetZoneCount(zone) >= root.GameboardModel->GetZoneLimit(zone);
 }
 
 std::string BuildTipViewModel::GetText() const {

@@ -60,7 +60,8 @@ void QuestHints::onStarted() {
   if (HUDPanels* panels = HUDPanels::Instance())
     following_ += panels->Changed.on(engine::safely([this] { SetHints(); }));
   following_ += root_->InnerToDoList->Settled.on(engine::safely([this] { SetHints(); }));
-  following_ += root_->InnerToDoList->OnControllerChanged.on(engine::safely([this] { SetHints(); }));
+  for (ToDoList* list : {&*root_->InnerToDoList, &*root_->OuterToDoList})
+    following_ += list->OnControllerChanged.on(engine::safely([this] { SetHints(); }));
   BuildModeModel& plan = *root_->BuildModeModel;
   following_ += plan.TilesChanged.on(engine::safely([this] { SetHints(); }));
   following_ += root_->GameboardModel->TilesChanged.on(engine::safely([this] { SetHints(); }));
@@ -150,6 +151,7 @@ void QuestHints::SetHints() {
   ClearHints();
   const UIRootViewModel* hud = UIRootViewModel::Instance();
   if (!allowInput_ && hud && hud->GetInspectState() != "ON") compute();
+  if (ToDoList::OuterInstance().Controller()) wishedGestures_.clear();  // a lesson speaks of something else
   publish();
   tick(true, false);  // the rest in the next frame, however often it was asked for
 }

@@ -89,6 +89,8 @@ glm::vec2 besideTheSpeaker(const ModelRoot& root) {
 
 Pause speak(At at) {
   constexpr float kSeconds = 0.5f;
+  const QuestHints* hints = QuestHints::Instance();
+  if (at.intro && hints && hints->IsUnderWay(at.quest)) return {};  // the builders are there already
   ShowAdvisorScene(at.quest, at.intro ? "intro" : "outro");
   GameboardCameraSystem& camera = *at.root.GameboardCameraSystem;
   if (!at.intro && at.story.ShowsBuilt()) camera.SetCameraOffset(besideTheSpeaker(at.root), kSeconds);

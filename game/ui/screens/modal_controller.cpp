@@ -94,10 +94,13 @@ void DialogController::fade(float alpha) const {
   if (!dialog()) return;
   constexpr float kSeconds = 0.15f;
   engine::SceneObject& object = dialog()->object();
+  object.setActive(true);
   const engine::Ref<engine::OpacityGroup> group(&object.getOrAdd<engine::OpacityGroup>());
   QTween::Instance().Number(engine::Ref<engine::SceneObject>(&object), group->alpha, alpha, kSeconds, Ease::Linear,
                             [group](float now) {
-                              if (group) group->alpha = now;
+                              if (!group) return;
+                              group->alpha = now;
+                              if (now <= 0) group->object().setActive(false);  // nobody finds what he can't see
                             });
 }
 
