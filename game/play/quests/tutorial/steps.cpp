@@ -90,8 +90,8 @@ class ShowFocusRectStep final : public ProtoActionController {
   }
 };
 
-// Nothing else can be touched meanwhile, so a touch anywhere takes the bubble away. One on the thing that it speaks of
-// is meant for that thing.
+// Nothing else can be touched meanwhile, so a touch anywhere takes the bubble away. One on a button that is bright, at
+// least the thing that it speaks of, is meant for that button.
 class ShowTooltipStep final : public ProtoActionController {
  public:
   void Enter() override {
@@ -104,9 +104,10 @@ class ShowTooltipStep final : public ProtoActionController {
       undone();
     });
     following_ += Tooltip::OnTooltipHidden().on(engine::safely(completes()));
+    SceneObject* bright = controller_->IsUnderWay("ShowFocusRect") ? target : UIContext::Instance().HUDRoot.get();
     following_ += InputSystem::Instance().AnyTouch.on(
-        engine::safely([this, about = engine::Ref<SceneObject>(target)](const engine::PointerEvent& touch) {
-          if (about) controller_->MeantFor = buttonUnder(touch.position, *about);
+        engine::safely([this, bright = engine::Ref<SceneObject>(bright)](const engine::PointerEvent& touch) {
+          if (bright) controller_->MeantFor = buttonUnder(touch.position, *bright);
           Tooltip::Hide();
         }));
     controller_->StartRoutine(giveWay(weak_from_this(), controller_->Root()));

@@ -68,9 +68,9 @@ TEST_F(Tutorial, SkippedInTheMiddleItTakesAllAwayAndCountsAsDone) {
   EXPECT_TRUE(system.CheckCriteriaAndBucket(lesson));
 }
 
-TEST_F(Tutorial, ATapOnWhatItSpeaksOfIsMeantForThat) {
+TEST_F(Tutorial, ATapOnABrightButtonIsMeantForThat) {
   step(lesson, "ShowTooltip");
-  lesson.actions[0].locator = "Settings";
+  lesson.actions[0].locator = "Build";
   system.TryStart(lesson);
   city.stage.frames(20);
   ASSERT_TRUE(Tooltip::Shown());
