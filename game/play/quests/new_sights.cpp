@@ -4,9 +4,11 @@
 #include <glm/geometric.hpp>
 
 #include "engine/scene/frame_time.h"
+#include "game/city/planning/build_mode_model.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
 #include "game/ui/pickups/flyoff.h"
+#include "game/ui/screens/to_do_list.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/shown_board.h"
 #include "game/view/springs_up.h"
@@ -41,7 +43,7 @@ engine::Routine lookDown(GameboardCameraSystem& eye, float degrees, float second
 }
 
 // The eye goes to the one in the middle, and they come up from there to both ends.
-engine::Routine present(const ModelRoot& root, std::vector<Ref<SceneObject>> sights, std::function<void()> then) {
+engine::Routine present(const ModelRoot& root, std::vector<Ref<SceneObject>> sights, std::function<void(bool)> then) {
   constexpr float kNear = 1.16f, kDown = 22;                                     // of the whole zoom; degrees
   constexpr float kWay = 0.7f, kBetween = 0.09f, kPainted = 0.8f, kSeen = 1.8f;  // seconds
   const Flyoff::Sight unfolds(true);                                             // nobody speaks meanwhile
@@ -61,14 +63,14 @@ engine::Routine present(const ModelRoot& root, std::vector<Ref<SceneObject>> sig
   co_yield engine::Seconds{whole - kWay + kSeen};
   eye.SetExtraZoom(0, kWay, false);
   root.ShownBoard->root.start(lookDown(eye, -kDown, kWay));
-  then();
+  then(!ToDoList::Busy() && !root.BuildModeModel->IsBuildPanel.Value());
 }
 
 }  // namespace
 
-void ShowNewSights(const ModelRoot& root, const ProtoProject& project, std::function<void()> then) {
+void ShowNewSights(const ModelRoot& root, const ProtoProject& project, std::function<void(bool)> then) {
   const auto sights = root.ShownBoard ? sightsOf(*root.ShownBoard, project.id) : std::vector<Ref<SceneObject>>();
-  if (sights.empty()) return then();
+  if (sights.empty()) return then(true);
   root.ShownBoard->root.start(present(root, sights, std::move(then)));
 }
 

@@ -1,6 +1,9 @@
 // What a project has brought to the streets comes up before the player's eyes:
 //
-//   ShowNewSights(root, project, [] { OpenTools(); });  // at once when it has brought nothing that one sees
+//   ShowNewSights(root, project, [](bool isFree) { if (isFree) OpenTools(); });
+//
+// At once when there is nothing to be seen. Meanwhile the player may have turned to something else: then he is not
+// free.
 #pragma once
 
 #include <functional>
@@ -11,6 +14,6 @@ namespace game {
 
 class ModelRoot;
 
-void ShowNewSights(const ModelRoot& root, const ProtoProject& project, std::function<void()> then);
+void ShowNewSights(const ModelRoot& root, const ProtoProject& project, std::function<void(bool isFree)> then);
 
 }  // namespace game

@@ -322,7 +322,7 @@ bool somebodyWishesForStreets() {
   return wanted && wanted->ZoneData && wanted->ZoneData->Type == ZoneType::ROAD;
 }
 
-void complete(const ProtoProject& project) {
+void complete(const ProtoProject& project, bool isFree) {
   switch (project.OnComplete) {
     using enum ProtoProjectCompleteAction;
     case None:
@@ -337,6 +337,7 @@ void complete(const ProtoProject& project) {
       if (project.CurrencyReward) openBookOf(project.CurrencyReward->ItemId);
       break;
     case StartZonePlacement:
+      if (!isFree) break;
       afterTheStory([zone = roomFor(project.BuffReward)] {
         UIRootViewModel* hud = UIRootViewModel::Instance();
         if (!hud || somebodyWishesForStreets()) return;
@@ -394,7 +395,7 @@ static void lookAt(const std::string& newBuilding) {
 
 void ProjectCompleteViewModel::Finish() {
   if (type == Type::CityPopulationReward) RaiseAudio("PopulationRewardObtained");
-  if (project) ShowNewSights(root(), *project, [done = project] { complete(*done); });
+  if (project) ShowNewSights(root(), *project, [done = project](bool isFree) { complete(*done, isFree); });
   if (type == Type::CityPopulationMilestone && !flies_) Celebrated().raise();
   if (type == Type::BuildingDiscovered) lookAt(subject);
 }
