@@ -91,7 +91,15 @@ void Flyoff::keepClear() {
   if (!follower_) return;  // it belongs to a dialog
   half_ = size() * 0.5f;
   const glm::vec2 highest = restingPlace().centre() + glm::vec2(0, riseCurve.at(1) - riseCurve.at(0.5f));
-  from_ += glm::vec3(FreeRoom::Nearest(highest, half_) - highest, 0);
+  glm::vec2 place = FreeRoom::Nearest(highest, half_);
+  if (const auto& eye = UIContext::Instance().UICamera) {  // pressed down onto the house itself, it stands beside that
+    constexpr float kTouches = 16, kCovers = 90, kHouse = 100;
+    const float covers = std::clamp((highest.y - place.y - kTouches) / (kCovers - kTouches), 0.0f, 1.0f);
+    const float aside = covers * (half_.x + kHouse);
+    place.x += place.x > eye->viewportToWorld({0.5f, 0.5f, 0}).x ? -aside : aside;
+    place = FreeRoom::Nearest(place, half_);
+  }
+  from_ += glm::vec3(place - highest, 0);
 }
 
 // However long the words are, they do not touch.
