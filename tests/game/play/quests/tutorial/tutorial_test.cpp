@@ -88,9 +88,9 @@ TEST_F(Tutorial, LetsHimGoWhoReachesForAButtonAsItBegins) {
   step(lesson, "WaitForDurationSeconds");
   lesson.actions[0].durationSeconds = 60;
   system.TryStart(lesson);
-  lesson.startState = ProtoFTUEStartState::Idle;  // which he is no more
   city.stage.frames(5);
   ASSERT_TRUE(runs());
+  lesson.startState = ProtoFTUEStartState::Idle;  // which he is no more
   const engine::SceneObject& settings = *city.find("HUD/Safe/TopBar/Settings");
   const glm::vec3 middle = settings.transform().toWorld({settings.get<engine::Rect>()->box().centre(), 0});
   kit::Fingers(city.stage).tap(engine::Camera::forLayer(engine::Layer::Interface)->worldToScreen(middle));
