@@ -350,9 +350,8 @@ const ProtoQuest& QuestStory::nextReached() {
   return all;
 }
 
-// Whoever has just begun to build wants to see it. What takes long waits for nobody, nor does anybody for it.
-static double untilJustBegunStands(const ModelRoot& root) {
-  constexpr double kJustBegun = 5, kShort = 25;  // seconds
+double SecondsUntilBuilt(const ModelRoot& root, double begunWithin) {
+  constexpr double kShort = 25;
   const GameboardModel& board = *root.GameboardModel;
   const auto now = base::OffsetDate::utc(base::utcNow());
   double longest = 0;
@@ -361,12 +360,13 @@ static double untilJustBegunStands(const ModelRoot& root) {
     const ProtoBuilding& building = ProtoBuilding::Find(*root.ProtoDB, tile ? tile->Id.value_or("") : "");
     const double whole = building.ConstructionData.ConstructionSeconds;
     const double left = tile ? (tile->ConstructionTime - now).totalSeconds() : 0;
-    if (whole <= kShort && whole - left < kJustBegun) longest = std::max(longest, left);
+    if (whole <= kShort && whole - left < begunWithin) longest = std::max(longest, left);
   }
   return longest;
 }
 
 engine::Routine QuestStory::outros() {
+  constexpr double kJustBegun = 5;  // seconds ago: he wants to see it before he is praised
   {
     const Running runs(outroRuns_);
     while (!reached_.empty()) {
@@ -382,7 +382,7 @@ engine::Routine QuestStory::outros() {
       showsBuilt_ = false;
       do {
         co_yield free;
-        if (const double left = untilJustBegunStands(root_); left > 0) co_yield engine::Seconds{left};
+        if (const double left = SecondsUntilBuilt(root_, kJustBegun); left > 0) co_yield engine::Seconds{left};
         co_yield admire();
       } while (!free.ready());  // somebody else has spoken meanwhile, and what he covered is still to be seen
       endWaits_ = false;

@@ -23,6 +23,9 @@ struct ProtoBuilding;
 // speaks before that.
 engine::Routine UntilAdmired(const ModelRoot& root);
 bool IsNewestAdmired(const ModelRoot& root);  // the first half of that
+// Until all stands of which the builders have begun so lately; what takes long waits for nobody, nor does anybody for
+// it.
+double SecondsUntilBuilt(const ModelRoot& root, double begunWithin);
 // A gift of so many coins comes: what the purse cannot take waits in the middle of the town, over the roof where
 // everybody passes.
 void KeepRestInTown(const ModelRoot& root, int32_t coins);

@@ -42,6 +42,7 @@ class FTUESystem {
   void rebucketJobs();
   std::string stateNow() const;
   void stateChanged();
+  void lookLater(double seconds);
 
   Bucket states_, parents_, flags_, jobs_;
   double changed_ = 0;  // the state, for the last time
