@@ -44,9 +44,9 @@ engine::Routine lookDown(GameboardCameraSystem& eye, float degrees, float second
 
 // The eye goes to the one in the middle, and they come up from there to both ends.
 engine::Routine present(const ModelRoot& root, std::vector<Ref<SceneObject>> sights, std::function<void(bool)> then) {
-  constexpr float kNear = 1.16f, kDown = 22;                                     // of the whole zoom; degrees
-  constexpr float kWay = 0.7f, kBetween = 0.09f, kPainted = 0.8f, kSeen = 1.8f;  // seconds
-  const Flyoff::Sight unfolds(true);                                             // nobody speaks meanwhile
+  constexpr float kNear = 1.16f, kDown = 22;  // of the whole zoom; degrees
+  constexpr float kWay = 0.7f, kBack = 1.4f, kBetween = 0.09f, kPainted = 0.8f, kSeen = 1.8f;  // seconds
+  const Flyoff::Sight unfolds(true);  // nobody speaks meanwhile
   const glm::vec3 middle = sights[sights.size() / 2]->transform().position();
   const auto away = [&](const Ref<SceneObject>& one) { return glm::distance(one->transform().position(), middle); };
   std::ranges::stable_sort(sights, {}, away);
@@ -55,14 +55,14 @@ engine::Routine present(const ModelRoot& root, std::vector<Ref<SceneObject>> sig
   const float whole = delay + kPainted;
   root.ShownBoard->city.Admire(middle, whole);
   GameboardCameraSystem& eye = *root.GameboardCameraSystem;
-  eye.PresentsUntil = engine::frameTime().now + whole + kSeen;
+  eye.PresentsUntil = engine::frameTime().now + whole + kSeen + kBack;
   eye.LookAtMe({middle.x, middle.z}, kWay);
   eye.SetExtraZoom(std::max(0.0f, kNear - eye.Zoom.Value()), kWay, false);
   co_yield lookDown(eye, kDown, kWay);
   RaiseAudio("ConstructionPop");
   co_yield engine::Seconds{whole - kWay + kSeen};
-  eye.SetExtraZoom(0, kWay, false);
-  root.ShownBoard->root.start(lookDown(eye, -kDown, kWay));
+  eye.SetExtraZoom(0, kBack, false);
+  co_yield lookDown(eye, -kDown, kBack);
   then(!ToDoList::Busy() && !root.BuildModeModel->IsBuildPanel.Value());
 }
 

@@ -9,6 +9,7 @@
 #include "game/city/planning/build_mode_model.h"
 #include "game/city/rates/city_sim_fast.h"
 #include "game/data/definitions/proto_database.h"
+#include "game/data/progress/quest_helper.h"
 #include "game/data/records/building.h"
 #include "game/data/records/city.h"
 #include "game/play/hud/hud_panels.h"
@@ -17,6 +18,7 @@
 #include "game/play/quests/quest_hints.h"
 #include "game/play/quests/quest_story.h"
 #include "game/play/quests/show.h"
+#include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
 #include "game/ui/context/ui_context.h"
@@ -90,7 +92,8 @@ glm::vec2 besideTheSpeaker(const ModelRoot& root) {
 Pause speak(At at) {
   constexpr float kSeconds = 0.5f;
   const QuestHints* hints = QuestHints::Instance();
-  if (at.intro && hints && hints->IsUnderWay(at.quest)) return {};  // the builders are there already
+  const bool isThere = QuestHelper::IsReached(at.root.LocalPlayerInfo->Blob, *at.root.ProtoDB, at.quest);
+  if (at.intro && (isThere || (hints && hints->IsUnderWay(at.quest)))) return {};  // nobody asks for what one has
   ShowAdvisorScene(at.quest, at.intro ? "intro" : "outro");
   GameboardCameraSystem& camera = *at.root.GameboardCameraSystem;
   if (!at.intro && at.story.ShowsBuilt()) camera.SetCameraOffset(besideTheSpeaker(at.root), kSeconds);
