@@ -1,7 +1,6 @@
 #include "game/play/quests/admired.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "base/tasks/clock.h"
 #include "engine/scene/frame_time.h"
@@ -35,9 +34,8 @@ engine::Routine UntilAdmired(const ModelRoot& root) {
   co_yield seen;
 }
 
-// Whoever has just begun to build wants to see it. What takes long waits for nobody, nor does anybody for it.
-double SecondsUntilJustBegunStands(const ModelRoot& root) {
-  constexpr double kJustBegun = 5, kShort = 25;  // seconds
+double SecondsUntilBuilt(const ModelRoot& root, double begunWithin) {
+  constexpr double kShort = 25, kTogether = 15;  // seconds; what is begun at once ends one after the other
   const GameboardModel& board = *root.GameboardModel;
   const auto now = base::OffsetDate::utc(base::utcNow());
   double longest = 0;
@@ -46,8 +44,8 @@ double SecondsUntilJustBegunStands(const ModelRoot& root) {
     const ProtoBuilding& building = ProtoBuilding::Find(*root.ProtoDB, tile ? tile->Id.value_or("") : "");
     const double whole = building.ConstructionData.ConstructionSeconds;
     const double left = tile ? (tile->ConstructionTime - now).totalSeconds() : 0;
-    // Where his clock was set back meanwhile, it takes long, too.
-    if (whole <= kShort && std::abs(whole - left) < kJustBegun) longest = std::max(longest, left);
+    const bool takesLong = whole > kShort || left > whole + kTogether;  // the latter after his clock was set back
+    if (!takesLong && whole - left < begunWithin) longest = std::max(longest, left);
   }
   return longest;
 }

@@ -16,6 +16,8 @@ struct ModelRoot;
 engine::Routine UntilAdmired(const ModelRoot& root);
 bool IsNewestAdmired(const ModelRoot& root);                                   // the first half of that
 std::optional<GameboardViewCity::Newest> BuiltJustNow(const ModelRoot& root);  // none once it is admired
-double SecondsUntilJustBegunStands(const ModelRoot& root);
+// Until all stands of which the builders have begun so lately; what takes long waits for nobody, nor does anybody for
+// it.
+double SecondsUntilBuilt(const ModelRoot& root, double begunWithin);
 
 }  // namespace game

@@ -352,6 +352,7 @@ const ProtoQuest& QuestStory::nextReached() {
 }
 
 engine::Routine QuestStory::outros() {
+  constexpr double kJustBegun = 5;  // seconds ago: he wants to see it before he is praised
   {
     const Running runs(outroRuns_);
     while (!reached_.empty()) {
@@ -367,7 +368,7 @@ engine::Routine QuestStory::outros() {
       showsBuilt_ = false;
       do {
         co_yield free;
-        if (const double left = SecondsUntilJustBegunStands(root_); left > 0) co_yield engine::Seconds{left};
+        if (const double left = SecondsUntilBuilt(root_, kJustBegun); left > 0) co_yield engine::Seconds{left};
         co_yield admire();
       } while (!free.ready());  // somebody else has spoken meanwhile, and what he covered is still to be seen
       endWaits_ = false;

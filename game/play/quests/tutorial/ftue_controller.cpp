@@ -4,6 +4,7 @@
 #include "engine/scene/world.h"
 #include "engine/ui/pointer/event_system.h"
 #include "game/data/definitions/proto_database.h"
+#include "game/input/input_system.h"
 #include "game/play/quests/tutorial/ftue_system.h"
 #include "game/reports/stat_manager.h"
 #include "game/shell/local_player_info.h"
@@ -30,6 +31,15 @@ GameController::State FTUEController::CheckState() {
   return system_.CheckCriteriaAndBucket(data_) ? State::ABORT : State::READY;
 }
 
+engine::Ref<engine::SceneObject> buttonUnder(const glm::vec2& finger, const engine::SceneObject& above) {
+  std::vector<engine::Hit> hits;
+  engine::EventSystem::current().hits(finger, hits);
+  for (const engine::Hit& hit : hits) {
+    if (hit.object && hit.object->isBelow(above) && hit.object->get<engine::IClickHandler>()) return hit.object;
+  }
+  return {};
+}
+
 engine::RoutineRef FTUEController::StartRoutine(engine::Routine body) {
   engine::SceneObject* host = UIContext::Instance().HUDRoot.get();
   return host ? host->root().start(std::move(body)) : engine::RoutineRef();
@@ -39,6 +49,13 @@ void FTUEController::Enter() {
   following_ += system_.OnFTUESkipped.on(engine::safely([this] { skip_ = true; }));
   following_ += system_.OnFTUEReset.on(engine::safely([this](const std::string& id) {
     if (id == data_.id) skip_ = restart_ = true;
+  }));
+  // Whoever reaches for a button as it begins has not seen it yet: it comes another time.
+  following_ += InputSystem::Instance().AnyTouch.on(engine::safely([this](const engine::PointerEvent& touch) {
+    const auto& hud = UIContext::Instance().HUDRoot;
+    if (IsUnderWay("ShowTooltip") || !hud) return;
+    MeantFor = buttonUnder(touch.position, *hud);
+    if (MeantFor) skip_ = restart_ = true;
   }));
   savingWaits_ = true;
   sdk::LogExceptions(root_.TransactionProcessor->SuspendAsync());
@@ -68,10 +85,8 @@ void FTUEController::Exit() {
   const ProtoFTUE& tutorial = data_;
   const auto meantFor = std::exchange(MeantFor, {});
   GameController::Exit();
-  if (again)
-    Show(system, tutorial);
-  else if (meantFor)
-    StartRoutine(press(meantFor));
+  if (meantFor) StartRoutine(press(meantFor));
+  if (again) meantFor ? system.TryLater(tutorial) : Show(system, tutorial);
 }
 
 void FTUEController::Cleanup() {

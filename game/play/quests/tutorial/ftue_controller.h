@@ -92,6 +92,9 @@ class FTUEController final : public GameController {
        savingWaits_ = false;
 };
 
+// Of those that hang below an object; none: the finger is somewhere else.
+engine::Ref<engine::SceneObject> buttonUnder(const glm::vec2& finger, const engine::SceneObject& above);
+
 // By the name of its class; what no step is called does nothing.
 std::shared_ptr<ProtoActionController> makeTutorialStep(const std::string& actionType);
 

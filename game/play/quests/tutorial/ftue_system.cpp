@@ -6,6 +6,7 @@
 #include "game/city/projects/project_monitoring_system.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/schedule/timeline.h"
+#include "game/play/quests/admired.h"
 #include "game/play/quests/quest_hints.h"
 #include "game/play/quests/quest_story.h"
 #include "game/play/quests/tutorial/ftue_controller.h"
@@ -19,6 +20,7 @@ namespace game {
 
 static constexpr const char* kIdle = "Idle";
 static constexpr float kCalm = 4;  // seconds
+static constexpr double kAll = INFINITY;
 
 FTUESystem* FTUESystem::Instance() { return ModelRoot::Current() ? ModelRoot::Current()->FTUESystem : nullptr; }
 
@@ -63,17 +65,24 @@ std::string FTUESystem::stateNow() const {
   const QuestHints* hints = QuestHints::Instance();
   const ProtoQuest* quest = story ? story->Current() : nullptr;
   const bool builds = hints && quest && hints->IsUnderWay(*quest);
-  const bool isCalm =
-      engine::frameTime().now - changed_ >= kCalm && !builds && !Root.GameboardModel->OfflineEarningsWait();
+  const bool isCalm = engine::frameTime().now - changed_ >= kCalm && !builds && SecondsUntilBuilt(Root, kAll) <= 0 &&
+                      !Root.GameboardModel->OfflineEarningsWait();
   return isCalm ? kIdle : "Free";
 }
 
 void FTUESystem::stateChanged() {
   changed_ = engine::frameTime().now;
-  Root.BogTimeline->Insert(kCalm + 0.1f, [this, lives = std::weak_ptr(lives_)] {
-    if (!lives.expired()) rebucket(states_, stateNow());
-  });
+  lookLater(kCalm);
   rebucket(states_, stateNow());
+}
+
+// Nobody tells that a building stands.
+void FTUESystem::lookLater(double seconds) {
+  Root.BogTimeline->Insert(static_cast<float>(seconds) + 0.1f, [this, lives = std::weak_ptr(lives_)] {
+    if (lives.expired()) return;
+    if (const double left = SecondsUntilBuilt(Root, kAll); left > 0) lookLater(left + kCalm);
+    rebucket(states_, stateNow());
+  });
 }
 
 bool FTUESystem::file(Bucket& bucket, const std::string& key, const ProtoFTUE& tutorial) {

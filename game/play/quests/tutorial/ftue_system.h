@@ -21,6 +21,7 @@ class FTUESystem {
 
   bool CheckCriteriaAndBucket(const ProtoFTUE& tutorial);  // true: not now
   void TryStart(const ProtoFTUE& tutorial);
+  void TryLater(const ProtoFTUE& tutorial) { stateChanged(), TryStart(tutorial); }  // once he is idle again
   void SkipActiveFTUE() { OnFTUESkipped.raise(); }
   void ResetFTUE(const std::string& id);  // for developers: it is played again
 
@@ -41,6 +42,7 @@ class FTUESystem {
   void rebucketJobs();
   std::string stateNow() const;
   void stateChanged();
+  void lookLater(double seconds);
 
   Bucket states_, parents_, flags_, jobs_;
   double changed_ = 0;  // the state, for the last time

@@ -129,14 +129,6 @@ class ShowTooltipStep final : public ProtoActionController {
     co_yield wanted;
     if (const auto step = self.lock(); step && !step->IsComplete) Tooltip::Hide();
   }
-  static engine::Ref<SceneObject> buttonUnder(const glm::vec2& finger, const SceneObject& above) {
-    std::vector<engine::Hit> hits;
-    engine::EventSystem::current().hits(finger, hits);
-    for (const engine::Hit& hit : hits) {
-      if (hit.object && hit.object->isBelow(above) && hit.object->get<engine::IClickHandler>()) return hit.object;
-    }
-    return {};
-  }
   base::Subscriptions following_;
 };
 

@@ -121,12 +121,12 @@ TEST_F(Quests, ASiteHoldsTheStoryUpOnlyWhileItIsSoonDone) {
   home->ConstructionTime = base::OffsetDate::utc(base::utcNow()).plusSeconds(10);
   const std::vector<ModifyCityAction> begun{{-7, 0, home}};
   city.root->TransactionProcessor->CommitAsync(std::make_shared<ModifyCity>("0", begun)).value();
-  const double seconds = SecondsUntilJustBegunStands(*city.root);
+  const double seconds = SecondsUntilBuilt(*city.root, INFINITY);
   EXPECT_GT(seconds, 5);
   EXPECT_LE(seconds, 10);
   city.stage.clock->turn(base::TimeSpan{-base::TimeSpan::kDay});
   base::syncUtc();
-  EXPECT_EQ(SecondsUntilJustBegunStands(*city.root), 0) << "nobody waits for a day because he set his clock back";
+  EXPECT_EQ(SecondsUntilBuilt(*city.root, INFINITY), 0) << "nobody waits for a day because he set his clock back";
 }
 
 TEST_F(Quests, NobodySpeaksWhileCoinsFlyToThePurse) {

@@ -83,6 +83,24 @@ TEST_F(Tutorial, ATapOnABrightButtonIsMeantForThat) {
   EXPECT_EQ(ToDoList::Instance().Controller()->Name(), "SettingsDialog");
 }
 
+// He has not seen it yet: the tap is no answer to it.
+TEST_F(Tutorial, LetsHimGoWhoReachesForAButtonAsItBegins) {
+  step(lesson, "WaitForDurationSeconds");
+  lesson.actions[0].durationSeconds = 60;
+  system.TryStart(lesson);
+  city.stage.frames(5);
+  ASSERT_TRUE(runs());
+  lesson.startState = ProtoFTUEStartState::Idle;  // which he is no more
+  const engine::SceneObject& settings = *city.find("HUD/Safe/TopBar/Settings");
+  const glm::vec3 middle = settings.transform().toWorld({settings.get<engine::Rect>()->box().centre(), 0});
+  kit::Fingers(city.stage).tap(engine::Camera::forLayer(engine::Layer::Interface)->worldToScreen(middle));
+  city.stage.frames(30);
+  EXPECT_FALSE(runs());
+  ASSERT_TRUE(ToDoList::Busy());
+  EXPECT_EQ(ToDoList::Instance().Controller()->Name(), "SettingsDialog");
+  EXPECT_FALSE(save.CompletedFTUEs.Contains(lesson.id)) << "it comes another time";
+}
+
 // Nobody has touched it before he left: else he would never see what the night has brought.
 TEST_F(Tutorial, GivesWayToTheChestOfTheNight) {
   step(lesson, "ShowTooltip");
