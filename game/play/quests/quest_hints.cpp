@@ -5,6 +5,7 @@
 #include "engine/scene/world.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/city/planning/build_mode_model.h"
+#include "game/city/projects/project_monitoring_system.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/quest_helper.h"
 #include "game/data/records/building.h"
@@ -62,6 +63,8 @@ void QuestHints::onStarted() {
   following_ += root_->InnerToDoList->Settled.on(engine::safely([this] { SetHints(); }));
   for (ToDoList* list : {&*root_->InnerToDoList, &*root_->OuterToDoList})
     following_ += list->OnControllerChanged.on(engine::safely([this] { SetHints(); }));
+  following_ +=
+      root_->ProjectMonitoringSystem->OnProjectStatusChanged.on(engine::safely([this](const auto&) { SetHints(); }));
   BuildModeModel& plan = *root_->BuildModeModel;
   following_ += plan.TilesChanged.on(engine::safely([this] { SetHints(); }));
   following_ += root_->GameboardModel->TilesChanged.on(engine::safely([this] { SetHints(); }));
@@ -298,9 +301,16 @@ bool QuestHints::IsUnderWay(const ProtoQuest& quest) const {
   return sites && promised >= quest.goalAmount;
 }
 
+bool QuestHints::canBuyPage() const {
+  const ProjectMonitoringSystem& books = *root_->ProjectMonitoringSystem;
+  const ProtoProjectSchedule* ripest = books.Ripest();
+  return ripest && books.CanHave(*ripest);
+}
+
 void QuestHints::hintGestures(const GameController* top) {
   const ProtoQuest* now = quest();
   if (!now || IsUnderWay(*now)) return;
+  if (!top && now->goalType == QuestGoalType::PROJECT_COMPLETE && !canBuyPage()) return;  // points and coins come first
   const QuestHintType planned = anyPlanned_ ? QuestHintType::PLAN : QuestHintType::PLAN_NEW;
   QuestHintType type = QuestHintType::CITY;
   if (is(top, kProjects)) type = QuestHintType::ENHANCEMENT;

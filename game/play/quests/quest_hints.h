@@ -62,6 +62,7 @@ class QuestHints final : public engine::Component {
   bool hintTiles(const GameController* top);
   void hintButtons(QuestHintType type);
   void hintForced(QuestHintType type, engine::SceneObject* wayThere = nullptr);
+  bool canBuyPage() const;
   void hintGestures(const GameController* top);
   void reconcile();
   void publish();

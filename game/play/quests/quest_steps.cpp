@@ -243,16 +243,19 @@ Pause introduced(At at) {
 
 // ---- the eye -------------------------------------------------------------------------------------------------------
 
+constexpr float kWay = 1.6f;  // seconds to where something small is looked at, and back
+
 template <bool closer>
 Pause zoom(At at) {
-  at.root.GameboardCameraSystem->SetExtraZoom(closer ? kCloser : 0, closer ? kCloserSeconds : kBackSeconds, false);
+  GameboardCameraSystem& camera = *at.root.GameboardCameraSystem;
+  const float back = camera.ExtraZoom.Value() > kCloser ? kWay : kBackSeconds;
+  camera.SetExtraZoom(closer ? kCloser : 0, closer ? kCloserSeconds : back, false);
   return {};
 }
 // What is small is looked at from nearer for a moment, if the step says so; after a new start the eye is somewhere
 // else. Whoever takes a tool meanwhile wants to see his town.
 Pause zoomIn(At at) {
   constexpr double kLooks = 2.6;  // seconds
-  constexpr float kWay = 1.6f;    // it is longer than that of the usual step
   if (at.param.empty()) return zoom<true>(at);
   if (at.story.IsRecalled()) return {};
   GameboardCameraSystem& camera = *at.root.GameboardCameraSystem;
