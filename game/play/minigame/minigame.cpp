@@ -28,6 +28,9 @@ class MinigameController final : public DialogController {
   MinigameController(const ModelRoot& root, int64_t host, std::string cityId, std::string minigame)
       : DialogController(std::move(minigame), MINIGAME), root_(root), host_(host), cityId_(std::move(cityId)) {}
 
+  // The ball goes on falling behind whoever speaks, and its result is told to the end.
+  void Suspend() override {}
+  void Resume() override {}
   void Cleanup() override {
     if (std::exchange(playing_, false))
       RaiseAudio(ModelRoot::Instance().GameboardModel->visiting() ? "VisitTheme" : "MainTheme");

@@ -12,7 +12,7 @@
 
 namespace game {
 
-class ModelRoot;
+struct ModelRoot;
 
 void ShowNewSights(const ModelRoot& root, const ProtoProject& project, std::function<void(bool isFree)> then);
 

@@ -23,6 +23,7 @@
 #include "game/play/hud/hud_root.h"
 #include "game/play/hud/hud_tween.h"
 #include "game/play/markers/collect_bubble.h"
+#include "game/play/quests/admired.h"
 #include "game/play/quests/advisor.h"
 #include "game/play/quests/new_sights.h"
 #include "game/play/quests/quest_hints.h"

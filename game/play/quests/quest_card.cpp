@@ -11,6 +11,7 @@
 #include "game/data/records/building.h"
 #include "game/neighbours/players/player_name_cache.h"
 #include "game/play/hud/hud_tween.h"
+#include "game/play/quests/admired.h"
 #include "game/play/quests/advisor.h"
 #include "game/play/quests/quest_story.h"
 #include "game/shell/local_player_info.h"

@@ -1,7 +1,6 @@
 #include "game/play/quests/quest_story.h"
 
 #include "base/data/sum.h"
-#include "base/tasks/clock.h"
 #include "base/text/text.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
@@ -15,27 +14,23 @@
 #include "game/data/records/building.h"
 #include "game/data/records/city.h"
 #include "game/data/records/loot.h"
-#include "game/data/records/project.h"
 #include "game/play/hud/hud_tween.h"
+#include "game/play/quests/admired.h"
 #include "game/play/quests/advisor.h"
 #include "game/play/quests/daily_task_text.h"
 #include "game/play/quests/quest_hints.h"
 #include "game/play/quests/quest_steps.h"
+#include "game/play/quests/reached_before.h"
 #include "game/play/quests/show.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/player_prefs.h"
 #include "game/shell/sound.h"
 #include "game/shell/statistics.h"
-#include "game/transactions/actions/modify_city.h"
-#include "game/transactions/actions/view_project.h"
 #include "game/transactions/processor/client_transaction_processor.h"
-#include "game/transactions/processor/detached.h"
-#include "game/ui/pickups/flyoff.h"
 #include "game/ui/pickups/reward_run.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/camera/gameboard_camera_system.h"
-#include "game/view/shown_board.h"
 #include "sdk/tasks/logging/log.h"
 
 namespace game {
@@ -227,6 +222,12 @@ bool QuestStory::HasLookedAround() const {
   return engine::frameTime().now - begins_ >= kLooks;
 }
 
+// Not in the middle of the action that has changed it: that one counts itself.
+engine::Routine QuestStory::countGrown() {
+  co_yield engine::NextFrame{};
+  if (!IsTelling()) CountReached(root_);
+}
+
 // ---- beginning -----------------------------------------------------------------------------------------------------
 
 void QuestStory::startIntro() {
@@ -277,7 +278,7 @@ engine::Routine QuestStory::intro() {
       if (pause.frame) co_yield engine::NextFrame{};
       if (pause.until && !pause.until()) {
         listens_ = pause.forPlayer;
-        if (listens_) countWhatIsThere(*quest);
+        if (listens_) CountWhatIsThere(root_, *quest);
         if (listens_) Told.raise();
         co_yield engine::Wait(pause.until);
         listens_ = false;
@@ -293,7 +294,7 @@ engine::Routine QuestStory::intro() {
         left -= static_cast<float>(engine::frameTime().delta);
       }
     }
-    if (quest && quest == Current()) countWhatIsThere(*quest);
+    if (quest && quest == Current()) CountWhatIsThere(root_, *quest);
   }
   setHints();
   Told.raise();
@@ -350,21 +351,6 @@ const ProtoQuest& QuestStory::nextReached() {
   return all;
 }
 
-double SecondsUntilBuilt(const ModelRoot& root, double begunWithin) {
-  constexpr double kShort = 25;
-  const GameboardModel& board = *root.GameboardModel;
-  const auto now = base::OffsetDate::utc(base::utcNow());
-  double longest = 0;
-  for (const int32_t site : board.constructing) {
-    const TilePtr tile = board.Get(site);
-    const ProtoBuilding& building = ProtoBuilding::Find(*root.ProtoDB, tile ? tile->Id.value_or("") : "");
-    const double whole = building.ConstructionData.ConstructionSeconds;
-    const double left = tile ? (tile->ConstructionTime - now).totalSeconds() : 0;
-    if (whole <= kShort && whole - left < begunWithin) longest = std::max(longest, left);
-  }
-  return longest;
-}
-
 engine::Routine QuestStory::outros() {
   constexpr double kJustBegun = 5;  // seconds ago: he wants to see it before he is praised
   {
@@ -398,33 +384,12 @@ engine::Routine QuestStory::outros() {
   startIntro();
 }
 
-constexpr double kAdmired = 0.9;  // seconds; the pause that the records ask for follows
-
-static std::optional<GameboardViewCity::Newest> builtJustNow(const ModelRoot& root) {
-  const auto newest = root.ShownBoard ? root.ShownBoard->city.newest() : std::nullopt;
-  return newest && newest->whole + kAdmired > engine::frameTime().now ? newest : std::nullopt;
-}
-
-bool IsNewestAdmired(const ModelRoot& root) { return !builtJustNow(root); }
-
-engine::Routine UntilAdmired(const ModelRoot& root) {
-  if (const auto newest = builtJustNow(root))
-    co_yield engine::Seconds{newest->whole + kAdmired - engine::frameTime().now};
-  // Its name and what it earns, or the coins of a harvest. In a lively city something always rises.
-  constexpr double kRising = 2.4, kRead = 6;
-  const engine::Wait seen([since = engine::frameTime().now] {
-    const double waited = engine::frameTime().now - since;
-    return waited > kRead || !(waited > kRising ? Flyoff::HasToBeRead() : Flyoff::Rises());
-  });
-  co_yield seen;
-}
-
 engine::Routine QuestStory::admire() {
   constexpr float kWay = 0.6f;
   co_yield engine::NextFrame{};  // the board draws it at the end of this one
   setHints();                    // nothing is wished for any more
   co_yield engine::NextFrame{};
-  if (const auto newest = builtJustNow(root_);
+  if (const auto newest = BuiltJustNow(root_);
       newest && !HoldsCamera() && engine::frameTime().now > root_.GameboardCameraSystem->PresentsUntil) {
     showsBuilt_ = true;
     root_.GameboardCameraSystem->LookAtMe({newest->place.x, newest->place.z}, kWay);
@@ -510,41 +475,6 @@ void QuestStory::flyRewards(const ProtoQuest& quest) {
   for (const ProtoQuestReward& reward : quest.Rewards) {
     if (!reward.buildingId.empty()) return FlyBuilding(reward.buildingId, anchor.get(), [frozen] {});
   }
-}
-
-// ---- what the player has already -----------------------------------------------------------------------------------
-
-// What was reached before anybody asked for it counts, too, and a score that grew by itself; but only an action can say
-// so. An empty plot that stays one is such an action.
-void QuestStory::countReached() const {
-  const ProtoQuest* quest = Current();
-  if (!quest || !QuestHelper::IsReached(root_.LocalPlayerInfo->Blob, *root_.ProtoDB, *quest)) return;
-  const auto& city = root_.GameboardModel->City();
-  if (!city || root_.GameboardModel->visiting()) return;
-  for (const auto& [index, tile] : city->TileDict) {
-    if (!tile->IsEmptyPlot()) continue;
-    const TileCoordinates at(index);
-    CommitDetached(root_.TransactionProcessor,
-                   std::make_shared<ModifyCity>(root_.GameboardModel->CityId.Value(),
-                                                std::vector{ModifyCityAction{at.x, at.y, tile->Clone()}}));
-    return;
-  }
-}
-
-// Not in the middle of the action that has changed it: that one counts itself.
-engine::Routine QuestStory::countGrown() {
-  co_yield engine::NextFrame{};
-  if (!IsTelling()) countReached();
-}
-
-// It may be all that the new quest asks for.
-void QuestStory::countWhatIsThere(const ProtoQuest& quest) const {
-  countReached();
-  if (quest.goalType == QuestGoalType::COINS_PER_HOUR) root_.CitySimFast->Recalculate();
-  if (quest.goalType != QuestGoalType::PROJECT_COMPLETE || root_.GameboardModel->visiting()) return;
-  if (QuestHelper::OffersProject(root_.LocalPlayerInfo->Blob, *root_.ProtoDB)) return;
-  for (const ProtoProjectSchedule& book : root_.ProtoDB->GetDataByType<ProtoProjectSchedule>())
-    return CommitDetached(root_.TransactionProcessor, std::make_shared<ViewProject>(book.id));
 }
 
 // ---- a reminder ----------------------------------------------------------------------------------------------------

@@ -19,13 +19,6 @@ class Agent;
 struct ModelRoot;
 struct ProtoBuilding;
 
-// What was built last stands there whole and in all its colours, and what rises over the city has been read: nobody
-// speaks before that.
-engine::Routine UntilAdmired(const ModelRoot& root);
-bool IsNewestAdmired(const ModelRoot& root);  // the first half of that
-// Until all stands of which the builders have begun so lately; what takes long waits for nobody, nor does anybody for
-// it.
-double SecondsUntilBuilt(const ModelRoot& root, double begunWithin);
 // A gift of so many coins comes: what the purse cannot take waits in the middle of the town, over the roof where
 // everybody passes.
 void KeepRestInTown(const ModelRoot& root, int32_t coins);
@@ -76,8 +69,6 @@ class QuestStory {
   void flyRewards(const ProtoQuest& quest);
   void remind();
   engine::Routine remindOfTool();
-  void countWhatIsThere(const ProtoQuest& quest) const;
-  void countReached() const;
   engine::Routine countGrown();
 
   const ModelRoot& root_;

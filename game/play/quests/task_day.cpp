@@ -33,7 +33,10 @@ void TrackDailyTasks(const char* phylum, const base::OptText& kind, const base::
               .genus = std::to_string(score)});
 }
 
-void TaskDay::Begin() { watching_ = host_.start(watch()); }
+void TaskDay::Begin() {
+  watching_.stop();
+  watching_ = host_.start(watch());
+}
 
 double TaskDay::SecondsLeft() const {
   constexpr double kDay = 24 * 60 * 60;

@@ -75,10 +75,9 @@ void VisitCity::logActions(Turn& turn) {
   const std::string entry = VisitText::Entry(Salt, VisitNum + 1, turn.session.PrimaryPid().Value(), Actions);
   const sdk::BlobId blobId = this->blobId();
   base::OptText visits;
-  if (turn.operation.BlobContext().TryGetAppendBlob(blobId, visits) && visits &&
-      visits->find(entry) != std::string::npos) {
-    return;
-  }
+  // Unread, it might get the same twice from a device that repeats what it did.
+  if (!turn.operation.BlobContext().TryGetAppendBlob(blobId, visits)) return;
+  if (visits && visits->find(entry) != std::string::npos) return;
   turn.session.ServiceLocator().Storage().AppendToBlob(blobId, entry, VisitText::kLifetime);
 }
 

@@ -81,8 +81,10 @@ base::Task<> BlobContext::fetchAppendBlobs() {
   const auto reading = session_.ServiceLocator().Storage().GetBlobs(wanted, true, false);
   const sdk::MultiBlobDataResult read = co_await base::within(life_, reading);
   if (!read.IsSuccessful()) {
-    if (std::ranges::none_of(wanted, [&](const sdk::BlobId& id) { return appendNeeded_.contains(id); }))
+    if (std::ranges::none_of(wanted, [&](const sdk::BlobId& id) { return appendNeeded_.contains(id); })) {
+      for (const sdk::BlobId& id : wanted) append_.remove(id);
       co_return log_.Warn("Failed to fetch append blobs; the server will read them");
+    }
     log_.AppendLine(sdk::LogLevel::Error, "Failed to fetch append blobs");
     throw base::Error("Failed to fetch append blobs");
   }

@@ -90,18 +90,16 @@ void DialogController::Initialize(engine::SceneObject&) {
   behind_ = base::Hold([held] { *held = {}; });
 }
 
-void DialogController::fade(float alpha) const {
+void DialogController::fade(float alpha) {
   if (!dialog()) return;
   constexpr float kSeconds = 0.15f;
   engine::SceneObject& object = dialog()->object();
   object.setActive(true);
-  const engine::Ref<engine::OpacityGroup> group(&object.getOrAdd<engine::OpacityGroup>());
-  QTween::Instance().Number(engine::Ref<engine::SceneObject>(&object), group->alpha, alpha, kSeconds, Ease::Linear,
-                            [group](float now) {
-                              if (!group) return;
-                              group->alpha = now;
-                              if (now <= 0) group->object().setActive(false);  // nobody finds what he can't see
-                            });
+  auto& group = object.getOrAdd<engine::OpacityGroup>();
+  fading_.Reset();  // the other may have had nothing to say
+  fading_.Number(
+      object, group.alpha, alpha, kSeconds, Ease::Linear, [&group](float now) { group.alpha = now; }, 0,
+      [&object, alpha] { object.setActive(alpha > 0); });  // nobody finds what he can't see
 }
 
 void DialogController::Exit() {

@@ -61,7 +61,8 @@ class DialogController : public ModalController {
   }  // otherwise the city stays bright, and all signs and counters are hidden
 
  private:
-  void fade(float alpha) const;
+  void fade(float alpha);
+  Sequence fading_;
   base::Hold behind_;  // what its coming has changed there
 };
 

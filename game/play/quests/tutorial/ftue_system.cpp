@@ -6,6 +6,7 @@
 #include "game/city/projects/project_monitoring_system.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/schedule/timeline.h"
+#include "game/play/quests/admired.h"
 #include "game/play/quests/quest_hints.h"
 #include "game/play/quests/quest_story.h"
 #include "game/play/quests/tutorial/ftue_controller.h"

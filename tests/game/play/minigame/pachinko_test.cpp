@@ -8,6 +8,7 @@
 #include "game/play/minigame/day.h"
 #include "game/play/minigame/minigame_system.h"
 #include "game/shell/local_player_info.h"
+#include "game/ui/screens/show.h"
 #include "tests/kit/screens/played_city.h"
 
 namespace game {
@@ -62,6 +63,18 @@ TEST_F(Pachinko, WhatABallHasWonIsStoredBeforeAnybodySeesIt) {
   game = open();
   EXPECT_EQ(game->GetBalls(), 1);
   EXPECT_EQ(stored("Coin"), coins);
+}
+
+TEST_F(Pachinko, WhoeverSpeaksMeanwhileEndsNoResult) {
+  MinigamePachinko* game = open();
+  win(*game);
+  city.stage.frames(20);
+  ShowOutOfCurrency(1);
+  city.stage.frames(20);
+  ASSERT_EQ(ToDoList::Instance().Controller()->Name(), "OutOfCurrencyDialog");
+  city.root->BackButtonStack->OnBackButton();
+  city.stage.frames(600);
+  EXPECT_EQ(game->GetState(), MinigamePachinko::State::STARTING) << "the next ball";
 }
 
 TEST_F(Pachinko, AGameThatWasLeftGoesOnWithItsOwnPrizes) {

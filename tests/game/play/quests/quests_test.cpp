@@ -20,6 +20,7 @@
 #include "game/play/hud/hud_tween.h"
 #include "game/play/inspect/show.h"
 #include "game/play/merge/show.h"
+#include "game/play/quests/admired.h"
 #include "game/play/quests/advisor.h"
 #include "game/play/quests/daily_tasks.h"
 #include "game/play/quests/project_books.h"
@@ -113,6 +114,19 @@ TEST_F(Quests, GiftsAreSeenWhenTheyLandAndTheNextQuestFollows) {
   EXPECT_TRUE(until([&] { return coins.Value() == before + 140; }));
   city.HearOut();
   EXPECT_EQ(card.GetDirectiveKey(), "Quest003_directive");
+}
+
+TEST_F(Quests, ASiteHoldsTheStoryUpOnlyWhileItIsSoonDone) {
+  const auto home = std::make_shared<TileData>("BuildingHomeBasic_0", 7);
+  home->ConstructionTime = base::OffsetDate::utc(base::utcNow()).plusSeconds(10);
+  const std::vector<ModifyCityAction> begun{{-7, 0, home}};
+  city.root->TransactionProcessor->CommitAsync(std::make_shared<ModifyCity>("0", begun)).value();
+  const double seconds = SecondsUntilBuilt(*city.root, INFINITY);
+  EXPECT_GT(seconds, 5);
+  EXPECT_LE(seconds, 10);
+  city.stage.clock->turn(base::TimeSpan{-base::TimeSpan::kDay});
+  base::syncUtc();
+  EXPECT_EQ(SecondsUntilBuilt(*city.root, INFINITY), 0) << "nobody waits for a day because he set his clock back";
 }
 
 TEST_F(Quests, NobodySpeaksWhileCoinsFlyToThePurse) {

@@ -78,6 +78,7 @@ TEST(Visits, KeepTheirLikesWhereTheHostsTextCannotBeRead) {
   const VisitCity visit(42, "0", 7, {{4, -2, "like"}}, 0, kNoon);
   EXPECT_EQ(town.code(visit), Success);
   EXPECT_EQ(town.blob.VisitNum, 1);
+  EXPECT_TRUE(town.services.texts.empty()) << "a device that repeats it would write it twice";
   const TransactionContext server{{.ClientServer = ClientServerType::Server,
                                    .PrimaryPid = &town.player,
                                    .DeviceId = &town.device,

@@ -3,6 +3,7 @@
 #include "base/data/random.h"
 #include "engine/device/input.h"
 #include "engine/scene/faults.h"
+#include "engine/ui/opacity_group.h"
 #include "engine/ui/rect.h"
 #include "game/input/locks.h"
 #include "game/shell/sound.h"
@@ -282,6 +283,25 @@ TEST_F(Screens, ADialogTellsOnceThatItHasClosed) {
   engine::send(shown.dialog(), "Close");
   stage.frames(3);
   EXPECT_EQ(closed, 1);
+}
+
+TEST_F(Screens, ADialogComesBackHoweverSoonTheOtherEnds) {
+  for (const int frames : {0, 3, 30}) {
+    SCOPED_TRACE(frames);
+    ShowOutOfCurrency(1);
+    const engine::SceneObject* dialog = shown.dialog();
+    stage.frames(30);
+    std::string log;
+    const auto other = std::make_shared<Told>("other", GameController::MAX, log);
+    ToDoList::Instance().Add(other);
+    stage.frames(frames);
+    other->Exit();
+    stage.frames(30);
+    EXPECT_TRUE(dialog->active());
+    EXPECT_EQ(dialog->get<engine::OpacityGroup>()->alpha, 1);
+    ToDoList::Instance().Controller()->OnBackButton();
+    stage.frames(30);
+  }
 }
 
 TEST_F(Screens, NewsAboutTheSaveOutliveALesson) {

@@ -1,0 +1,53 @@
+#include "game/play/quests/admired.h"
+
+#include <algorithm>
+
+#include "base/tasks/clock.h"
+#include "engine/scene/frame_time.h"
+#include "game/city/board/gameboard_model.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/data/records/building.h"
+#include "game/shell/model_root.h"
+#include "game/ui/pickups/flyoff.h"
+#include "game/view/shown_board.h"
+
+namespace game {
+
+constexpr double kAdmired = 0.9;  // seconds; the pause that the records ask for follows
+
+std::optional<GameboardViewCity::Newest> BuiltJustNow(const ModelRoot& root) {
+  const auto newest = root.ShownBoard ? root.ShownBoard->city.newest() : std::nullopt;
+  return newest && newest->whole + kAdmired > engine::frameTime().now ? newest : std::nullopt;
+}
+
+bool IsNewestAdmired(const ModelRoot& root) { return !BuiltJustNow(root); }
+
+engine::Routine UntilAdmired(const ModelRoot& root) {
+  if (const auto newest = BuiltJustNow(root))
+    co_yield engine::Seconds{newest->whole + kAdmired - engine::frameTime().now};
+  // Its name and what it earns, or the coins of a harvest. In a lively city something always rises.
+  constexpr double kRising = 2.4, kRead = 6;
+  const engine::Wait seen([since = engine::frameTime().now] {
+    const double waited = engine::frameTime().now - since;
+    return waited > kRead || !(waited > kRising ? Flyoff::HasToBeRead() : Flyoff::Rises());
+  });
+  co_yield seen;
+}
+
+double SecondsUntilBuilt(const ModelRoot& root, double begunWithin) {
+  constexpr double kShort = 25, kTogether = 15;  // seconds; what is begun at once ends one after the other
+  const GameboardModel& board = *root.GameboardModel;
+  const auto now = base::OffsetDate::utc(base::utcNow());
+  double longest = 0;
+  for (const int32_t site : board.constructing) {
+    const TilePtr tile = board.Get(site);
+    const ProtoBuilding& building = ProtoBuilding::Find(*root.ProtoDB, tile ? tile->Id.value_or("") : "");
+    const double whole = building.ConstructionData.ConstructionSeconds;
+    const double left = tile ? (tile->ConstructionTime - now).totalSeconds() : 0;
+    const bool takesLong = whole > kShort || left > whole + kTogether;  // the latter after his clock was set back
+    if (!takesLong && whole - left < begunWithin) longest = std::max(longest, left);
+  }
+  return longest;
+}
+
+}  // namespace game
