@@ -5,6 +5,7 @@
 
 #include "engine/scene/frame_time.h"
 #include "game/city/board/footprint.h"
+#include "game/view/gameboard_view.h"
 #include "game/view/shared_size.h"
 
 namespace game {
@@ -15,6 +16,21 @@ constexpr float kHighest = 4;                   // no house reaches an eye above
 constexpr float kStep = 0.3f, kSpares = 1.6f;   // tiles; what stands beside the place is not in front of it
 constexpr float kLength = 0.25f;                // half a car
 constexpr float kAim = 1.2f, kBeside = 0.35f;   // a street of houses is a view, too: only towers hide it
+constexpr float kStall = 0.5f;                  // as high as what stands on a pavement
+
+// A house folds as a whole; of a street, what has been put there.
+std::vector<engine::SceneObject*> foldsOf(engine::SceneObject& built) {
+  if (built.find("CoinAnchor")) return {&built};
+  std::vector<engine::SceneObject*> sights;
+  std::ranges::copy_if(built.children(), std::back_inserter(sights),
+                       [](const engine::SceneObject* piece) { return piece->name() == GameboardView::kSight; });
+  return sights;
+}
+
+float heightOf(engine::SceneObject* built) {
+  const engine::SceneObject* roof = built ? built->find("CoinAnchor") : nullptr;
+  return roof ? roof->transform().localPosition().y : built && !foldsOf(*built).empty() ? kStall : 0;
+}
 }  // namespace
 
 void ClearSight::follow(const ShownBoard& board, const BoardModels& models, GameboardCameraController& eye) {
@@ -30,9 +46,7 @@ void ClearSight::addBetween(Tiles& found, const glm::vec3& from, const glm::vec3
   for (float at = begins; at < length - spares; at += kStep) {
     const glm::vec3 point = from + way * (at / length);
     const TileCoordinates tile = models_->board.GetOriginTile(tileAt(board_->root.transform(), point));
-    const engine::SceneObject* building = board_->city.GetBuilding(tile);
-    const engine::SceneObject* roof = building ? building->find("CoinAnchor") : nullptr;
-    if (roof && roof->transform().localPosition().y > point.y && std::ranges::find(found, tile) == found.end())
+    if (heightOf(board_->city.GetBuilding(tile)) > point.y && std::ranges::find(found, tile) == found.end())
       found.push_back(tile);
   }
 }
@@ -83,7 +97,7 @@ void ClearSight::onLateUpdate() {
     for (const float side : {-at->aside, at->aside})
       if (side != 0) addBetween(folded, stands, watched + eye_->transform().right() * side, kLength);
     const TileCoordinates there = models_->board.GetOriginTile(tileAt(board_->root.transform(), watched));
-    std::erase(folded, there);
+    if (!models_->board.IsRoad(there)) std::erase(folded, there);
     if (at->stays && isBehind(there, stands, watched)) folded.push_back(there);
   }
   if (!models_->plan.IsBuildPanel.Value()) {  // somebody shows him what can be merged
@@ -98,8 +112,9 @@ void ClearSight::onLateUpdate() {
     const TileCoordinates tile(at->first);
     const bool folds = std::ranges::find(folded, tile) != folded.end();
     at->second = std::clamp(at->second + (folds ? -step : step), kFlat, 1.0f);
-    if (engine::SceneObject* building = board_->city.GetBuilding(tile))
-      SharedSize::Set(*building, SharedSize::By::Sight, {1, at->second, 1});
+    engine::SceneObject* built = board_->city.GetBuilding(tile);
+    for (engine::SceneObject* folding : built ? foldsOf(*built) : std::vector<engine::SceneObject*>())
+      SharedSize::Set(*folding, SharedSize::By::Sight, {1, at->second, 1});
     at = !folds && at->second >= 1 ? heights_.erase(at) : std::next(at);
   }
 }
