@@ -57,7 +57,7 @@ class DynamicQuestButtonViewModel final : public ViewModelBase {
 
   const ModelRoot* root_ = nullptr;
   base::Subscriptions following_, ofTasks_, ofQuest_;
-  bool cooling_ = false, toasting_ = false, drawn_ = false;
+  bool cooling_ = false, toasting_ = false;
   bool ofYesterday_ = false;    // the note
   TaskPtr toasted_;             // of which the note speaks
   base::OffsetDate day_;        // whose tasks they are
@@ -142,11 +142,8 @@ void DynamicQuestButtonViewModel::checkState() {
   for (const char* name : {"GetState", "ShouldShowNotif"}) NotifyPropertyChanged(name);
   if (state == State::OFFSCREEN) return HUDTween::Hide("DynamicQuestContents");
   HUDTween::Show("DynamicQuestContents");
-  const QuestStory* story = QuestStory::Instance();
-  // The first ones are there before he looks: what he does meanwhile counts.
-  if (story && root_->LocalPlayerInfo->Blob.DailyTasks.empty() && !std::exchange(drawn_, true)) story->Day.Draw();
   if (toasting_) return;
-  if (story && !story->Day.Brought.empty()) {
+  if (const QuestStory* story = QuestStory::Instance(); story && !story->Day.Brought.empty()) {
     ofYesterday_ = true;
     start(toast());
     return;

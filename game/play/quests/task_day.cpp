@@ -44,7 +44,12 @@ double TaskDay::SecondsLeft() const {
   return kDay - (now - root_.LocalPlayerInfo->Blob.DailyTaskStartTime.Value()).totalSeconds();
 }
 
-bool TaskDay::isOver() const { return !root_.LocalPlayerInfo->Blob.DailyTasks.empty() && SecondsLeft() <= 0; }
+// Also before the first one: what he does until he looks at its tasks counts for them.
+bool TaskDay::isOver() const {
+  const PlayerBlob& save = root_.LocalPlayerInfo->Blob;
+  const bool hasTasks = !save.DailyTasks.empty() || save.Flags.Items().valueOr("dailytasks", 0) > 0;
+  return hasTasks && SecondsLeft() <= 0;
+}
 
 // The tasks change at ten in the morning, UTC, and the action takes the date from the clock that it is given. This one
 // shows midnight then. By UTC itself, whoever came before ten would keep the same tasks for more than a day.

@@ -773,6 +773,8 @@ TEST_F(Quests, ANewDayBeginsByItselfAndPaysForTheOld) {
     return there();
   };
   save.Flags.Set("dailytasks", 1);
+  changed();
+  EXPECT_TRUE(soon([&] { return !save.DailyTasks.empty(); })) << "the first ones, too, are there before he looks";
   for (const bool all : {false, true}) {
     SCOPED_TRACE(all);
     save.DailyTasks.clear();
