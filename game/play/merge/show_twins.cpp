@@ -7,9 +7,11 @@
 #include "game/data/definitions/proto_database.h"
 #include "game/play/hud/hud_root.h"
 #include "game/play/merge/show.h"
+#include "game/play/quests/board_point.h"
 #include "game/play/quests/quest_cursor.h"
 #include "game/play/quests/quest_hints.h"
 #include "game/shell/model_root.h"
+#include "game/ui/context/free_room.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/animation/reactions.h"
 #include "game/view/camera/gameboard_camera_system.h"
@@ -20,6 +22,7 @@ namespace game {
 namespace {
 
 constexpr double kShown = 6;  // seconds, unless the player turns to something else
+constexpr float kLook = 0.5f;
 
 engine::Ref<engine::SceneObject> showHand(const Twins& twins) {
   QuestHints* hints = QuestHints::Instance();
@@ -38,9 +41,40 @@ engine::Ref<engine::SceneObject> showHand(const Twins& twins) {
   return engine::Ref<engine::SceneObject>(&made);
 }
 
+// Where neither counters nor cards lie, as far as the land reaches: the player shall touch them.
+void bringIntoSight(const Twins& twins) {
+  constexpr float kHouse = 60, kThere = 8, kFurther = 0.25f;  // units of the interface; of its zoom
+  const UIContext& context = UIContext::Instance();
+  if (!context.UICamera || !context.CityCamera) return;
+  const auto placeOf = [](TileCoordinates tile) {
+    return glm::vec2(boardPoint({static_cast<float>(tile.x) + 0.5f, 0, static_cast<float>(tile.y) + 0.5f}));
+  };
+  const glm::vec2 one = placeOf(twins.one), other = placeOf(twins.other), middle = (one + other) * 0.5f,
+                  reach = glm::abs(one - other) * 0.5f + kHouse;
+  GameboardCameraSystem& eye = *ModelRoot::Instance().GameboardCameraSystem;
+  const glm::vec2 free = FreeRoom::Nearest(middle, reach);
+  eye.TakeOverExtraZoom(0);  // the player goes on from here
+  if (FreeRoom::ShareFor({free - reach, free + reach}) < 1)
+    eye.SetExtraZoom(-std::min(kFurther, eye.Zoom.Value()), kLook, false);
+  if (glm::distance(free, middle) < kThere) return;
+  const auto onScreen = [&](const glm::vec2& point) {
+    return glm::vec2(context.UICamera->worldToScreen(glm::vec3(point, 0)));
+  };
+  const glm::vec2 focus = eye.FocusPoint.Value();
+  const engine::Ray ray = context.CityCamera->ray(glm::vec2(context.CityCamera->worldToScreen({focus.x, 0, focus.y})) +
+                                                  onScreen(middle) - onScreen(free));
+  if (ray.direction.y >= 0) return;
+  const glm::vec3 ground = ray.from - ray.direction * (ray.from.y / ray.direction.y);
+  eye.LookAtMe({ground.x, ground.z}, kLook);
+}
+
 engine::Routine show(ShownBoard* board, Twins twins) {
   constexpr double kPulse = 1.1;
   while (ToDoList::Busy()) co_yield engine::NextFrame{};  // the list that has sent him here is closing
+  for (int look = 0; look < 3; ++look) {
+    co_yield engine::Seconds{kLook + 0.1};
+    bringIntoSight(twins);
+  }
   GameboardViewMerge* frames = &board->merge;
   for (const TileCoordinates tile : {twins.one, twins.other}) frames->SpawnMergeHighlight(tile);
   const engine::Ref<engine::SceneObject> hand = showHand(twins);
@@ -68,7 +102,7 @@ void ShowTwins(const Twins* twins) {
     return;
   }
   const glm::vec2 one(twins->one.x, twins->one.y), other(twins->other.x, twins->other.y);
-  root.GameboardCameraSystem->LookAtMe((one + other) * 0.5f + 0.5f, 0.5f);
+  root.GameboardCameraSystem->LookAtMe((one + other) * 0.5f + 0.5f, kLook);
   root.ShownBoard->root.start(show(root.ShownBoard, *twins));
 }
 
