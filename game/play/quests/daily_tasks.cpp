@@ -166,7 +166,8 @@ void DynamicQuestDialogViewModel::onEnabled() {
 engine::Routine DynamicQuestDialogViewModel::countdown() {
   while (true) {
     NotifyPropertyChanged("GetDailyTaskSeconds");
-    if (IsInitialized() && GetDailyTaskSeconds() <= 0) checkDay();
+    const bool plays = IsInitialized() && QuestStory::Instance();  // a new start may end the session below it
+    if (plays && GetDailyTaskSeconds() <= 0) checkDay();
     co_yield engine::RealSeconds{1};
   }
 }
