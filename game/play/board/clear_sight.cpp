@@ -106,16 +106,21 @@ void ClearSight::onLateUpdate() {
       addBetween(folded, stands, middleOf(board_->root.transform(), TileCoordinates(tile)), kSpares);
     std::erase_if(folded, [&](TileCoordinates tile) { return framed.contains(tile.index); });
   }
-  for (const TileCoordinates tile : folded) heights_.try_emplace(tile.index, 1.0f);
+  // A car that drives past is hidden for a moment only: nothing folds for that, nor gets up at once when it has folded.
+  constexpr double kWaits = 0.3, kStays = 1.5;  // seconds
+  const double now = engine::frameTime().now;
+  for (const TileCoordinates tile : folded) folds_.try_emplace(tile.index, Fold{1, now, now});
   const float step = static_cast<float>(engine::frameTime().delta) / kSeconds;
-  for (auto at = heights_.begin(); at != heights_.end();) {
+  for (auto at = folds_.begin(); at != folds_.end();) {
     const TileCoordinates tile(at->first);
-    const bool folds = std::ranges::find(folded, tile) != folded.end();
-    at->second = std::clamp(at->second + (folds ? -step : step), kFlat, 1.0f);
+    Fold& fold = at->second;
+    if (std::ranges::find(folded, tile) != folded.end()) fold.hides = now;
+    const bool folds = fold.height < 1 ? now - fold.hides < kStays : now - fold.since >= kWaits && fold.hides == now;
+    fold.height = std::clamp(fold.height + (folds ? -step : step), kFlat, 1.0f);
     engine::SceneObject* built = board_->city.GetBuilding(tile);
     for (engine::SceneObject* folding : built ? foldsOf(*built) : std::vector<engine::SceneObject*>())
-      SharedSize::Set(*folding, SharedSize::By::Sight, {1, at->second, 1});
-    at = !folds && at->second >= 1 ? heights_.erase(at) : std::next(at);
+      SharedSize::Set(*folding, SharedSize::By::Sight, {1, fold.height, 1});
+    at = fold.hides < now && fold.height >= 1 ? folds_.erase(at) : std::next(at);
   }
 }
 

@@ -36,7 +36,11 @@ class ClearSight final : public engine::Component {
   engine::Ref<GameboardCameraController> eye_;
   glm::vec3 stood_{0};  // the eye
   Tiles hides_;
-  std::map<int32_t, float> heights_;  // 1: as high as it was built
+  struct Fold {
+    float height = 1;             // as it was built
+    double since = 0, hides = 0;  // when it began to stand in the way, and when it did at last
+  };
+  std::map<int32_t, Fold> folds_;
 };
 
 }  // namespace game

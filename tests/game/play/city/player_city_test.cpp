@@ -513,7 +513,7 @@ TEST_F(Play, AHouseFoldsDownWhileItHidesWhomThePlayerWatches) {
   const glm::vec2 beside = glm::vec2(-behind.y, behind.x) * 1.2f;
   const auto heightWhen = [&](const glm::vec2& way, float aside = 0) {
     sight.Watched = [=] { return ClearSight::Watch{glm::vec2(stands.x, stands.z) + way, aside}; };
-    stage.frames(60);
+    stage.frames(120);  // it gets up again after a while
     return house->transform().localScale().y;
   };
   EXPECT_LT(heightWhen(behind), 0.2f) << "behind it";
