@@ -106,6 +106,14 @@ void ClearSight::onLateUpdate() {
       addBetween(folded, stands, middleOf(board_->root.transform(), TileCoordinates(tile)), kSpares);
     std::erase_if(folded, [&](TileCoordinates tile) { return framed.contains(tile.index); });
   }
+  // What has just been built is seen whole.
+  constexpr double kAdmired = 1.5;
+  const auto& newest = board_->city.newest();
+  if (newest && engine::frameTime().now < newest->whole + kAdmired && !models_->plan.IsBuildPanel.Value()) {
+    constexpr float kWalls = 0.6f, kOwn = 0.8f;  // tiles: how high it is looked at, and what belongs to it
+    addBetween(folded, stands, newest->place + glm::vec3(0, kWalls, 0), kOwn);
+    std::erase(folded, models_->board.GetOriginTile(tileAt(board_->root.transform(), newest->place)));
+  }
   // A car that drives past is hidden for a moment only: nothing folds for that, nor gets up at once when it has folded.
   constexpr double kWaits = 0.3, kStays = 1.5;  // seconds
   const double now = engine::frameTime().now;
