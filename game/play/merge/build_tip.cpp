@@ -54,7 +54,9 @@ void BuildTipViewModel::onStarted() {
     if (plan.BuildMode.Value() != BuildModeType::NONE || plan.IsBuildPanel.Value()) NotifyPropertyChanged("GetText");
   };
   following_ += root_->BuildModeModel->BuildMode.Changed.on(engine::safely(refresh));
-  following_ += root_->BuildModeModel->BuildZone.Changed.on(engine::safely(refresh));
+  following_ += root_->BuildModeModel->BuildZone.Changed.on(engine::safely([this, refresh] {
+    if (root_->BuildModeModel->BuildZone.Value() != ZoneType::EMPTY) refresh();  // else the tool is being put away
+  }));
   following_ += root_->BuildModeModel->TilesChanged.on(engine::safely([this, refresh] {
     if (root_->BuildModeModel->AnyPlanningChanges() || !isFull(*root_))
       refresh();  // what he has just built was no fault
