@@ -111,6 +111,7 @@ class DynamicQuestDialogViewModel final : public ScreenModel {
   void ShowTaskTooltip(DailyTaskCellViewModel& row);
   void HideToolTip();
   void TooltipConfirm();
+  void closeAtOnce();
   bool GoTo(const ProtoDailyTaskGoal& goal);  // false: there is nowhere to go yet, and the list stays
 
   void OnClose() { Close(); }

@@ -15,6 +15,7 @@
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/player_prefs.h"
+#include "game/shell/sound.h"
 #include "game/transactions/actions/complete_dynamic_quest.h"
 #include "game/transactions/actions/start_dynamic_quest.h"
 #include "game/transactions/processor/detached.h"
@@ -106,7 +107,7 @@ void DynamicQuestDialogViewModel::checkHint() const {
 
 void DynamicQuestDialogViewModel::OnGoToTeamPlay() {
   if (UIRootViewModel* hud = UIRootViewModel::Instance()) hud->TeamPlayAsked.raise();
-  Close();
+  closeAtOnce();
 }
 
 void DynamicQuestDialogViewModel::OnComplete() {
@@ -129,6 +130,7 @@ void DynamicQuestDialogViewModel::questChanged(const base::OptText& before) {
   checkHint();
   const ProtoDynamicQuest* done = quest(before);
   if (!done) return;
+  RaiseAudio("QuestComplete");
   const auto run = std::make_shared<DooberWorker>(root(), DooberWorker::Winnings{{"Rep", done->reward}});
   run->Run([from = DooberAnchor](const std::string&) { return from.get(); }, {.least = 2, .after = 0.5f},
            [screen = Controller] {

@@ -360,6 +360,7 @@ engine::Routine QuestStory::outros() {
       const engine::Wait free([this, waits] {
         const bool speaks = ToDoList::Busy() || ToDoList::Instance().Holds("ProjectCompleteDialog");
         return !introRuns_ && cardState() != State::HIDDEN && !(speaks && waits) && HasLookedAround() &&
+               engine::frameTime().now >= root_.GameboardCameraSystem->PresentsUntil &&
                !root_.GameboardModel->OfflineEarningsWait();
       });
       endWaits_ = waits;

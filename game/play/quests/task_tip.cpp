@@ -153,12 +153,18 @@ static void lookAt(SceneObject& somebody, bool drives) {
   eye.LookAtMe({place.x, place.z}, kSeconds);
 }
 
+// What he is sent to begins in the same moment.
+void DynamicQuestDialogViewModel::closeAtOnce() {
+  if (auto* dialog = object().get<DialogSimple>()) dialog->OutSeconds = 0;
+  Close();
+}
+
 bool DynamicQuestDialogViewModel::GoTo(const ProtoDailyTaskGoal& goal) {
   const bool drives = isAny(goal.goalType, {Goal::COLLECT_FROM_CARS, Goal::EMIT_POPULATION});
   if (drives || isAny(goal.goalType, {Goal::COLLECT_CRITTERS, Goal::COLLECT_FROM_BALLOONS})) {
     SceneObject* somebody = tappedFor(goal.goalType);
     if (!somebody) return false;
-    Close();
+    closeAtOnce();
     lookAt(*somebody, drives);
     return true;
   }
@@ -166,7 +172,7 @@ bool DynamicQuestDialogViewModel::GoTo(const ProtoDailyTaskGoal& goal) {
   if (isAny(goal.goalType, {Goal::GAIN_CITY_SCORE, Goal::GAIN_POPULATION})) return goToGrowth(goal.goalType);
   const auto tile = placeOf(goal);
   if (!tile && isAny(goal.goalType, {Goal::PAINT, Goal::UPGRADE_BUILDING, Goal::PLAY_MINIGAME})) return false;
-  Close();
+  closeAtOnce();
   UIRootViewModel* hud = UIRootViewModel::Instance();
   switch (goal.goalType) {
     case Goal::VISIT_LIKE:
@@ -212,7 +218,7 @@ bool DynamicQuestDialogViewModel::goToGrowth(Goal goal) {
   const int32_t coins = root().GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Value();
   const bool stored = hud->NumBuildingsStored() > 0 && !people;
   if (!twins && !builds && !stored) return goToProject();
-  Close();
+  closeAtOnce();
   const bool merges = twins && !people && twins->price <= coins;
   if (merges || !(builds || stored)) {
     hud->OnMergePressed();
@@ -225,7 +231,7 @@ bool DynamicQuestDialogViewModel::goToGrowth(Goal goal) {
 bool DynamicQuestDialogViewModel::goToProject() {
   const ProtoProjectSchedule* best = root().ProjectMonitoringSystem->Ripest();
   if (!best) return false;
-  Close();
+  closeAtOnce();
   ShowProjectBooks(best);
   return true;
 }
