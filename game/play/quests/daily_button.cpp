@@ -7,6 +7,7 @@
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/daily_task_helper.h"
 #include "game/play/hud/hud_tween.h"
+#include "game/play/quests/admired.h"
 #include "game/play/quests/daily_task_text.h"
 #include "game/play/quests/delivery.h"
 #include "game/play/quests/quest_story.h"
@@ -187,6 +188,8 @@ engine::Routine DynamicQuestButtonViewModel::toast() {
   for (bool read = false; !read;) {
     const engine::Wait seen(isSeen);
     co_yield seen;
+    co_yield UntilAdmired(*root_);
+    if (!isSeen()) continue;
     if (!ofYesterday_ && ready().empty()) break;  // he has collected it meanwhile
     for (const char* name : {"GetToastLocKey", "GetToastText"}) NotifyPropertyChanged(name);
     HUDTween::Show("DynamicQuestToast");
