@@ -6,6 +6,7 @@
 #include "game/city/board/gameboard_model.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/daily_task_helper.h"
+#include "game/play/hud/hud_panels.h"
 #include "game/play/hud/hud_tween.h"
 #include "game/play/quests/admired.h"
 #include "game/play/quests/daily_task_text.h"
@@ -20,6 +21,7 @@
 #include "game/transactions/actions/complete_dynamic_quest.h"
 #include "game/ui/binding/view_model.h"
 #include "game/ui/context/city_covered.h"
+#include "game/ui/screens/to_do_list.h"
 
 namespace game {
 
@@ -174,18 +176,20 @@ engine::Routine DynamicQuestButtonViewModel::coolDown(float seconds) {
   checkState();
 }
 
-// Once for each task, however long it waits to be collected. What is done meanwhile needs no call of its own: he looks
-// at the list in any case.
+// Once for each task, however long it waits to be collected: the button keeps its sign. What is done meanwhile needs no
+// call of its own: he looks at the list in any case.
 engine::Routine DynamicQuestButtonViewModel::toast() {
-  constexpr double kReading = 5;
+  constexpr double kReading = 5, kGlimpse = 1.2;  // seconds; after the latter he knows
   toasting_ = true;
   const auto isSeen = [this] {
     const QuestStory* story = QuestStory::Instance();  // whoever comes in the morning looks at his town first
     const bool waits =
         ofYesterday_ && story && (!story->HasLookedAround() || root_->GameboardModel->OfflineEarningsWait());
-    return !waits && HUDTween::Showing("DynamicQuestButton") && !CityCovered().held();
+    const std::string panel = HUDPanels::Instance() ? HUDPanels::Instance()->GetTopId() : "";  // it stands on that
+    return !waits && HUDTween::Showing("DynamicQuestButton") && !CityCovered().held() &&
+           !ToDoList::Instance().Controller() && (panel == "CityPanel" || panel == "ProjectPanel");
   };
-  for (bool read = false; !read;) {
+  for (bool told = false; !told;) {
     const engine::Wait seen(isSeen);
     co_yield seen;
     co_yield UntilAdmired(*root_);
@@ -194,9 +198,9 @@ engine::Routine DynamicQuestButtonViewModel::toast() {
     for (const char* name : {"GetToastLocKey", "GetToastText"}) NotifyPropertyChanged(name);
     HUDTween::Show("DynamicQuestToast");
     ofYesterday_ ? letYesterdayFly() : RaiseAudio("sndUIAlert");
-    const engine::Wait over([&read, isSeen, end = engine::frameTime().now + kReading] {
-      read = engine::frameTime().now >= end;
-      return read || !isSeen();
+    const engine::Wait over([&told, isSeen, since = engine::frameTime().now] {
+      told = engine::frameTime().now > since + kGlimpse;
+      return engine::frameTime().now >= since + kReading || !isSeen();
     });
     co_yield over;
     HUDTween::Hide("DynamicQuestToast");
@@ -214,7 +218,9 @@ void DynamicQuestButtonViewModel::letYesterdayFly() {
   const auto brought = story ? std::exchange(story->Day.Brought, {}) : DooberWorker::Winnings();
   if (brought.empty()) return;
   RaiseAudio("DailyTaskRewardCollect");
-  std::make_shared<DooberWorker>(*root_, brought)->OnlyFly([this](const std::string&) { return &object(); });
+  std::make_shared<DooberWorker>(*root_, brought)->OnlyFly([this](const std::string&) {
+    return object().find("Button");
+  });
 }
 
 std::string DynamicQuestButtonViewModel::GetToastLocKey() const {

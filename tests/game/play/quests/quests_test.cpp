@@ -802,7 +802,7 @@ TEST_F(Quests, ADeliveryIsGatheredBroughtAndThankedFor) {
   save.Flags.Set("dailytasks", 1);
   city.root->GameboardModel->SocialEnabled = true;
   changed();
-  engine::SceneObject* const button = city.find("HUD/Safe/Daily")->find("Contents/New");
+  engine::SceneObject* const button = city.find("HUD/Safe/Daily")->find("Button/Contents/New");
   save.DailyTaskStartTime.SetValue(base::OffsetDate::utc(base::utcNow()));
   EXPECT_TRUE(until([&] { return button->activeSelf(); })) << "nobody has looked at it yet";
   changed();
@@ -862,12 +862,15 @@ TEST_F(Quests, ANoteWaitsUntilItCanBeRead) {
   save.DailyTasks[0]->Progress.SetValue(3);
   EXPECT_FALSE(tells(7));
   dialog.release();
-  EXPECT_TRUE(tells(1));
+  EXPECT_TRUE(tells(0.5));
   dialog = CityCovered().take();
-  EXPECT_FALSE(tells(7)) << "another one came before he had read it";
+  EXPECT_FALSE(tells(7)) << "another one came before he could read it";
   dialog.release();
-  EXPECT_TRUE(tells(1));
-  EXPECT_FALSE(tells(6));
+  EXPECT_TRUE(tells(3));
+  dialog = CityCovered().take();
+  EXPECT_FALSE(tells(1));
+  dialog.release();
+  EXPECT_FALSE(tells(2)) << "he has been told";
 }
 
 // ---- hints ---------------------------------------------------------------------------------------------------------
