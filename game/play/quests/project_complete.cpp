@@ -385,13 +385,24 @@ void ProjectCompleteViewModel::Leave() {
   run->OnlyFly([this](const std::string&) { return _buildingAnchor.get(); });
 }
 
-// He has just been asked to admire it.
+static engine::Routine keepSilent(float seconds) {
+  const Flyoff::Sight sight(true);
+  co_yield engine::Seconds{seconds};
+}
+
+// He has just been asked to admire it: its middle comes into the middle of the screen, not its door.
 static void lookAt(const std::string& newBuilding) {
+  constexpr float kWay = 0.6f, kAdmired = 4;  // seconds
   const auto tile = root().GameboardModel->TryFindBuilding(newBuilding);
   const engine::SceneObject* shown = tile && root().ShownBoard ? root().ShownBoard->city.GetBuilding(*tile) : nullptr;
-  if (!shown) return;
-  const glm::vec3 place = shown->transform().localPosition();
-  root().GameboardCameraSystem->LookAtMe({place.x, place.z}, 0.6f);
+  const auto& eye = UIContext::Instance().CityCamera;
+  if (!shown || !eye) return;
+  const glm::vec3 place = shown->transform().position(), ahead = eye->transform().forward();
+  const engine::SceneObject* roof = shown->find("CoinAnchor");
+  const float middle = roof ? roof->transform().position().y / 2 : 0;
+  const float behind = middle / std::max(0.3f, -ahead.y);
+  root().GameboardCameraSystem->LookAtMe({place.x + ahead.x * behind, place.z + ahead.z * behind}, kWay);
+  root().ShownBoard->root.start(keepSilent(kWay + kAdmired));
 }
 
 void ProjectCompleteViewModel::Finish() {
