@@ -91,7 +91,8 @@ void ClearSight::onLateUpdate() {
   else if (moved)
     hides_ = beforeThePlace();
   Tiles folded = hides_;
-  if (const auto at = Watched && !models_->plan.IsBuildPanel.Value() ? Watched() : std::nullopt) {
+  const auto at = Watched && !models_->plan.IsBuildPanel.Value() ? Watched() : std::nullopt;
+  if (at) {
     const glm::vec3 watched(at->place.x, at->height, at->place.y);
     addBetween(folded, stands, watched, kLength);
     for (const float side : {-at->aside, at->aside})
@@ -115,20 +116,22 @@ void ClearSight::onLateUpdate() {
     std::erase(folded, models_->board.GetOriginTile(tileAt(board_->root.transform(), newest->place)));
   }
   // A car that drives past is hidden for a moment only: nothing folds for that, nor gets up at once when it has folded.
-  constexpr double kWaits = 0.3, kStays = 1.5;  // seconds
+  // Once nobody is left to be seen, all rise.
+  constexpr double kWaits = 0.3;  // seconds
+  const double stays = at ? 1.5 : 0;
   const double now = engine::frameTime().now;
   for (const TileCoordinates tile : folded) folds_.try_emplace(tile.index, Fold{1, now, now});
   const float step = static_cast<float>(engine::frameTime().delta) / kSeconds;
-  for (auto at = folds_.begin(); at != folds_.end();) {
-    const TileCoordinates tile(at->first);
-    Fold& fold = at->second;
+  for (auto one = folds_.begin(); one != folds_.end();) {
+    const TileCoordinates tile(one->first);
+    Fold& fold = one->second;
     if (std::ranges::find(folded, tile) != folded.end()) fold.hides = now;
-    const bool folds = fold.height < 1 ? now - fold.hides < kStays : now - fold.since >= kWaits && fold.hides == now;
+    const bool folds = fold.height < 1 ? now - fold.hides <= stays : now - fold.since >= kWaits && fold.hides == now;
     fold.height = std::clamp(fold.height + (folds ? -step : step), kFlat, 1.0f);
     engine::SceneObject* built = board_->city.GetBuilding(tile);
     for (engine::SceneObject* folding : built ? foldsOf(*built) : std::vector<engine::SceneObject*>())
       SharedSize::Set(*folding, SharedSize::By::Sight, {1, fold.height, 1});
-    at = fold.hides < now && fold.height >= 1 ? folds_.erase(at) : std::next(at);
+    one = fold.hides < now && fold.height >= 1 ? folds_.erase(one) : std::next(one);
   }
 }
 

@@ -7,7 +7,7 @@
 #include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
 #include "engine/scene/world.h"
-#include "game/city/agents/agent.h"
+#include "game/city/agents/city_sim.h"
 #include "game/city/traffic/route_shapes.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/input/input_system.h"
@@ -102,13 +102,21 @@ static engine::Routine presentLand(ModelRoot& root, const ProtoSubdivision& area
   SpawnFlyoff<FlyoffTextSimple>("ui/flyoff_land", anchor).Initialize(area.SubdivisionId + "_name", 0);
 }
 
+// For somebody who is about to vanish no house folds down.
+static bool staysInSight(const Agent& somebody) {
+  constexpr float kWorth = 1;  // seconds
+  return !somebody.IsHidden(true) && somebody.Plan().Seconds() - somebody.OnTheWay() > kWorth;
+}
+
 // Whoever the player looks at, or whom the eye goes along with; or that before which it stands: what has just been
 // unpacked, or the sign of land that is open.
 static std::optional<ClearSight::Watch> watched(const ModelRoot& root) {
   const GameboardInputSystem& input = *root.GameboardInputSystem;
   for (const auto* looked : {&input.inspectCar, &input.inspectCitizen}) {
-    if (const auto somebody = looked->Value())
-      return ClearSight::Watch{.place = somebody->Sample().position, .stays = looked == &input.inspectCitizen};
+    const auto somebody = looked->Value();
+    const bool isAsked = looked == &input.inspectCitizen;  // he stays outside
+    if (somebody && !isAsked && !staysInSight(*somebody)) return std::nullopt;
+    if (somebody) return ClearSight::Watch{.place = somebody->Sample().position, .stays = isAsked};
   }
   constexpr float kHalfHouse = 0.4f, kDoors = 0.8f;  // tiles
   const engine::SceneObject* house =
@@ -120,6 +128,11 @@ static std::optional<ClearSight::Watch> watched(const ModelRoot& root) {
     return ClearSight::Watch{{place.x, place.z}, kHalfHouse, kDoors};
   }
   if (const auto followed = root.GameboardCameraSystem->followTransform) {
+    const QuestStory* story = QuestStory::Instance();
+    const auto isGoing = [&](const CitySim::AgentPtr& one) {
+      return story && story->ViewOfAgent && story->ViewOfAgent(*one) == followed.get() && !staysInSight(*one);
+    };
+    if (std::ranges::any_of(root.CitySim->Agents(), isGoing)) return std::nullopt;
     const glm::vec3 place = followed->transform().position();
     return ClearSight::Watch{{place.x, place.z}};
   }

@@ -163,12 +163,20 @@ void InspectPanelViewModel::OnViewHappinessClick() {
   if (const auto view = ViewAllHappiness) view();
 }
 
-// The eye stays with it after the panel has gone.
+bool InspectPanelViewModel::HasCar() const {
+  constexpr float kWorth = 3;  // seconds, for the eye to find it and see it arrive
+  return car_ && car_->Plan().Seconds() - car_->OnTheWay() > kWorth;
+}
+
+// The eye stays with it after the panel has gone, near enough to see it.
 void InspectPanelViewModel::FollowCar() {
   const QuestStory* city = QuestStory::Instance();
   engine::SceneObject* shown = car_ && city && city->ViewOfAgent ? city->ViewOfAgent(*car_) : nullptr;
   OnCloseClick();
-  if (shown) root_->GameboardCameraSystem->followTransform = engine::Ref<engine::SceneObject>(shown);
+  if (!shown) return;
+  constexpr float kSeconds = 0.6f, kNear = 0.56f;
+  root_->GameboardCameraSystem->ComeNear(kNear, kSeconds);
+  root_->GameboardCameraSystem->followTransform = engine::Ref<engine::SceneObject>(shown);
 }
 
 // The colour that was chosen last is kept.

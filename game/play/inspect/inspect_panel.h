@@ -28,10 +28,10 @@ class InspectPanelViewModel final : public ViewModelBase {
   Content GetContent() const { return content_; }
   TilePtr Tile() const;                                          // the building that is looked at
   const std::shared_ptr<Car>& ShownCar() const { return car_; }  // the one that is looked at, or that delivers for it
-  std::string GetWords() const;                    // where the car is going, else what the building is like
-  int32_t GetHappy() const;                        // homes that a park reaches
-  int32_t GetGloomy() const;                       // homes that none reaches, or that a factory spoils
-  bool HasCar() const { return car_ != nullptr; }  // that the eye could follow
+  std::string GetWords() const;  // where the car is going, else what the building is like
+  int32_t GetHappy() const;      // homes that a park reaches
+  int32_t GetGloomy() const;     // homes that none reaches, or that a factory spoils
+  bool HasCar() const;           // that the eye could follow; not one that is home at once
   bool ShouldShowFollowCar() const { return car_ && !coord_; }       // it is what he looks at
   bool ShouldShowFindCar() const { return car_ && delivers(); }      // one is on its way for this building
   bool ShouldNotShowFindCar() const { return !car_ && delivers(); }  // none is
@@ -54,6 +54,7 @@ class InspectPanelViewModel final : public ViewModelBase {
   void OnViewHappinessClick();
   void FollowCar();
 
+  void onCreated() override { observe("HasCar", ObserveFrequency::Second); }
   void onDisabled() override;
 
  private:

@@ -94,18 +94,18 @@ void DynamicQuestDialogViewModel::TooltipConfirm() {
   if (comesByItself || (!GoTo(*goal) && goal->goalType == Goal::COLLECT_FROM_CARS)) HideToolTip();
 }
 
-// A car that rings, or a truck with new neighbours. When none rings, one that is still on its way: it rings when it
-// comes home.
+// A car that rings, or a truck with new neighbours; the one that drives longest. When none rings, one that is still on
+// its way: it rings when it comes home.
 static SceneObject* carOnItsWay(AgentKind kind) {
   const QuestStory* city = QuestStory::Instance();
   SceneObject* best = nullptr;
+  std::pair<bool, float> most(false, 0);
   for (const CitySim::AgentPtr& agent : root().CitySim->Agents()) {
     const auto* car = dynamic_cast<const Car*>(&*agent);
-    const bool rings = car && car->VisualState() == Car::State::MONEY;
-    if (!car || car->IsHidden() || car->Kind() != kind || (best && !rings)) continue;
-    SceneObject* shown = city && city->ViewOfAgent ? city->ViewOfAgent(*car) : nullptr;
-    if (shown) best = shown;
-    if (shown && rings) break;
+    if (!car || car->IsHidden() || car->Kind() != kind) continue;
+    const std::pair worth(car->VisualState() == Car::State::MONEY, car->Plan().Seconds() - car->OnTheWay());
+    SceneObject* shown = worth > most && city && city->ViewOfAgent ? city->ViewOfAgent(*car) : nullptr;
+    if (shown) best = shown, most = worth;
   }
   return best;
 }
@@ -144,12 +144,12 @@ static SceneObject* tappedFor(Goal type) {
 static void lookAt(SceneObject& somebody, bool drives) {
   constexpr float kSeconds = 0.6f, kNear = 0.56f;
   GameboardCameraSystem& eye = *root().GameboardCameraSystem;
+  eye.ComeNear(kNear, kSeconds);
   if (drives) {
     eye.followTransform = engine::Ref<SceneObject>(somebody);
     return;
   }
   const glm::vec3 place = somebody.transform().position();
-  eye.ComeNear(kNear, kSeconds);
   eye.LookAtMe({place.x, place.z}, kSeconds);
 }
 
