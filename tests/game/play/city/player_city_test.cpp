@@ -521,6 +521,11 @@ TEST_F(Play, AHouseFoldsDownWhileItHidesWhomThePlayerWatches) {
   EXPECT_FLOAT_EQ(heightWhen(behind + beside), 1) << "beside it";
   EXPECT_LT(heightWhen(behind + beside, 0.6f), 0.2f) << "a sign, half behind it";
 
+  EXPECT_LT(heightWhen(behind), 0.2f);
+  sight.Watched = [] { return std::nullopt; };
+  stage.frames(30);
+  EXPECT_FLOAT_EQ(house->transform().localScale().y, 1) << "it rises as soon as nobody is there";
+
   EXPECT_FLOAT_EQ(heightWhen(-behind), 1);
   house->find("CoinAnchor")->transform().setLocalPosition({0, 3, 0});  // a tower
   root->ShownBoard->city.Admire(stands + glm::vec3(behind.x, 0, behind.y) * 1.4f, 5);
