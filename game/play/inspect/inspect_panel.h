@@ -35,6 +35,7 @@ class InspectPanelViewModel final : public ViewModelBase {
   bool ShouldShowFollowCar() const { return car_ && !coord_; }       // it is what he looks at
   bool ShouldShowFindCar() const { return car_ && delivers(); }      // one is on its way for this building
   bool ShouldNotShowFindCar() const { return !car_ && delivers(); }  // none is
+  bool HasDeeds() const { return HasCar() || ShouldShowRotate() || ShouldShowHappiness() || IsLocked(); }
   bool ShouldShowRotate() const;
   bool ShouldShowHappiness() const;
 
@@ -54,7 +55,9 @@ class InspectPanelViewModel final : public ViewModelBase {
   void OnViewHappinessClick();
   void FollowCar();
 
-  void onCreated() override { observe("HasCar", ObserveFrequency::Second); }
+  void onCreated() override {
+    for (const char* name : {"HasCar", "HasDeeds"}) observe(name, ObserveFrequency::Second);
+  }
   void onDisabled() override;
 
  private:
@@ -80,6 +83,6 @@ struct base::Names<game::InspectPanelViewModel::Content> {
   static constexpr EnumName list[] = {{"WORDS", E::WORDS}, {"PAINT", E::PAINT}, {"HAPPINESS", E::HAPPINESS}};
 };
 BINDABLE(InspectPanelViewModel, ViewModelBase, GetContent, GetWords, GetHappy, GetGloomy, ShouldShowRotate,
-         ShouldShowHappiness, HasCar, ShouldShowFollowCar, ShouldShowFindCar, ShouldNotShowFindCar, ShouldShowLike,
-         IsLocked, HasPrice, GetScore, GetRequired, GetTiles, OnCloseClick, OnLikeClick, OnRotateButton,
+         ShouldShowHappiness, HasCar, HasDeeds, ShouldShowFollowCar, ShouldShowFindCar, ShouldNotShowFindCar,
+         ShouldShowLike, IsLocked, HasPrice, GetScore, GetRequired, GetTiles, OnCloseClick, OnLikeClick, OnRotateButton,
          OnViewHappinessClick, FollowCar);
