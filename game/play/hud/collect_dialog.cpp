@@ -48,7 +48,8 @@ class CollectViewModel final : public ScreenModel {
   Mode GetMode() const { return !nothingFits_ ? mode_ : mode_ == Mode::MINIGAME ? Mode::ON_A_ROOF : Mode::NO_ROOM; }
   int32_t GetLost() const { return lost_; }
   bool IsTooMuch() const { return lost_ > 0 && !nothingFits_; }
-  float GetAnswerAlpha() const { return state_ == State::READY ? 1 : 0; }  // then the prizes have its place
+  // It comes with the last prize; when they fly, they have its place.
+  float GetAnswerAlpha() const { return state_ == State::READY && engine::frameTime().now >= filled_ ? 1 : 0; }
 
   // `book` ends the dialog when it is done.
   void InitializeFor(const ModelRoot& root, Mode mode, DooberWorker::Winnings winnings, std::function<void()> book) {
@@ -59,7 +60,7 @@ class CollectViewModel final : public ScreenModel {
     // eyes.
     const DooberWorker::Winnings won = mode == Mode::MINIGAME ? winnings : DooberWorker::Winnings();
     worker_ = std::make_shared<DooberWorker>(root, std::move(winnings));
-    constexpr float kNextPrize = 0.12f, kCounts = 0.5f;  // seconds
+    constexpr float kNextPrize = 0.12f;  // seconds
     // Two rows of high cards would lie over the books, to which the points fly.
     constexpr int kOneRow = 4;
     const auto isShown = [this](const auto& kind) { return worker_->Left(kind.first) != nullptr; };
@@ -84,10 +85,12 @@ class CollectViewModel final : public ScreenModel {
       auto* score = row.below<CollectScore>(engine::Search::All);
       if (!score) continue;
       score->Show(id, won.valueOr(id, amount), &worker_->maxAmount, left);
-      score->CountUp(comes ? comes->delay : 0);
-      unpacked_ = engine::frameTime().now + (comes ? comes->delay : 0) + kCounts;
+      const float delay = comes ? comes->delay : 0;
+      score->CountUp(delay);
+      filled_ = engine::frameTime().now + delay;
       anchors_[id] = score->DooberAnchor ? score->DooberAnchor : engine::Ref<SceneObject>(&row);
     }
+    observe("GetAnswerAlpha", ObserveFrequency::Frame);
     nothingFits_ = lost_ > 0 && anchors_.empty();
     count("view");
   }
@@ -111,7 +114,8 @@ class CollectViewModel final : public ScreenModel {
                              engine::Ref<engine::Rect> middle, std::shared_ptr<DooberWorker> worker, Anchors anchors,
                              std::function<void()> book) {
     constexpr float kSlide = 0.5f, kLeast = 2, kNextKind = 0.25f;  // seconds: the best moment of the day is no blink
-    while (self && engine::frameTime().now < self->unpacked_) co_yield engine::NextFrame{};
+    constexpr float kCounts = 0.5f;
+    while (self && engine::frameTime().now < self->filled_ + kCounts) co_yield engine::NextFrame{};
     if (auto* hud = UIRootViewModel::Instance()) hud->ShowCityPanel();  // points fly to the books there
     if (self) self->SetProperty(self->state_, State::COLLECTING, "GetState");
     if (self) self->NotifyPropertyChanged("GetAnswerAlpha");
@@ -164,7 +168,7 @@ class CollectViewModel final : public ScreenModel {
   }
   State state_ = State::READY;
   bool asked_ = false;
-  double unpacked_ = 0;  // the time when all prizes have come
+  double filled_ = 0;  // the time when the last prize comes
   Mode mode_ = Mode::OFFLINE;
   int32_t lost_ = 0;  // coins that find no room: the purse is full afterwards
   bool nothingFits_ = false;

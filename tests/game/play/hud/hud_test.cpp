@@ -182,6 +182,8 @@ TEST_F(Hud, ANightThatFindsNoRoomPromisesNothing) {
   EXPECT_FALSE(chest->active());
   const std::string told = chest->parent()->parent()->find("Body")->get<engine::Label>()->text();
   EXPECT_NE(told.find("1,235"), std::string::npos) << told;
+  city.stage.frames(20);
+  EXPECT_EQ(chest->parent()->parent()->find("Done")->get<engine::OpacityGroup>()->alpha, 1) << "nothing else comes";
   ToDoList::Instance().Controller()->OnBackButton();
   city.stage.frames(5);
   EXPECT_GT(city.root->GameboardModel->City()->LastBankTime.Value(),
@@ -200,10 +202,15 @@ TEST_F(Hud, AllPointsThatAGameHasWonAreNamed) {
   ShowMinigameWinnings(city.root->GameboardModel->CityId.Value(), "Pachinko", [] {});
   for (int frame = 0; frame < 1200 && !city.find("Chest"); ++frame) {
     city.stage.frame();
-    if (ToDoList::Busy()) ToDoList::Instance().Controller()->OnBackButton();  // somebody else may come first
+    const auto open = ToDoList::Instance().Controller();
+    if (open && open->Name() != "CollectDialog") open->OnBackButton();  // somebody else may come first
   }
   ASSERT_TRUE(city.find("Chest"));
-  city.stage.frames(120);
+  const float& answer = city.find("Chest")->parent()->parent()->find("Done")->get<engine::OpacityGroup>()->alpha;
+  city.stage.frames(30);
+  EXPECT_EQ(answer, 0) << "nobody takes what is not there yet";
+  city.stage.frames(90);
+  EXPECT_EQ(answer, 1);
   int32_t named = 0;
   city.find("Chest")->parent()->parent()->each<CollectScore>(
       [&](const CollectScore& prize) { named += prize.GetAmount(); });

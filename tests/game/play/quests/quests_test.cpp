@@ -765,6 +765,7 @@ TEST_F(Quests, ANewDayBeginsByItselfAndPaysForTheOld) {
     for (const auto& [tile, roof] : save.Cities["0"]->TapToCollect) all += roof->Payload.valueOr("Coin", 0);
     return all;
   };
+  const auto coins = [&] { return city.root->GameboardModel->GetInventoryObservable("Coin").Value(); };
   const auto soon = [&](const std::function<bool()>& there) {
     for (int frame = 0; frame < 400 && !there(); ++frame) {
       city.root->FTUESystem->SkipActiveFTUE();  // meanwhile no day ends
@@ -787,14 +788,16 @@ TEST_F(Quests, ANewDayBeginsByItselfAndPaysForTheOld) {
     save.DailyTaskStartTime.SetValue(base::OffsetDate::utc(base::utcNow()).plusSeconds(-25 * 3600));
     save.Inventory.Set("Coin", BuffHelper::GetMaxGold(db, save) - 100);
     changed();
-    const int32_t before = owned();
+    const int32_t before = owned(), shown = coins();
     ASSERT_TRUE(soon([&] { return story.Day.SecondsLeft() > 0; }));
+    EXPECT_EQ(coins(), shown) << "the purse waits until he sees them arrive";
     EXPECT_LE(story.Day.SecondsLeft(), 24 * 3600) << "today's tasks are those of a day";
     for (const auto& task : save.DailyTasks) EXPECT_EQ(task->Progress.Value(), 0);
     EXPECT_FALSE(save.DailyTasksRewardCollected.Value());
     EXPECT_TRUE(soon([] { return HUDTween::Showing("DynamicQuestToast"); })) << "and he is told";
     ASSERT_TRUE(soon([] { return !HUDTween::Showing("DynamicQuestToast"); }));
     EXPECT_GE(owned(), before + (all ? 750 + 1000 : 500));
+    EXPECT_EQ(coins(), shown + 100) << "as many as had room";
   }
 }
 
