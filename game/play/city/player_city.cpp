@@ -28,7 +28,6 @@
 #include "game/play/merge/merge_handle.h"
 #include "game/play/merge/show.h"
 #include "game/play/merge/types.h"
-#include "game/play/quests/admired.h"
 #include "game/play/quests/quest_hints.h"
 #include "game/play/quests/quest_story.h"
 #include "game/reports/loading_report.h"
@@ -84,13 +83,7 @@ static engine::Routine presentLand(ModelRoot& root, const ProtoSubdivision& area
   constexpr float kSeconds = 0.6f, kNear = 0.56f, kUnfolds = 2.4f;
   const glm::vec3 sign(static_cast<float>(area.SignCoordinate->X) + 0.5f, 0,
                        static_cast<float>(area.SignCoordinate->Z) + 0.5f);
-  const Flyoff::Sight sight(true);                                   // nobody speaks on the way there
-  const bool isGift = area.LandType == SubdivisionType::LockedFTUE;  // for what was built just now
-  if (isGift) co_yield engine::Seconds{GameboardViewCity::kBorn};
-  constexpr double kNameIsRead = 1.2;
-  bool admires = false;
-  for (; isGift && !IsNewestAdmired(root); admires = true) co_yield engine::NextFrame{};
-  if (admires) co_yield engine::Seconds{kNameIsRead};
+  const Flyoff::Sight sight(true);  // nobody speaks on the way there
   GameboardCameraSystem& camera = *root.GameboardCameraSystem;
   camera.PresentsUntil = engine::frameTime().now + kSeconds + kUnfolds;
   camera.LookAtMe({sign.x, sign.z}, kSeconds);
@@ -100,6 +93,7 @@ static engine::Routine presentLand(ModelRoot& root, const ProtoSubdivision& area
   anchor.transform().setPosition(behind(area, sign) + glm::vec3(0, 0.5f, 0));
   engine::destroyLater(&anchor, 4);
   SpawnFlyoff<FlyoffTextSimple>("ui/flyoff_land", anchor).Initialize(area.SubdivisionId + "_name", 0);
+  co_yield engine::Seconds{kUnfolds};
 }
 
 // Whoever the player looks at, or whom the eye goes along with; or that before which it stands: what has just been
@@ -238,6 +232,8 @@ void PlayerCity::holdEye(GameboardCameraController& eye) {
   bounds_ += root.LandSubdivisionSystem->SubdivisionUnlock.on(engine::safely([bound, &root](const std::string& id) {
     bound();
     const ProtoSubdivision* area = root.LandSubdivisionSystem->GetSubdivision(std::string_view(id));
+    const QuestStory* story = QuestStory::Instance();
+    if (story && story->WillOpen(id)) return;
     if (area && area->SignCoordinate && root.ShownBoard) root.ShownBoard->root.start(presentLand(root, *area));
   }));
 }
@@ -256,6 +252,14 @@ void PlayerCity::helpQuests(CityLife& life) {
   if (!story) return;
   story->ViewOfAgent = [life = engine::Ref<CityLife>(&life)](const Agent& agent) {
     return life ? life->ViewOf(agent) : nullptr;
+  };
+  const auto land = engine::Ref<GameboardViewEmpty>(&board_->land);
+  land->Waits = [](const std::string& id) { return QuestStory::Instance() && QuestStory::Instance()->WillOpen(id); };
+  story->OpenLand = [root = root_, land](const std::string& id) -> engine::RoutineRef {
+    const ProtoSubdivision* area = root->LandSubdivisionSystem->GetSubdivision(std::string_view(id));
+    if (!area || !area->SignCoordinate || !land || !root->ShownBoard) return {};
+    land->Unfold(*area);
+    return root->ShownBoard->root.start(presentLand(*root, *area));
   };
   story->OfferBuilding = [ghosts = engine::Ref<GhostHouses>(&board_->ghosts)](
                              TileCoordinates tile, const ProtoBuilding& building, int32_t rotation) {

@@ -376,6 +376,11 @@ engine::Routine QuestStory::outros() {
       co_yield outro(quest);
       const engine::Wait landed([this] { return flight_.expired(); });
       co_yield landed;  // before anybody wishes for more
+      for (const ProtoQuestReward& reward : quest.Rewards) {
+        if (!OpenLand || reward.subdivisionId.empty()) continue;
+        const engine::Wait opened([opening = OpenLand(reward.subdivisionId)] { return !opening.running(); });
+        co_yield opened;
+      }
       std::vector<std::string> left;
       for (const ProtoQuest* next : reached_) left.push_back(next->id);
       noteUntold(std::move(left));
@@ -383,6 +388,14 @@ engine::Routine QuestStory::outros() {
   }
   setHints();
   startIntro();
+}
+
+bool QuestStory::WillOpen(const std::string& subdivisionId) const {
+  return OpenLand && std::ranges::any_of(untold_, [&](const std::string& id) {
+           const auto* quest = root_.ProtoDB->GetDataByTypeAndId<ProtoQuest>(id);
+           return quest && std::ranges::find(quest->Rewards, subdivisionId, &ProtoQuestReward::subdivisionId) !=
+                               quest->Rewards.end();
+         });
 }
 
 engine::Routine QuestStory::admire() {
