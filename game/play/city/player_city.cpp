@@ -2,12 +2,15 @@
 
 #include <glm/geometric.hpp>
 
+#include "engine/device/screen.h"
 #include "engine/draw/camera.h"
 #include "engine/scene/assets.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
 #include "engine/scene/world.h"
 #include "game/city/agents/agent.h"
+#include "game/city/city_systems.h"
+#include "game/city/critters/critter_system.h"
 #include "game/city/traffic/route_shapes.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/input/input_system.h"
@@ -94,6 +97,27 @@ static engine::Routine presentLand(ModelRoot& root, const ProtoSubdivision& area
   engine::destroyLater(&anchor, 4);
   SpawnFlyoff<FlyoffTextSimple>("ui/flyoff_land", anchor).Initialize(area.SubdivisionId + "_name", 0);
   co_yield engine::Seconds{kUnfolds};
+}
+
+// Whoever follows this point has somebody who flies in the middle of the picture.
+static glm::vec2 groundBehind(const glm::vec3& place) {
+  const auto& eye = UIContext::Instance().CityCamera;
+  const glm::vec3 ahead = eye ? eye->ray(glm::vec2(engine::screenSize()) * 0.5f).direction : glm::vec3(0, -1, 0);
+  const glm::vec3 ground = place - ahead * (place.y / std::min(ahead.y, -0.1f));
+  return {ground.x, ground.z};
+}
+
+// The eye goes along for a while with the balloon that comes in, also beyond the open land.
+static engine::Routine presentBalloon(ModelRoot& root, engine::Ref<engine::SceneObject> balloon) {
+  constexpr double kSeconds = 4;
+  const Flyoff::Sight sight(true);
+  GameboardCameraSystem& camera = *root.GameboardCameraSystem;
+  camera.PresentsUntil = engine::frameTime().now + kSeconds;
+  while (balloon && engine::frameTime().now < camera.PresentsUntil && !ToDoList::Busy()) {
+    camera.Follow(groundBehind(balloon->transform().position()));
+    co_yield engine::NextFrame{};
+  }
+  camera.StopFollowing();
 }
 
 // Whoever the player looks at, or whom the eye goes along with; or that before which it stands: what has just been
@@ -255,10 +279,18 @@ void PlayerCity::helpQuests(CityLife& life) {
   };
   const auto land = engine::Ref<GameboardViewEmpty>(&board_->land);
   land->Waits = [](const std::string& id) { return QuestStory::Instance() && QuestStory::Instance()->WillOpen(id); };
-  story->OpenLand = [root = root_, land](const std::string& id) -> engine::RoutineRef {
-    const ProtoSubdivision* area = root->LandSubdivisionSystem->GetSubdivision(std::string_view(id));
-    if (!area || !area->SignCoordinate || !land || !root->ShownBoard) return {};
-    land->Unfold(*area);
+  story->Present = [root = root_, land](const ProtoQuestReward& gift) -> engine::RoutineRef {
+    if (!land || !root->ShownBoard) return {};
+    if (gift.sideEffect == ProtoQuestRewardEffect::TRIGGER_BALLOON) {
+      root->City->CritterSystem->SpawnHotAirBalloon(true);
+      const auto& animals = root->UIContext->CritterRoot;
+      const auto* all = animals ? animals->get<GameboardViewCritters>() : nullptr;
+      if (all && all->ActiveBalloon())
+        return root->ShownBoard->root.start(presentBalloon(*root, &all->ActiveBalloon()->object()));
+    }
+    const ProtoSubdivision* area = root->LandSubdivisionSystem->GetSubdivision(std::string_view(gift.subdivisionId));
+    if (area) land->Unfold(*area);
+    if (!area || !area->SignCoordinate) return {};
     return root->ShownBoard->root.start(presentLand(*root, *area));
   };
   story->OfferBuilding = [ghosts = engine::Ref<GhostHouses>(&board_->ghosts)](

@@ -377,9 +377,8 @@ engine::Routine QuestStory::outros() {
       const engine::Wait landed([this] { return flight_.expired(); });
       co_yield landed;  // before anybody wishes for more
       for (const ProtoQuestReward& reward : quest.Rewards) {
-        if (!OpenLand || reward.subdivisionId.empty()) continue;
-        const engine::Wait opened([opening = OpenLand(reward.subdivisionId)] { return !opening.running(); });
-        co_yield opened;
+        const engine::Wait seen([gift = Present ? Present(reward) : engine::RoutineRef()] { return !gift.running(); });
+        co_yield seen;
       }
       std::vector<std::string> left;
       for (const ProtoQuest* next : reached_) left.push_back(next->id);
@@ -391,7 +390,7 @@ engine::Routine QuestStory::outros() {
 }
 
 bool QuestStory::WillOpen(const std::string& subdivisionId) const {
-  return OpenLand && std::ranges::any_of(untold_, [&](const std::string& id) {
+  return Present && std::ranges::any_of(untold_, [&](const std::string& id) {
            const auto* quest = root_.ProtoDB->GetDataByTypeAndId<ProtoQuest>(id);
            return quest && std::ranges::find(quest->Rewards, subdivisionId, &ProtoQuestReward::subdivisionId) !=
                                quest->Rewards.end();
@@ -480,10 +479,6 @@ void QuestStory::flyRewards(const ProtoQuest& quest) {
     const auto flight = std::make_shared<bool>(true);
     flight_ = flight;
     run->Run(from, {.least = 2, .after = 0.6f}, [frozen, flight] {});  // the purse is seen to have them
-  }
-  for (const ProtoQuestReward& reward : quest.Rewards) {
-    if (reward.sideEffect == ProtoQuestRewardEffect::TRIGGER_BALLOON)
-      root_.City->CritterSystem->SpawnHotAirBalloon(true);
   }
   if (endsWithScene(quest)) return;  // whatever else he is given has flown from there
   for (const ProtoQuestReward& reward : quest.Rewards) {

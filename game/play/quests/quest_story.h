@@ -34,8 +34,8 @@ class QuestStory {
   // Whoever shows the city knows how: who drives there, and how a building is offered on a tile.
   std::function<engine::SceneObject*(const Agent&)> ViewOfAgent;
   std::function<void(TileCoordinates tile, const ProtoBuilding& building, int32_t rotation)> OfferBuilding;
-  // Land that a quest gives is seen to open at the quest's end: somebody speaks of it first.
-  std::function<engine::RoutineRef(const std::string& subdivisionId)> OpenLand;
+  // Land that a quest gives, or a balloon, is seen to come at the quest's end: somebody speaks of it first.
+  std::function<engine::RoutineRef(const ProtoQuestReward& gift)> Present;
   bool WillOpen(const std::string& subdivisionId) const;
 
   const ProtoQuest* Current() const;
