@@ -376,6 +376,10 @@ engine::Routine QuestStory::outros() {
       co_yield outro(quest);
       const engine::Wait landed([this] { return flight_.expired(); });
       co_yield landed;  // before anybody wishes for more
+      for (const ProtoQuestReward& reward : quest.Rewards) {
+        const engine::Wait seen([gift = Present ? Present(reward) : engine::RoutineRef()] { return !gift.running(); });
+        co_yield seen;
+      }
       std::vector<std::string> left;
       for (const ProtoQuest* next : reached_) left.push_back(next->id);
       noteUntold(std::move(left));
@@ -383,6 +387,14 @@ engine::Routine QuestStory::outros() {
   }
   setHints();
   startIntro();
+}
+
+bool QuestStory::WillOpen(const std::string& subdivisionId) const {
+  return Present && std::ranges::any_of(untold_, [&](const std::string& id) {
+           const auto* quest = root_.ProtoDB->GetDataByTypeAndId<ProtoQuest>(id);
+           return quest && std::ranges::find(quest->Rewards, subdivisionId, &ProtoQuestReward::subdivisionId) !=
+                               quest->Rewards.end();
+         });
 }
 
 engine::Routine QuestStory::admire() {
@@ -467,10 +479,6 @@ void QuestStory::flyRewards(const ProtoQuest& quest) {
     const auto flight = std::make_shared<bool>(true);
     flight_ = flight;
     run->Run(from, {.least = 2, .after = 0.6f}, [frozen, flight] {});  // the purse is seen to have them
-  }
-  for (const ProtoQuestReward& reward : quest.Rewards) {
-    if (reward.sideEffect == ProtoQuestRewardEffect::TRIGGER_BALLOON)
-      root_.City->CritterSystem->SpawnHotAirBalloon(true);
   }
   if (endsWithScene(quest)) return;  // whatever else he is given has flown from there
   for (const ProtoQuestReward& reward : quest.Rewards) {

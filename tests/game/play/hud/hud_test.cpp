@@ -191,6 +191,30 @@ TEST_F(Hud, ANightThatFindsNoRoomPromisesNothing) {
       << "it is booked";
 }
 
+// The purse takes what fits, a roof the rest: not a coin more than was won.
+TEST_F(Hud, ALargePrizeIsPaidOnce) {
+  PlayerBlob& save = city.root->LocalPlayerInfo->Blob;
+  const int32_t most = BuffHelper::GetMaxGold(*city.root->ProtoDB, save), before = most - 100;
+  save.Inventory.Set("Coin", before);
+  const auto won = std::make_shared<MinigameWinnings>();
+  (*won)["Coin"].SetValue(400);
+  save.Minigames.Set("Pachinko", won);
+  EXPECT_THROW(city.root->TransactionProcessor->InitializeLastProcessedChecksum(), base::Error);  // changed by hand
+  bool collected = false;
+  ShowMinigameWinnings(city.root->GameboardModel->CityId.Value(), "Pachinko", [&] { collected = true; });
+  for (int frame = 0; frame < 3600 && !collected; ++frame) {
+    city.stage.frame();
+    if (ToDoList::Busy()) ToDoList::Instance().Controller()->OnBackButton();
+  }
+  ASSERT_TRUE(collected);
+  city.stage.frames(60);
+  int32_t waits = 0;
+  for (const auto& [tile, roof] : city.root->GameboardModel->City()->TapToCollect)
+    waits += roof->Payload.valueOr("Coin", 0);
+  EXPECT_EQ(save.Inventory["Coin"], most);
+  EXPECT_EQ(save.Inventory["Coin"] + waits, before + 400);
+}
+
 // Also when the next page of the book wants less: the player has counted along.
 TEST_F(Hud, AllPointsThatAGameHasWonAreNamed) {
   PlayerBlob& save = city.root->LocalPlayerInfo->Blob;

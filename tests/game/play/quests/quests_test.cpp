@@ -44,6 +44,7 @@
 #include "game/ui/screens/show.h"
 #include "game/view/audio/sound_system.h"
 #include "game/view/camera/gameboard_camera_system.h"
+#include "game/view/shown_board.h"
 #include "tests/game/play/quests/shown_hint.h"
 #include "tests/kit/scene/fingers.h"
 #include "tests/kit/screens/played_city.h"
@@ -114,6 +115,21 @@ TEST_F(Quests, GiftsAreSeenWhenTheyLandAndTheNextQuestFollows) {
   EXPECT_TRUE(until([&] { return coins.Value() == before + 140; }));
   city.HearOut();
   EXPECT_EQ(card.GetDirectiveKey(), "Quest003_directive");
+}
+
+TEST_F(Quests, LandOpensOnceSomebodyHasSpokenOfIt) {
+  save.CompletedQuest.SetValue(base::OptText("Quest009"));
+  changed();
+  city.HearOut();
+  const GameboardViewEmpty& land = city.root->ShownBoard->land;
+  ASSERT_FALSE(land.IsTurning());
+  reachGoal();
+  ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
+  city.stage.frames(600);
+  EXPECT_TRUE(land.IsTurning()) << "it waits for him to go and see";
+  ToDoList::Instance().Controller()->OnBackButton();
+  EXPECT_TRUE(until([&] { return !land.IsTurning(); }));
+  EXPECT_GT(city.root->GameboardCameraSystem->PresentsUntil, 0) << "the eye has gone there";
 }
 
 TEST_F(Quests, ASiteHoldsTheStoryUpOnlyWhileItIsSoonDone) {
