@@ -89,11 +89,14 @@ static engine::Routine presentLand(ModelRoot& root, const ProtoSubdivision& area
   const Flyoff::Sight sight(true);  // nobody speaks on the way there
   GameboardCameraSystem& camera = *root.GameboardCameraSystem;
   camera.PresentsUntil = engine::frameTime().now + kSeconds + kUnfolds;
-  camera.LookAtMe({sign.x, sign.z}, kSeconds);
+  const glm::vec3 far = behind(area, sign), way = far - sign;
+  constexpr float kAhead = 2.8f;  // tiles; further away it would lie under the counters, and its name with it
+  const glm::vec3 looksAt = sign + way * std::max(0.0f, 1 - kAhead / std::max(glm::length(way), kAhead));
+  camera.LookAtMe({looksAt.x, looksAt.z}, kSeconds);
   camera.ComeNear(kNear, kSeconds);
   co_yield engine::Seconds{kSeconds};
   engine::SceneObject& anchor = engine::makeObject("LandName", &root.ShownBoard->root);
-  anchor.transform().setPosition(behind(area, sign) + glm::vec3(0, 0.5f, 0));
+  anchor.transform().setPosition(far + glm::vec3(0, 0.5f, 0));
   engine::destroyLater(&anchor, 4);
   SpawnFlyoff<FlyoffTextSimple>("ui/flyoff_land", anchor).Initialize(area.SubdivisionId + "_name", 0);
   co_yield engine::Seconds{kUnfolds};

@@ -94,6 +94,11 @@ bool waitsForIdle(const ProtoQuest& quest) {
   return !quest.Outro.empty() && quest.Outro.front().type == ProtoQuestSequenceType::WAIT_FOR_IDLE;
 }
 
+// Then he wants to see the house that he has just begun before he is praised. What else is done is praised at once.
+bool asksToBuild(const ProtoQuest& quest) {
+  return quest.goalType == QuestGoalType::BUILD || quest.goalType == QuestGoalType::BUILD_ANY_EXCEPT;
+}
+
 State cardState() {
   const QuestViewModel* card = QuestViewModel::Instance();
   return card ? card->GetState() : State::OFFSCREEN;
@@ -352,7 +357,7 @@ const ProtoQuest& QuestStory::nextReached() {
 }
 
 engine::Routine QuestStory::outros() {
-  constexpr double kJustBegun = 5;  // seconds ago: he wants to see it before he is praised
+  constexpr double kJustBegun = 5;  // seconds ago
   {
     const Running runs(outroRuns_);
     while (!reached_.empty()) {
@@ -369,7 +374,8 @@ engine::Routine QuestStory::outros() {
       showsBuilt_ = false;
       do {
         co_yield free;
-        if (const double left = SecondsUntilBuilt(root_, kJustBegun); left > 0) co_yield engine::Seconds{left};
+        const double left = asksToBuild(quest) ? SecondsUntilBuilt(root_, kJustBegun) : 0;
+        if (left > 0) co_yield engine::Seconds{left};
         co_yield admire();
       } while (!free.ready());  // somebody else has spoken meanwhile, and what he covered is still to be seen
       endWaits_ = false;
