@@ -50,7 +50,8 @@ std::shared_ptr<Car> Car::Make(CitySim& sim, Purpose purpose, game::Route route,
   }
   const std::shared_ptr<Car> car(new Car(sim, purpose, std::move(route), *data));
   const bool delivers = purpose == Purpose::SPECIAL_DELIVERY;
-  const float waits = hurries ? kHurriedWait : delivers ? kDeliveryWait : kOutingWait;
+  constexpr size_t kQuiet = 8;  // so few drive: later it would only stand in the way of others
+  const float waits = hurries && sim.Agents().size() < kQuiet ? kHurriedWait : delivers ? kDeliveryWait : kOutingWait;
   sim.Traffic.Add(delivers ? TrafficPriority::NORMAL : TrafficPriority::LOW, waits, car, data->Length, kRadius);
   return car;
 }
