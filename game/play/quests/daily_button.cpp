@@ -179,16 +179,16 @@ engine::Routine DynamicQuestButtonViewModel::coolDown(float seconds) {
 // Once for each task, however long it waits to be collected: the button keeps its sign. What is done meanwhile needs no
 // call of its own: he looks at the list in any case.
 engine::Routine DynamicQuestButtonViewModel::toast() {
-  constexpr double kReading = 5, kGlimpse = 1.2;  // seconds; after the latter he knows
+  constexpr double kReading = 5, kGlance = 1.5;  // seconds; after the latter he knows
   toasting_ = true;
   const auto isSeen = [this] {
     const QuestStory* story = QuestStory::Instance();  // whoever comes in the morning looks at his town first
-    const bool waits =
-        ofYesterday_ && story && (!story->HasLookedAround() || root_->GameboardModel->OfflineEarningsWait());
+    const bool waits = ofYesterday_ && story && !story->HasLookedAround();
     const std::string panel = HUDPanels::Instance() ? HUDPanels::Instance()->GetTopId() : "";  // it stands on that
     return !waits && HUDTween::Showing("DynamicQuestButton") && !CityCovered().held() &&
            !ToDoList::Instance().Controller() && (panel == "CityPanel" || panel == "ProjectPanel");
   };
+  if (ofYesterday_) co_yield engine::Seconds{1};  // the eye lands first
   for (bool told = false; !told;) {
     const engine::Wait seen(isSeen);
     co_yield seen;
@@ -198,9 +198,12 @@ engine::Routine DynamicQuestButtonViewModel::toast() {
     for (const char* name : {"GetToastLocKey", "GetToastText"}) NotifyPropertyChanged(name);
     HUDTween::Show("DynamicQuestToast");
     ofYesterday_ ? letYesterdayFly() : RaiseAudio("sndUIAlert");
+    // The chest of the night comes as soon as yesterday's prizes have landed.
     const engine::Wait over([&told, isSeen, since = engine::frameTime().now] {
-      told = engine::frameTime().now > since + kGlimpse;
-      return engine::frameTime().now >= since + kReading || !isSeen();
+      const double time = engine::frameTime().now - since;
+      const bool covered = !isSeen();
+      told = time >= (covered ? kGlance : kReading);
+      return told || covered;
     });
     co_yield over;
     HUDTween::Hide("DynamicQuestToast");
@@ -212,15 +215,16 @@ engine::Routine DynamicQuestButtonViewModel::toast() {
   checkState();
 }
 
-// The purse has them already.
+// The purse has them already, but its counter waits for them.
 void DynamicQuestButtonViewModel::letYesterdayFly() {
   QuestStory* story = QuestStory::Instance();
   const auto brought = story ? std::exchange(story->Day.Brought, {}) : DooberWorker::Winnings();
   if (brought.empty()) return;
   RaiseAudio("DailyTaskRewardCollect");
-  std::make_shared<DooberWorker>(*root_, brought)->OnlyFly([this](const std::string&) {
-    return object().find("Button");
-  });
+  const auto frozen = std::make_shared<base::Hold>(root_->GameboardModel->FreezeInventory(brought.keys()));
+  const auto prizes = std::make_shared<DooberWorker>(*root_, brought);
+  story->Day.Arriving = prizes;
+  prizes->Run([this](const std::string&) { return object().find("Button"); }, {}, [frozen] {});
 }
 
 std::string DynamicQuestButtonViewModel::GetToastLocKey() const {

@@ -13,11 +13,15 @@
 #include "game/play/markers/building_markers.h"
 #include "game/play/markers/collect_bubble.h"
 #include "game/play/markers/guitar_pick.h"
+#include "game/play/markers/makes_room.h"
+#include "game/play/quests/board_point.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/words.h"
 #include "game/ui/context/free_room.h"
 #include "game/ui/context/place_over_city.h"
 #include "game/ui/pickups/flyoff.h"
+#include "game/ui/screens/back_button.h"
+#include "game/ui/screens/to_do_list.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "tests/kit/screens/played_city.h"
 
@@ -40,9 +44,11 @@ struct Markers : testing::Test, kit::PlayedCity {
   void SetUp() override {
     for (FreeRoom* room : engine::World::current().all<FreeRoom>()) room->object().setActive(false);
   }
-  void tap() {
+  void tap(std::string_view name = "") {
     engine::PointerEvent event;
-    engine::World::current().all<GuitarPick>().front()->OnPointerClicked(event);
+    for (GuitarPick* pick : engine::World::current().all<GuitarPick>())
+      if (pick->object().name().starts_with(name)) return pick->OnPointerClicked(event);
+    FAIL() << "no " << name;
   }
 };
 
@@ -53,6 +59,16 @@ TEST_F(Markers, AComplaintIsHeardUntilAllIsWell) {
   system.SpawnComplaint.raise(aHome());
   EXPECT_EQ(shown(), std::vector<std::string>{"ComplaintGuitarPickHappiness"});
   tap();  // it says why
+  const auto says = [] {
+    const auto* bubble = engine::World::current().all<MakesRoom>().front();
+    return bubble->More->activeSelf();
+  };
+  stage.frames(2);
+  EXPECT_TRUE(says());
+  root->BackButtonStack->OnBackButton();
+  stage.frames(2);
+  EXPECT_FALSE(says());
+  EXPECT_FALSE(ToDoList::Busy()) << "nobody asks whether to leave the game";
   system.CloseComplaint.raise(aHome());
   EXPECT_EQ(shown().size(), 0u);
 }
@@ -80,13 +96,31 @@ TEST_F(Markers, EachVisitOfTheSameNeighbourIsToldAfterTheFirstLessons) {
   root->GameboardModel->City()->VisitData.Set(home, std::make_shared<std::vector<TileVisit>>(1, TileVisit(7, {})));
   EXPECT_EQ(shown(), std::vector<std::string>{});
   root->LocalPlayerInfo->Blob.CompletedQuest.SetValue(base::OptText("Quest003"));
+  HearOut();
   for (int32_t left = 2; left > 0; --left) {
     root->GameboardModel->City()->VisitData.Set(home, std::make_shared<std::vector<TileVisit>>(left, TileVisit(7, {})));
-    ASSERT_EQ(shown(), std::vector<std::string>{"VisitGuitarPick"}) << left;
-    tap();
-    stage.frame();
+    stage.frames(30);
+    tap("VisitGuitarPick");
+    stage.frames(3);
     EXPECT_EQ(engine::World::current().all<FlyoffTextVisitor>().size(), static_cast<size_t>(3 - left));
   }
+}
+
+TEST_F(Markers, WhoOpensAHouseWithAVisitReadsItsPanelFirst) {
+  const int32_t home = aHome();
+  root->LocalPlayerInfo->Blob.CompletedQuest.SetValue(base::OptText("Quest003"));
+  HearOut();
+  root->GameboardModel->City()->VisitData.Set(home, std::make_shared<std::vector<TileVisit>>(1, TileVisit(7, {})));
+  stage.frames(30);
+  const auto told = [] { return engine::World::current().all<FlyoffTextVisitor>().size(); };
+  engine::World::current().first<BuildingMarkers>()->HandleClick(TileCoordinates(home));
+  root->GameboardInputSystem->Inspect(TileCoordinates(home));
+  stage.frames(60);
+  ASSERT_TRUE(ToDoList::Busy());
+  EXPECT_EQ(told(), 0u);
+  ToDoList::Instance().Controller()->OnBackButton();
+  for (int i = 0; i < 120 && told() == 0; ++i) stage.frame();
+  EXPECT_EQ(told(), 1u);
 }
 
 TEST_F(Markers, EveryRoofGivesItsCoinsAlsoWithoutABubble) {
@@ -215,6 +249,26 @@ TEST_F(Markers, NothingIsLeftOfABubbleUnderTheCounters) {
   EXPECT_EQ(FreeRoom::ShareFor({{60, 0}, {110, 50}}), 0.5f) << "it shrinks on its way out";
   EXPECT_EQ(FreeRoom::ShareFor({{80, 0}, {180, 50}}), 0);
   EXPECT_EQ(FreeRoom::Nearest({300, 0}, {30, 20}), glm::vec2(70, 0));
+}
+
+// Under the counters a plate lies beside its house, and at the side of the screen it cannot stand over it.
+TEST_F(Markers, APlateThatHadToMovePointsAtItsHouse) {
+  const engine::Camera& eye = *UIContext::Instance().CityCamera;
+  for (const glm::vec2 seenAt :
+       {glm::vec2(0.3f, 0.8f), glm::vec2(0.7f, 0.8f), glm::vec2(0.1f, 0.4f), glm::vec2(0.5f, 0.4f)}) {
+    engine::SceneObject& house = engine::makeObject("House");
+    house.transform().setPosition(eye.viewportToWorld({seenAt, 12}));
+    GuitarPick& plate = GuitarPick::Spawn("MergingGuitarPick");
+    plate.Follow = engine::Ref<engine::SceneObject>(&house);
+    stage.frames(60);
+    const engine::Transform& tail = plate.Tail->transform();
+    const glm::vec2 way = glm::vec2(boardPoint(house.transform().position()) - tail.position());
+    const glm::vec2 points(-tail.up());
+    EXPECT_EQ(std::abs(points.x) > 0.5f, seenAt.y > 0.5f) << "only under the counters it lies beside its house";
+    EXPECT_TRUE(glm::length(way) < 12 || glm::dot(glm::normalize(way), points) > 0.7f)
+        << seenAt.x << " " << seenAt.y << ": " << way.x << " " << way.y;
+    engine::destroyNow(engine::Ref<engine::SceneObject>(&plate.object()));
+  }
 }
 
 TEST_F(Markers, OfManyBubblesSixAreSeenAndTheOthersWaitForTheirPlace) {
