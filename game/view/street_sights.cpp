@@ -71,8 +71,8 @@ void StreetSights::onLateUpdate() {
   const std::map<int32_t, Sides> before = std::exchange(shown_, {});
   const auto atHomes = std::exchange(atHomes_, {});
   arrange();
-  for (const int32_t tile : models_->board.happinessTargets) {
-    if (atHomes != atHomes_) Changed.raise(TileCoordinates(tile));
+  if (atHomes != atHomes_) {
+    for (const TileCoordinates home : homes()) Changed.raise(home);
   }
   for (const auto& [tile, sides] : before) {
     const Sides* now = At(TileCoordinates(tile));
@@ -132,15 +132,21 @@ StreetSights::Place StreetSights::placeFor(const StreetSight& sight, const std::
   return best;
 }
 
-// All of them get it; it is shown where the most stand, some tiles around the middle of the town.
+std::vector<TileCoordinates> StreetSights::homes() const {
+  std::vector<TileCoordinates> found;
+  const BoardTiles::Tiles* tiles = models_->board.data();
+  if (!tiles) return found;
+  for (const auto& [index, tile] : *tiles) {
+    if (tile && AtHome(tile->Id.value_or(""))) found.emplace_back(index);
+  }
+  return found;
+}
+
+// All of them get it; it is shown at some near the middle of the town.
 void StreetSights::arrangeHomes(const StreetSight& sight) {
   for (size_t i = 0; i < std::min(sight.Homes.size(), sight.Things.size()); ++i)
     atHomes_[sight.Homes[i]] = sight.Things[i];
-  std::vector<TileCoordinates>& places = places_[sight.Project];
-  for (const int32_t tile : models_->board.happinessTargets) {
-    const TilePtr home = models_->board.Get(tile);
-    if (home && AtHome(home->Id.value_or(""))) places.emplace_back(tile);
-  }
+  std::vector<TileCoordinates>& places = places_[sight.Project] = homes();
   const TileCoordinates middle = middleOfTown(models_->db);
   std::ranges::stable_sort(places, {}, [middle](TileCoordinates tile) { return distance(tile, middle); });
   if (places.size() > static_cast<size_t>(sight.Length)) places.resize(static_cast<size_t>(sight.Length));

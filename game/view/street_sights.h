@@ -38,6 +38,7 @@ class StreetSights final : public engine::Component {
   bool isFree(const Piece& piece, const StreetSight& sight, size_t side) const;
   void arrange();
   void arrangeHomes(const StreetSight& sight);
+  std::vector<TileCoordinates> homes() const;  // that have got something
   void followPlayer();
 
   std::optional<BoardModels> models_;
