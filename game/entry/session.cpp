@@ -84,6 +84,13 @@ static engine::Routine tellOfNight(std::string cityId) {
     return now - covered >= kSees || now - since > kPatience;
   });
   co_yield seen;
+  // What yesterday's tasks have brought was paid first. Unless something keeps it from being shown.
+  constexpr double kArrives = 8;
+  const engine::Wait arrived([until = engine::frameTime().now + kArrives] {
+    const QuestStory* story = QuestStory::Instance();
+    return !story || !story->Day.Brings() || engine::frameTime().now >= until;
+  });
+  co_yield arrived;
   CloseProjectBooks();  // they would hide the counters that it flies to
   ShowOfflineEarnings(cityId);
 }

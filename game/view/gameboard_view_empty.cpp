@@ -48,17 +48,6 @@ void eachGround(const SceneObject& land, F&& visit) {
   const auto* ground = land.get<Ground>();
   if (ground && ground->GroundRenderer) visit(*ground->GroundRenderer);
 }
-
-// A new building may have opened the land. One that is merged comes out of the heap first; then it stands there whole
-// for a moment.
-engine::Routine onceAdmired(SceneObject& land, std::function<void()> act) {
-  constexpr double kAdmired = 2.1;  // seconds: its name is read, too
-  co_yield engine::Seconds{GameboardViewCity::kBorn};
-  const auto* city = land.parent() ? land.parent()->below<GameboardViewCity>(engine::Search::All) : nullptr;
-  while (city && city->newest() && city->newest()->whole + kAdmired > engine::frameTime().now)
-    co_yield engine::NextFrame{};
-  act();
-}
 }  // namespace
 
 void GameboardViewEmpty::onFollow() {
@@ -107,34 +96,44 @@ void GameboardViewEmpty::Set(TileCoordinates tile, const TilePtr& data, Data& sh
 // ---- opening land
 // ----------------------------------------------------------------------------------------------------
 
+static TileCoordinates signOf(const ProtoSubdivision& area) {
+  return (area.SignCoordinate ? *area.SignCoordinate : area.Tiles.front()).ToTileCoordinates();
+}
+
 void GameboardViewEmpty::unlock(const std::string& subdivisionId) {
   const ProtoSubdivision* area = models().land.GetSubdivision(std::string_view(subdivisionId));
   if (!area || area->Tiles.empty()) return;
-  const TileCoordinates sign = (area->SignCoordinate ? *area->SignCoordinate : area->Tiles.front()).ToTileCoordinates();
-  std::vector<std::pair<float, TileCoordinates>> order;
+  const TileCoordinates sign = signOf(*area);
+  constexpr float kNotYet = -1e6f;
   for (const ProtoTileCoordinate& one : area->Tiles) {
     const TileCoordinates tile = one.ToTileCoordinates();
-    order.emplace_back(std::hypot(static_cast<float>(tile.x - sign.x), static_cast<float>(tile.y - sign.y)), tile);
-  }
-  std::ranges::stable_sort(order, {}, &std::pair<float, TileCoordinates>::first);
-  constexpr float kNotYet = -1e6f;
-  for (const auto& [far, tile] : order) {
     const glm::vec2 away(tile.x - sign.x, tile.y - sign.y);
+    const float far = glm::length(away);
     turns_[tile.index] = {kNotYet, far > 0 ? away / far : glm::vec2(0, 1), {}};
   }
-  const auto begin = [this, order, sign] {
-    float wait = look().TileUnlockTileFlipInitialDelay;
-    for (const auto& [far, tile] : order) {
-      if (const auto found = turns_.find(tile.index); found != turns_.end()) found->second.time = -wait;
-      wait += look().TileUnlockDelayBetweenTiles;
-    }
-    RaiseAudio({.id = "SubdivisionUnlock", .delay = 0.07f});
-    RaiseAudio("Fireworks01");
-    foldSign(sign);
-  };
-  // A quest gives it for what was built just now; a finger on its sign is answered at once.
-  if (area->LandType != SubdivisionType::LockedFTUE) return begin();
-  start(onceAdmired(object(), begin));
+  if (!Waits || !Waits(subdivisionId)) Unfold(*area);
+}
+
+void GameboardViewEmpty::Unfold(const ProtoSubdivision& area) {
+  const TileCoordinates sign = signOf(area);
+  std::vector<std::pair<float, Turn*>> order;
+  for (const ProtoTileCoordinate& one : area.Tiles) {
+    const TileCoordinates tile = one.ToTileCoordinates();
+    const auto found = turns_.find(tile.index);
+    if (found == turns_.end()) continue;  // he has built there meanwhile
+    order.emplace_back(std::hypot(static_cast<float>(tile.x - sign.x), static_cast<float>(tile.y - sign.y)),
+                       &found->second);
+  }
+  if (order.empty()) return;
+  std::ranges::stable_sort(order, {}, &std::pair<float, Turn*>::first);
+  float wait = look().TileUnlockTileFlipInitialDelay;
+  for (const auto& [far, turn] : order) {
+    turn->time = -wait;
+    wait += look().TileUnlockDelayBetweenTiles;
+  }
+  RaiseAudio({.id = "SubdivisionUnlock", .delay = 0.07f});
+  RaiseAudio("Fireworks01");
+  foldSign(sign);
 }
 
 SceneObject* GameboardViewEmpty::SignAt(TileCoordinates tile) const {

@@ -17,8 +17,11 @@ class IKnowsCityDistance {
 
 class GameboardViewEmpty final : public GameboardView {
  public:
-  // Newly opened land turns over tile by tile, away from its sign; this shows all of it at once. Whoever builds, or
-  // leaves for a game, does not wait for it.
+  // Newly opened land turns over tile by tile, away from its sign: at once, or when somebody says so who has asked for
+  // it by this answer.
+  std::function<bool(const std::string& subdivisionId)> Waits;
+  void Unfold(const ProtoSubdivision& area);
+  // Shows all of it at once. Whoever builds, or leaves for a game, does not wait for it.
   void FinishUnlocks();
   // Nothing grows where a house is offered.
   void MakeRoomFor(GhostHouses& offered);

@@ -57,6 +57,7 @@ void BuildingAction::rollForInitiative() {
   }
   if (std::exchange(tapped_, false)) {
     first_ = false;
+    hurries_ = true;
     return sleep(building_.RoutingData ? building_.RoutingData->AutoSpawnSeconds : 0);
   }
   if (!sim_.Board.AreCarsEnabled()) {
@@ -101,7 +102,9 @@ void BuildingAction::goOnOuting(const CitySimFast::JobData& job) {
   const RoutingCoord* target = RoutingSystem::SelectTarget(*routes, open, sim_.Random(kDraws));
   if (!target) return;
   sim_.BuildTrip({coord_, {target->coord}, RoutingType::ENTER, 0}, weak_from_this(),
-                 [&sim = sim_](Route route) { sim.SendCar(Car::Purpose::GO_ON_OUTING, std::move(route)); });
+                 [&sim = sim_, hurries = std::exchange(hurries_, false)](Route route) {
+                   sim.SendCar(Car::Purpose::GO_ON_OUTING, std::move(route), hurries);
+                 });
 }
 
 void BuildingAction::specialDelivery() {

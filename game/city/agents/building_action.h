@@ -29,6 +29,7 @@ class BuildingAction final : public std::enable_shared_from_this<BuildingAction>
   const int32_t coord_;
   const ProtoBuilding& building_;
   bool tapped_;
+  bool hurries_ = false;   // the next car answers a tap
   bool isolated_ = false;  // and that was told
   bool first_ = true;      // it has not been drawn yet when the first car leaves
 };

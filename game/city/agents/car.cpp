@@ -11,9 +11,9 @@ namespace game {
 
 namespace {
 constexpr float kLane = 0.1f, kRadius = 0.075f;
-constexpr float kTurning = 2.25f;                     // a corner takes 0.7 seconds
-constexpr float kOutingWait = 3, kDeliveryWait = 10;  // seconds
-constexpr int32_t kMostCars = 45;                     // more are paid without driving
+constexpr float kTurning = 2.25f;                                          // a corner takes 0.7 seconds
+constexpr float kOutingWait = 3, kDeliveryWait = 10, kHurriedWait = 0.3f;  // seconds, for a free street
+constexpr int32_t kMostCars = 45;                                          // more are paid without driving
 constexpr const char *kCoin = "Coin", *kSmallTruck = "CarMovingTruckCompact", *kTruck = "CarMovingTruck",
                      *kLargeTruck = "CarMovingTruckOversized";
 
@@ -35,7 +35,7 @@ struct Car::Tour {
   int32_t from = 0;              // the building before this one
 };
 
-std::shared_ptr<Car> Car::Make(CitySim& sim, Purpose purpose, game::Route route) {
+std::shared_ptr<Car> Car::Make(CitySim& sim, Purpose purpose, game::Route route, bool hurries) {
   const int32_t home = route.data.front().index;
   const int32_t variation = sim.Board.GetRNG(home).Next();
   const TilePtr tile = sim.Board.Get(home);
@@ -50,8 +50,9 @@ std::shared_ptr<Car> Car::Make(CitySim& sim, Purpose purpose, game::Route route)
   }
   const std::shared_ptr<Car> car(new Car(sim, purpose, std::move(route), *data));
   const bool delivers = purpose == Purpose::SPECIAL_DELIVERY;
-  sim.Traffic.Add(delivers ? TrafficPriority::NORMAL : TrafficPriority::LOW, delivers ? kDeliveryWait : kOutingWait,
-                  car, data->Length, kRadius);
+  constexpr size_t kQuiet = 8;  // so few drive: later it would only stand in the way of others
+  const float waits = hurries && sim.Agents().size() < kQuiet ? kHurriedWait : delivers ? kDeliveryWait : kOutingWait;
+  sim.Traffic.Add(delivers ? TrafficPriority::NORMAL : TrafficPriority::LOW, waits, car, data->Length, kRadius);
   return car;
 }
 

@@ -31,7 +31,7 @@ class Car final : public Agent {
   };
 
   // Null when the content has no such car.
-  static std::shared_ptr<Car> Make(CitySim& sim, Purpose purpose, game::Route route);
+  static std::shared_ptr<Car> Make(CitySim& sim, Purpose purpose, game::Route route, bool hurries);
 
   AgentKind Kind() const override { return isTruck() ? AgentKind::MovingTruck : AgentKind::Car; }
   const std::string& TemplatePath() const override;

@@ -165,9 +165,9 @@ void CitySim::buildTrips() {
   for (auto build = builds_.begin(); build != builds_.end();) build = step(*build) ? builds_.erase(build) : ++build;
 }
 
-void CitySim::SendCar(Car::Purpose purpose, Route route) {
+void CitySim::SendCar(Car::Purpose purpose, Route route, bool hurries) {
   const int32_t home = route.data.front().index;
-  if (!Car::Make(*this, purpose, std::move(route))) {
+  if (!Car::Make(*this, purpose, std::move(route), hurries)) {
     if (purpose == Car::Purpose::TAXI) Taxis.GaveUp();
     return;
   }

@@ -69,8 +69,8 @@ class CitySim {
   // comes, at once or in a later frame.
   void BuildTrip(RouteBuilder::Wish wish, std::weak_ptr<const void> owner, std::function<void(Route)> found,
                  std::function<void()> gaveUp = {});
-  void SendCar(Car::Purpose purpose, Route route);
-  std::weak_ptr<const void> Life() const { return life_; }  // of the city on show
+  void SendCar(Car::Purpose purpose, Route route, bool hurries = false);  // somebody wants to see it leave
+  std::weak_ptr<const void> Life() const { return life_; }                // of the city on show
   int32_t Random(int32_t range) { return range > 0 ? random_.Next() % range : 0; }
   float GetDelay(float secondsPerTask);  // around that, in a bell
   int32_t OriginOf(int32_t tile) const { return Board.GetOriginTile(TileCoordinates(tile)).index; }

@@ -70,8 +70,8 @@ void CityEarnings::Leave(TileCoordinates building, const std::string& item, int3
   waiting.set(item, base::sum(waiting.valueOr(item, 0), amount));
 }
 
-void CityEarnings::KeepRest(TileCoordinates place, int32_t coins) {
-  const int32_t rest = coins - room();
+void CityEarnings::KeepRest(TileCoordinates place, int32_t coins, int32_t flown) {
+  const int32_t rest = coins - room(flown);
   if (rest <= 0) return;
   const auto away = [&](int32_t tile) {
     const TileCoordinates way = TileCoordinates(tile) - place;
@@ -87,10 +87,10 @@ void CityEarnings::KeepRest(TileCoordinates place, int32_t coins) {
 }
 
 // The counter may stand still while something flies there, and the save has yet to hear of the latest earnings.
-int32_t CityEarnings::room() const {
+int32_t CityEarnings::room(int32_t flown) const {
   if (!board_.Blob()) return 0;
   const int32_t held =
-      std::max(board_.Blob()->GetInventoryAmount(kCoins), board_.GetInventoryObservable(kCoins).Value());
+      std::max(board_.Blob()->GetInventoryAmount(kCoins), board_.GetInventoryObservable(kCoins).Value() - flown);
   return std::max(BuffHelper::GetMaxGold(session_.ProtoDB, *board_.Blob()) - held, 0);
 }
 

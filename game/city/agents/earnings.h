@@ -37,8 +37,9 @@ class CityEarnings {
   void Grant(CollectReason reason, const std::string& item, int32_t amount, const Each& each = {});  // by the player
   // Waits at the building until he takes it.
   void Leave(TileCoordinates building, const std::string& item, int32_t amount);
-  // A gift comes with an action: so much of it as the purse cannot take waits there, or at the nearest home.
-  void KeepRest(TileCoordinates place, int32_t coins);
+  // A gift comes with an action: so much of it as the purse cannot take waits there, or at the nearest home. Some of it
+  // may have flown to the counter before.
+  void KeepRest(TileCoordinates place, int32_t coins, int32_t flown = 0);
   // What waits at a building goes to the player: at his tap, or by itself once a gift has made taps needless. Whoever
   // shows it hears of it first. Coins that find no room stay there.
   void Collect(TileCoordinates tile);
@@ -58,7 +59,7 @@ class CityEarnings {
  private:
   Payload expand(const std::string& item, float amount);
   void show(CollectReason reason, const std::string& item, int32_t amount);
-  int32_t room() const;  // for coins
+  int32_t room(int32_t flown = 0) const;  // for coins, without those that the counter shows in advance
   void bank(std::shared_ptr<Transaction> action);
   bool mayFetch() const;
   void fetchNext();

@@ -136,6 +136,9 @@ class OpenLand {
   static engine::Routine tell(ModelRoot& root, ProtoTileCoordinate sign) {
     constexpr float kUnpacked = 0.5f, kAdmired = 2.5f, kLooksAt = 4;  // seconds
     co_yield engine::Seconds{kUnpacked};
+    const auto newest = root.ShownBoard ? root.ShownBoard->city.newest() : std::nullopt;
+    if (const double left = newest ? newest->whole + kAdmired - engine::frameTime().now : 0; left > 0)
+      co_yield engine::Seconds{left};
     co_yield UntilAdmired(root);
     while (ToDoList::Instance().Holds("ProjectCompleteDialog")) {
       const engine::Wait celebrated([] { return !ToDoList::Instance().Holds("ProjectCompleteDialog"); });
@@ -246,6 +249,7 @@ base::Subscriptions tellCityNews(ModelRoot& root, ShownBoard& board, CityLife& l
   // Nothing bursts into what somebody tells the player.
   board.city.MayUnwrap = [&root] {
     if (root.BuildModeModel->IsBuildPanel.Value()) return true;  // who plans sees his city grow meanwhile
+    if (ToDoList::Instance().Holds("AdvisorScene")) return false;
     const QuestViewModel* card = QuestViewModel::Instance();
     const auto state = card ? card->GetState() : QuestViewModel::State::OFFSCREEN;
     return !(ToDoList::Busy() && (state == QuestViewModel::State::OPEN || state == QuestViewModel::State::SILENT));

@@ -2,12 +2,15 @@
 
 #include <glm/geometric.hpp>
 
+#include "engine/device/screen.h"
 #include "engine/draw/camera.h"
 #include "engine/scene/assets.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
 #include "engine/scene/world.h"
 #include "game/city/agents/agent.h"
+#include "game/city/city_systems.h"
+#include "game/city/critters/critter_system.h"
 #include "game/city/traffic/route_shapes.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/input/input_system.h"
@@ -28,7 +31,6 @@
 #include "game/play/merge/merge_handle.h"
 #include "game/play/merge/show.h"
 #include "game/play/merge/types.h"
-#include "game/play/quests/admired.h"
 #include "game/play/quests/quest_hints.h"
 #include "game/play/quests/quest_story.h"
 #include "game/reports/loading_report.h"
@@ -84,22 +86,41 @@ static engine::Routine presentLand(ModelRoot& root, const ProtoSubdivision& area
   constexpr float kSeconds = 0.6f, kNear = 0.56f, kUnfolds = 2.4f;
   const glm::vec3 sign(static_cast<float>(area.SignCoordinate->X) + 0.5f, 0,
                        static_cast<float>(area.SignCoordinate->Z) + 0.5f);
-  const Flyoff::Sight sight(true);                                   // nobody speaks on the way there
-  const bool isGift = area.LandType == SubdivisionType::LockedFTUE;  // for what was built just now
-  if (isGift) co_yield engine::Seconds{GameboardViewCity::kBorn};
-  constexpr double kNameIsRead = 1.2;
-  bool admires = false;
-  for (; isGift && !IsNewestAdmired(root); admires = true) co_yield engine::NextFrame{};
-  if (admires) co_yield engine::Seconds{kNameIsRead};
+  const Flyoff::Sight sight(true);  // nobody speaks on the way there
   GameboardCameraSystem& camera = *root.GameboardCameraSystem;
   camera.PresentsUntil = engine::frameTime().now + kSeconds + kUnfolds;
-  camera.LookAtMe({sign.x, sign.z}, kSeconds);
+  const glm::vec3 far = behind(area, sign), way = far - sign;
+  constexpr float kAhead = 2.8f;  // tiles; further away it would lie under the counters, and its name with it
+  const glm::vec3 looksAt = sign + way * std::max(0.0f, 1 - kAhead / std::max(glm::length(way), kAhead));
+  camera.LookAtMe({looksAt.x, looksAt.z}, kSeconds);
   camera.ComeNear(kNear, kSeconds);
   co_yield engine::Seconds{kSeconds};
   engine::SceneObject& anchor = engine::makeObject("LandName", &root.ShownBoard->root);
-  anchor.transform().setPosition(behind(area, sign) + glm::vec3(0, 0.5f, 0));
+  anchor.transform().setPosition(far + glm::vec3(0, 0.5f, 0));
   engine::destroyLater(&anchor, 4);
   SpawnFlyoff<FlyoffTextSimple>("ui/flyoff_land", anchor).Initialize(area.SubdivisionId + "_name", 0);
+  co_yield engine::Seconds{kUnfolds};
+}
+
+// Whoever follows this point has somebody who flies in the middle of the picture.
+static glm::vec2 groundBehind(const glm::vec3& place) {
+  const auto& eye = UIContext::Instance().CityCamera;
+  const glm::vec3 ahead = eye ? eye->ray(glm::vec2(engine::screenSize()) * 0.5f).direction : glm::vec3(0, -1, 0);
+  const glm::vec3 ground = place - ahead * (place.y / std::min(ahead.y, -0.1f));
+  return {ground.x, ground.z};
+}
+
+// The eye goes along for a while with the balloon that comes in, also beyond the open land.
+static engine::Routine presentBalloon(ModelRoot& root, engine::Ref<engine::SceneObject> balloon) {
+  constexpr double kSeconds = 4;
+  const Flyoff::Sight sight(true);
+  GameboardCameraSystem& camera = *root.GameboardCameraSystem;
+  camera.PresentsUntil = engine::frameTime().now + kSeconds;
+  while (balloon && engine::frameTime().now < camera.PresentsUntil && !ToDoList::Busy()) {
+    camera.Follow(groundBehind(balloon->transform().position()));
+    co_yield engine::NextFrame{};
+  }
+  camera.StopFollowing();
 }
 
 // Whoever the player looks at, or whom the eye goes along with; or that before which it stands: what has just been
@@ -238,6 +259,8 @@ void PlayerCity::holdEye(GameboardCameraController& eye) {
   bounds_ += root.LandSubdivisionSystem->SubdivisionUnlock.on(engine::safely([bound, &root](const std::string& id) {
     bound();
     const ProtoSubdivision* area = root.LandSubdivisionSystem->GetSubdivision(std::string_view(id));
+    const QuestStory* story = QuestStory::Instance();
+    if (story && story->WillOpen(id)) return;
     if (area && area->SignCoordinate && root.ShownBoard) root.ShownBoard->root.start(presentLand(root, *area));
   }));
 }
@@ -256,6 +279,22 @@ void PlayerCity::helpQuests(CityLife& life) {
   if (!story) return;
   story->ViewOfAgent = [life = engine::Ref<CityLife>(&life)](const Agent& agent) {
     return life ? life->ViewOf(agent) : nullptr;
+  };
+  const auto land = engine::Ref<GameboardViewEmpty>(&board_->land);
+  land->Waits = [](const std::string& id) { return QuestStory::Instance() && QuestStory::Instance()->WillOpen(id); };
+  story->Present = [root = root_, land](const ProtoQuestReward& gift) -> engine::RoutineRef {
+    if (!land || !root->ShownBoard) return {};
+    if (gift.sideEffect == ProtoQuestRewardEffect::TRIGGER_BALLOON) {
+      root->City->CritterSystem->SpawnHotAirBalloon(true);
+      const auto& animals = root->UIContext->CritterRoot;
+      const auto* all = animals ? animals->get<GameboardViewCritters>() : nullptr;
+      if (all && all->ActiveBalloon())
+        return root->ShownBoard->root.start(presentBalloon(*root, &all->ActiveBalloon()->object()));
+    }
+    const ProtoSubdivision* area = root->LandSubdivisionSystem->GetSubdivision(std::string_view(gift.subdivisionId));
+    if (area) land->Unfold(*area);
+    if (!area || !area->SignCoordinate) return {};
+    return root->ShownBoard->root.start(presentLand(*root, *area));
   };
   story->OfferBuilding = [ghosts = engine::Ref<GhostHouses>(&board_->ghosts)](
                              TileCoordinates tile, const ProtoBuilding& building, int32_t rotation) {

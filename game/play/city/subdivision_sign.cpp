@@ -12,12 +12,14 @@
 #include "game/ui/context/free_room.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/screens/to_do_list.h"
+#include "game/view/shared_size.h"
 #include "game/view/shown_board.h"
 
 namespace game {
 
 void SubdivisionSign::onStarted() {
   Initialize();
+  SharedSize::Set(object(), SharedSize::By::Touch);  // so a touch knows its size, even while it makes way
   size_ = shown_ = transform().localScale().x;
   const ModelRoot* root = ModelRoot::Current();
   if (!root || !root->ShownBoard || !root->LandSubdivisionSystem) return;
@@ -53,10 +55,12 @@ void SubdivisionSign::onLateUpdate() {
     return glm::vec2(context.UICamera->screenToWorld({screen.x, screen.y, 0}));
   };
   const engine::Box plate{seen(kFoot, -1), seen(kTop, 1)};
-  const float share = FreeRoom::ShareFor(plate), step = static_cast<float>(engine::frameTime().delta) / kSeconds;
-  room_ = std::clamp(room_ + (over_.isFree(OverCity::Sign, plate) ? step : -step), 0.0f, 1.0f);
-  if (share * room_ > 0) over_.take(OverCity::Sign, plate);
-  shown_ = size_ * std::max(share * room_, 0.001f);
+  constexpr float kInside = 0.5f;  // of its share of free room: it is there whole, or not at all
+  const bool stands = FreeRoom::ShareFor(plate) > kInside && over_.isFree(OverCity::Sign, plate);
+  const float step = static_cast<float>(engine::frameTime().delta) / kSeconds;
+  room_ = std::clamp(room_.value_or(stands ? 1.0f : 0.0f) + (stands ? step : -step), 0.0f, 1.0f);
+  if (*room_ > 0) over_.take(OverCity::Sign, plate);
+  shown_ = size_ * std::max(*room_, 0.001f);
   transform().setLocalScale(glm::vec3(shown_));
 }
 

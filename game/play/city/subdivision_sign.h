@@ -2,6 +2,8 @@
 // shrinks away under the counters and buttons, and under what the player has opened.
 #pragma once
 
+#include <optional>
+
 #include "engine/motion/particles.h"
 #include "game/ui/binding/view_model.h"
 #include "game/ui/context/place_over_city.h"
@@ -32,7 +34,7 @@ class SubdivisionSign final : public ViewModelBase {
   SignState state_ = SignState::Locked;
   float size_ = 1;  // where nothing covers it
   float shown_ = 1;
-  float room_ = 1;  // that others leave it
+  std::optional<float> room_;  // that others and the edge leave it, of its size; none before it was first looked at
   PlaceOverCity over_;
 };
 

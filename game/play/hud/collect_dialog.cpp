@@ -48,10 +48,12 @@ class CollectViewModel final : public ScreenModel {
   Mode GetMode() const { return !nothingFits_ ? mode_ : mode_ == Mode::MINIGAME ? Mode::ON_A_ROOF : Mode::NO_ROOM; }
   int32_t GetLost() const { return lost_; }
   bool IsTooMuch() const { return lost_ > 0 && !nothingFits_; }
-  float GetAnswerAlpha() const { return state_ == State::READY ? 1 : 0; }  // then the prizes have its place
+  // It comes with the last prize; when they fly, they have its place.
+  float GetAnswerAlpha() const { return state_ == State::READY && engine::frameTime().now >= filled_ ? 1 : 0; }
 
-  // `book` ends the dialog when it is done.
-  void InitializeFor(const ModelRoot& root, Mode mode, DooberWorker::Winnings winnings, std::function<void()> book) {
+  // Ends the dialog when it is done. So many coins have flown to the counter, which shows them already.
+  using Book = std::function<void(int32_t flown)>;
+  void InitializeFor(const ModelRoot& root, Mode mode, DooberWorker::Winnings winnings, Book book) {
     mode_ = mode;
     book_ = std::move(book);
     keepWhatFits(winnings, RoomForGift(root));
@@ -59,7 +61,7 @@ class CollectViewModel final : public ScreenModel {
     // eyes.
     const DooberWorker::Winnings won = mode == Mode::MINIGAME ? winnings : DooberWorker::Winnings();
     worker_ = std::make_shared<DooberWorker>(root, std::move(winnings));
-    constexpr float kNextPrize = 0.12f, kCounts = 0.5f;  // seconds
+    constexpr float kNextPrize = 0.12f;  // seconds
     // Two rows of high cards would lie over the books, to which the points fly.
     constexpr int kOneRow = 4;
     const auto isShown = [this](const auto& kind) { return worker_->Left(kind.first) != nullptr; };
@@ -84,10 +86,12 @@ class CollectViewModel final : public ScreenModel {
       auto* score = row.below<CollectScore>(engine::Search::All);
       if (!score) continue;
       score->Show(id, won.valueOr(id, amount), &worker_->maxAmount, left);
-      score->CountUp(comes ? comes->delay : 0);
-      unpacked_ = engine::frameTime().now + (comes ? comes->delay : 0) + kCounts;
+      const float delay = comes ? comes->delay : 0;
+      score->CountUp(delay);
+      filled_ = engine::frameTime().now + delay;
       anchors_[id] = score->DooberAnchor ? score->DooberAnchor : engine::Ref<SceneObject>(&row);
     }
+    observe("GetAnswerAlpha", ObserveFrequency::Frame);
     nothingFits_ = lost_ > 0 && anchors_.empty();
     count("view");
   }
@@ -96,7 +100,7 @@ class CollectViewModel final : public ScreenModel {
   void OnCollect() {
     if (!worker_ || std::exchange(asked_, true)) return;
     count("close");
-    if (nothingFits_) return book_();
+    if (nothingFits_) return book_(0);
     UIContext::Instance().DooberRoot->root().start(
         fly(this, engine::Ref<engine::Rect>(scoreAnchor->get<engine::Rect>()),
             engine::Ref<engine::Rect>(centerAnchor ? centerAnchor->get<engine::Rect>() : nullptr), worker_, anchors_,
@@ -109,9 +113,10 @@ class CollectViewModel final : public ScreenModel {
   // hurry has asked before the chest was open: the card keeps its answer until there is something on it.
   static engine::Routine fly(engine::Ref<CollectViewModel> self, engine::Ref<engine::Rect> row,
                              engine::Ref<engine::Rect> middle, std::shared_ptr<DooberWorker> worker, Anchors anchors,
-                             std::function<void()> book) {
+                             Book book) {
     constexpr float kSlide = 0.5f, kLeast = 2, kNextKind = 0.25f;  // seconds: the best moment of the day is no blink
-    while (self && engine::frameTime().now < self->unpacked_) co_yield engine::NextFrame{};
+    constexpr float kCounts = 0.5f;
+    while (self && engine::frameTime().now < self->filled_ + kCounts) co_yield engine::NextFrame{};
     if (auto* hud = UIRootViewModel::Instance()) hud->ShowCityPanel();  // points fly to the books there
     if (self) self->SetProperty(self->state_, State::COLLECTING, "GetState");
     if (self) self->NotifyPropertyChanged("GetAnswerAlpha");
@@ -133,7 +138,8 @@ class CollectViewModel final : public ScreenModel {
           const auto found = anchors.find(id);
           return found == anchors.end() ? nullptr : found->second.get();
         },
-        {.least = kLeast, .between = kNextKind}, std::move(book));
+        {.least = kLeast, .between = kNextKind},
+        [book = std::move(book), flown = worker->Amounts().valueOr(PlayerBlob::Inventory_Gold_ID, 0)] { book(flown); });
   }
   // The lines of the dialog stay where they are.
   static void letGo(engine::Rect& row) {
@@ -164,11 +170,11 @@ class CollectViewModel final : public ScreenModel {
   }
   State state_ = State::READY;
   bool asked_ = false;
-  double unpacked_ = 0;  // the time when all prizes have come
+  double filled_ = 0;  // the time when the last prize comes
   Mode mode_ = Mode::OFFLINE;
   int32_t lost_ = 0;  // coins that find no room: the purse is full afterwards
   bool nothingFits_ = false;
-  std::function<void()> book_;
+  Book book_;
   std::shared_ptr<DooberWorker> worker_;
   Anchors anchors_;
   base::Subscriptions leaving_;
@@ -258,7 +264,7 @@ class CollectOfflineDialogController final : public CollectDialogController {
         bank.set(id, amount);
     }
     model.InitializeFor(root_, CollectViewModel::Mode::OFFLINE, std::move(bank),
-                        [&root = root_, screen = weak_from_this(), city = cityId_] {
+                        [&root = root_, screen = weak_from_this(), city = cityId_](int32_t) {
                           book(root, city);
                           const auto open = std::static_pointer_cast<CollectOfflineDialogController>(screen.lock());
                           if (!open) return;
@@ -289,9 +295,10 @@ class CollectMinigameDialogController final : public CollectDialogController {
     const auto self = std::static_pointer_cast<CollectMinigameDialogController>(shared_from_this());
     model.InitializeFor(
         root_, CollectViewModel::Mode::MINIGAME, std::move(won),
-        [&root = root_, weak = std::weak_ptr(self), city = cityId_, id = minigame_, told = collected_, coins] {
+        [&root = root_, weak = std::weak_ptr(self), city = cityId_, id = minigame_, told = collected_,
+         coins](int32_t flown) {
           root.GameboardModel->Banking.raise();  // what has just been earned stays on the counter
-          root.CitySim->Earnings.KeepRest(TileCoordinates(), coins);
+          root.CitySim->Earnings.KeepRest(TileCoordinates(), coins, flown);
           const auto paused = std::make_shared<base::Hold>(root.GameboardModel->PauseGoldAccumulation());
           CommitDetached(root.TransactionProcessor, std::make_shared<AcknowledgeMinigameResult>(city, id, now()),
                          [weak, paused, told] {

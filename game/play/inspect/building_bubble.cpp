@@ -83,10 +83,12 @@ void InspectBuildingViewModel::choose() {
   };
   row(InspectRow::GAME, building.id == PlayerNameCache::kMinigameBuilding && !root_->GameboardModel->visiting());
   row(InspectRow::LAND, root_->LandSubdivisionSystem->IsActiveSign(tile_.index));
-  row(InspectRow::EARNED, !rates.fromGuests.empty());
-  row(InspectRow::ARRIVING, Hourly(rates.guests) > 0 || !rates.fromGuests.empty());
-  row(InspectRow::LOADS, !rates.fromCars.empty());
-  row(InspectRow::LEAVING, !rates.fromCars.empty() || Hourly(rates.cars) > 0 || building.NumCars > 0);
+  if (!root_->GameboardModel->visiting()) {  // nobody counts the traffic of a neighbour
+    row(InspectRow::EARNED, !rates.fromGuests.empty());
+    row(InspectRow::ARRIVING, Hourly(rates.guests) > 0 || !rates.fromGuests.empty());
+    row(InspectRow::LOADS, !rates.fromCars.empty());
+    row(InspectRow::LEAVING, !rates.fromCars.empty() || Hourly(rates.cars) > 0 || building.NumCars > 0);
+  }
   row(InspectRow::MOOD, building.AffectedByHappiness());
   row(InspectRow::PEOPLE, Data().Population > 0);
   row(InspectRow::FAME, HasCityScore());

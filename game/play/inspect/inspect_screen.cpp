@@ -36,6 +36,8 @@ InspectPanelViewModel* InspectScreen::Panel() const {
 
 void InspectScreen::Enter() {
   if (!root_.ShownBoard) return Exit();
+  if (root_.GameboardModel->visiting())  // there a guest has none of them to give back
+    std::erase_if(stepAside_, [](const char* piece) { return !HUDTween::Showing(piece); });
   for (const char* piece : stepAside_) HUDTween::Hide(piece);
   GameboardInputSystem& input = *root_.GameboardInputSystem;
   following_ += input.OnClick.on(engine::safely([this](TileCoordinates) { Close(); }));

@@ -68,7 +68,7 @@ class InspectScreen : public GameController {
   void goBack();
 
   const std::string name_;
-  const std::vector<const char*> stepAside_;
+  std::vector<const char*> stepAside_;
   const char* const panel_;
   bool up_ = true, measuring_ = false;
   std::optional<glm::vec3> anchor_;

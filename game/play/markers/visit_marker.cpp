@@ -10,6 +10,7 @@
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/transactions/processor/detached.h"
 #include "game/ui/pickups/flyoff.h"
+#include "game/ui/screens/to_do_list.h"
 
 namespace game {
 
@@ -26,13 +27,8 @@ class VisitDataController final : public engine::Component, public engine::IClic
   void Acknowledge() {
     if (!board || std::exchange(taken_, true)) return;
     const ModelRoot& root = ModelRoot::Instance();
-    if (root.PlayerNameCache) {
-      SceneObject& anchor = engine::makeObject("flyoffAnchor", object().parent());
-      anchor.transform().setPosition(transform().position());
-      engine::destroyLater(&anchor, 3);
-      SpawnFlyoff<FlyoffTextVisitor>("ui/flyoff_visitor", anchor)
-          .Initialize("CityVisitorFlyoff", root.PlayerNameCache->GetPlayerName(visitor));
-    }
+    if (root.PlayerNameCache && object().parent())
+      object().parent()->start(tell(root, *object().parent(), transform().position(), visitor));
     // He may have been here twice: the next visit can be taken once this one is gone.
     CommitDetached(root.TransactionProcessor,
                    std::make_shared<AcknowledgeVisit>(board->CityId.Value(), TileCoordinates(tile), visitor),
@@ -42,6 +38,18 @@ class VisitDataController final : public engine::Component, public engine::IClic
   }
 
  private:
+  // A tap on the building opens its panel, too: that is read first.
+  static engine::Routine tell(const ModelRoot& root, SceneObject& markers, glm::vec3 place, int64_t visitor) {
+    co_yield engine::NextFrame{};
+    const engine::Wait read([] { return !ToDoList::Busy(); });
+    co_yield read;
+    SceneObject& anchor = engine::makeObject("flyoffAnchor", &markers);
+    anchor.transform().setPosition(place);
+    engine::destroyLater(&anchor, 3);
+    SpawnFlyoff<FlyoffTextVisitor>("ui/flyoff_visitor", anchor)
+        .Initialize("CityVisitorFlyoff", root.PlayerNameCache->GetPlayerName(visitor));
+  }
+
   bool taken_ = false;
 };
 

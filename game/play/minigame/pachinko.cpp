@@ -190,7 +190,7 @@ void MinigamePachinko::giveBack() {
 engine::Routine MinigamePachinko::sayAgain() {
   co_yield engine::Seconds{0.5};
   RaiseAudio("sndUIAlert");
-  NotifyPropertyChanged("GetState");
+  for (const char* name : {"GetAgainKey", "GetState"}) NotifyPropertyChanged(name);
 }
 
 void MinigamePachinko::Drop() {

@@ -37,6 +37,7 @@ class MinigamePachinko final : public Minigame {
   int32_t GetSalt() const;                                                           // the day on which it began
   float GetTimePercent() const;                                                      // of the lively part of the turn
   std::string GetPocketId() const { return pocket_ ? pocket_->id : std::string(); }  // that the ball has found
+  std::string GetAgainKey() const { return pocket_ ? "Minigame_Again_Door" : "Minigame_Again_Text"; }  // why once more
 
   // ---- what a finger does ----
   void Drop();
@@ -103,4 +104,4 @@ BINDABLE(MinigamePachinko, Minigame, ball, carrier, gravity, startFrequency, sta
          resultsOffscreen, labelTargetAnchor, pfxTarget, winnerAnchor, resultX, resultY, resultScale, revealScale,
          smallerPfxSoundId, biggerPfxSoundId, multiplierThreshold, resultAnimationSeconds, resultPauseSeconds,
          resultRollupSeconds, resultDurationSeconds, resultOffscreenSeconds, GetState, GetBalls, GetTimePercent,
-         GetPocketId, GetSalt, Drop, Next, Restore, GotIt);
+         GetPocketId, GetAgainKey, GetSalt, Drop, Next, Restore, GotIt);

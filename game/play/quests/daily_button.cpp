@@ -177,14 +177,14 @@ engine::Routine DynamicQuestButtonViewModel::coolDown(float seconds) {
 // Once for each task, however long it waits to be collected. What is done meanwhile needs no call of its own: he looks
 // at the list in any case.
 engine::Routine DynamicQuestButtonViewModel::toast() {
-  constexpr double kReading = 5;
+  constexpr double kReading = 5, kGlance = 2;
   toasting_ = true;
   const auto isSeen = [this] {
     const QuestStory* story = QuestStory::Instance();  // whoever comes in the morning looks at his town first
-    const bool waits =
-        ofYesterday_ && story && (!story->HasLookedAround() || root_->GameboardModel->OfflineEarningsWait());
+    const bool waits = ofYesterday_ && story && !story->HasLookedAround();
     return !waits && HUDTween::Showing("DynamicQuestButton") && !CityCovered().held();
   };
+  if (ofYesterday_) co_yield engine::Seconds{1};  // the eye lands first
   for (bool read = false; !read;) {
     const engine::Wait seen(isSeen);
     co_yield seen;
@@ -194,9 +194,13 @@ engine::Routine DynamicQuestButtonViewModel::toast() {
     for (const char* name : {"GetToastLocKey", "GetToastText"}) NotifyPropertyChanged(name);
     HUDTween::Show("DynamicQuestToast");
     ofYesterday_ ? letYesterdayFly() : RaiseAudio("sndUIAlert");
-    const engine::Wait over([&read, isSeen, end = engine::frameTime().now + kReading] {
-      read = engine::frameTime().now >= end;
-      return read || !isSeen();
+    // The chest of the night comes as soon as yesterday's prizes have landed.
+    const double enough = ofYesterday_ ? kGlance : kReading;
+    const engine::Wait over([&read, isSeen, enough, since = engine::frameTime().now] {
+      const double time = engine::frameTime().now - since;
+      const bool covered = !isSeen();
+      read = time >= (covered ? enough : kReading);
+      return read || covered;
     });
     co_yield over;
     HUDTween::Hide("DynamicQuestToast");
@@ -208,13 +212,16 @@ engine::Routine DynamicQuestButtonViewModel::toast() {
   checkState();
 }
 
-// The purse has them already.
+// The purse has them already, but its counter waits for them.
 void DynamicQuestButtonViewModel::letYesterdayFly() {
   QuestStory* story = QuestStory::Instance();
   const auto brought = story ? std::exchange(story->Day.Brought, {}) : DooberWorker::Winnings();
   if (brought.empty()) return;
   RaiseAudio("DailyTaskRewardCollect");
-  std::make_shared<DooberWorker>(*root_, brought)->OnlyFly([this](const std::string&) { return &object(); });
+  const auto frozen = std::make_shared<base::Hold>(root_->GameboardModel->FreezeInventory(brought.keys()));
+  const auto prizes = std::make_shared<DooberWorker>(*root_, brought);
+  story->Day.Arriving = prizes;
+  prizes->Run([this](const std::string&) { return &object(); }, {}, [frozen] {});
 }
 
 std::string DynamicQuestButtonViewModel::GetToastLocKey() const {

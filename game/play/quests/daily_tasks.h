@@ -93,8 +93,8 @@ class DynamicQuestDialogViewModel final : public ScreenModel {
   State GetState() const { return state_; }
   CombinedState GetCombinedState() const;
   int32_t GetReward() const;
-  std::string GetTitleKey() const { return questKey("_title"); }
-  std::string GetBodyKey() const { return questKey("_body"); }
+  std::string GetTitleKey() const { return fulfilled_ ? "Delivery_Thanks" : questKey("_title"); }
+  std::string GetBodyKey() const { return questKey(fulfilled_ ? "_thanks" : "_body"); }
   std::string GetBanner() const;
   void OnComplete();
   void OnGoToTeamPlay();  // the games of the neighbours
@@ -138,6 +138,7 @@ class DynamicQuestDialogViewModel final : public ScreenModel {
   DailyTaskState dailyState_ = DailyTaskState::NORMAL;
   State state_ = State::NORMAL;
   bool refreshing_ = false, crateAsked_ = false, showingTooltip_ = false;
+  const ProtoDynamicQuest* fulfilled_ = nullptr;  // the wish for which he is thanked
   TooltipState tip_ = TooltipState::Reward;
   engine::Ref<DailyTaskCellViewModel> row_;
   base::Subscriptions following_, ofQuest_;

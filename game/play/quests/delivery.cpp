@@ -60,7 +60,7 @@ DynamicQuestDialogViewModel::CombinedState DynamicQuestDialogViewModel::GetCombi
 int32_t DynamicQuestDialogViewModel::GetReward() const { return quest() ? quest()->reward : 0; }
 std::string DynamicQuestDialogViewModel::GetBanner() const { return quest() ? quest()->image : ""; }
 std::string DynamicQuestDialogViewModel::questKey(const char* suffix) const {
-  const ProtoDynamicQuest* now = quest();
+  const ProtoDynamicQuest* now = fulfilled_ ? fulfilled_ : quest();
   return now ? (now->locKey.empty() ? now->id : now->locKey) + suffix : "";
 }
 
@@ -128,11 +128,12 @@ void DynamicQuestDialogViewModel::questChanged(const base::OptText& before) {
   SetProperty(state_, State::COLLECTING, "GetState");
   Deliveries::Thanked();
   checkHint();
-  const ProtoDynamicQuest* done = quest(before);
-  if (!done) return;
+  fulfilled_ = quest(before);
+  if (!fulfilled_) return;
+  for (const char* name : {"GetTitleKey", "GetBodyKey"}) NotifyPropertyChanged(name);
   RaiseAudio("QuestComplete");
-  const auto run = std::make_shared<DooberWorker>(root(), DooberWorker::Winnings{{"Rep", done->reward}});
-  run->Run([from = DooberAnchor](const std::string&) { return from.get(); }, {.least = 2, .after = 0.5f},
+  const auto run = std::make_shared<DooberWorker>(root(), DooberWorker::Winnings{{"Rep", fulfilled_->reward}});
+  run->Run([from = RadialAnchor](const std::string&) { return from.get(); }, {.least = 2, .after = 1},
            [screen = Controller] {
              if (const auto open = screen.lock()) open->Close();
            });

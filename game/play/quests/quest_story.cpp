@@ -94,6 +94,11 @@ bool waitsForIdle(const ProtoQuest& quest) {
   return !quest.Outro.empty() && quest.Outro.front().type == ProtoQuestSequenceType::WAIT_FOR_IDLE;
 }
 
+// Then he wants to see the house that he has just begun before he is praised. What else is done is praised at once.
+bool asksToBuild(const ProtoQuest& quest) {
+  return quest.goalType == QuestGoalType::BUILD || quest.goalType == QuestGoalType::BUILD_ANY_EXCEPT;
+}
+
 State cardState() {
   const QuestViewModel* card = QuestViewModel::Instance();
   return card ? card->GetState() : State::OFFSCREEN;
@@ -352,7 +357,7 @@ const ProtoQuest& QuestStory::nextReached() {
 }
 
 engine::Routine QuestStory::outros() {
-  constexpr double kJustBegun = 5;  // seconds ago: he wants to see it before he is praised
+  constexpr double kJustBegun = 5;  // seconds ago
   {
     const Running runs(outroRuns_);
     while (!reached_.empty()) {
@@ -369,13 +374,18 @@ engine::Routine QuestStory::outros() {
       showsBuilt_ = false;
       do {
         co_yield free;
-        if (const double left = SecondsUntilBuilt(root_, kJustBegun); left > 0) co_yield engine::Seconds{left};
+        const double left = asksToBuild(quest) ? SecondsUntilBuilt(root_, kJustBegun) : 0;
+        if (left > 0) co_yield engine::Seconds{left};
         co_yield admire();
       } while (!free.ready());  // somebody else has spoken meanwhile, and what he covered is still to be seen
       endWaits_ = false;
       co_yield outro(quest);
       const engine::Wait landed([this] { return flight_.expired(); });
       co_yield landed;  // before anybody wishes for more
+      for (const ProtoQuestReward& reward : quest.Rewards) {
+        const engine::Wait seen([gift = Present ? Present(reward) : engine::RoutineRef()] { return !gift.running(); });
+        co_yield seen;
+      }
       std::vector<std::string> left;
       for (const ProtoQuest* next : reached_) left.push_back(next->id);
       noteUntold(std::move(left));
@@ -383,6 +393,14 @@ engine::Routine QuestStory::outros() {
   }
   setHints();
   startIntro();
+}
+
+bool QuestStory::WillOpen(const std::string& subdivisionId) const {
+  return Present && std::ranges::any_of(untold_, [&](const std::string& id) {
+           const auto* quest = root_.ProtoDB->GetDataByTypeAndId<ProtoQuest>(id);
+           return quest && std::ranges::find(quest->Rewards, subdivisionId, &ProtoQuestReward::subdivisionId) !=
+                               quest->Rewards.end();
+         });
 }
 
 engine::Routine QuestStory::admire() {
@@ -470,10 +488,6 @@ void QuestStory::flyRewards(const ProtoQuest& quest) {
     const auto flight = std::make_shared<bool>(true);
     flight_ = flight;
     run->Run(from, {.least = 2, .after = 0.6f}, [frozen, flight] {});  // the purse is seen to have them
-  }
-  for (const ProtoQuestReward& reward : quest.Rewards) {
-    if (reward.sideEffect == ProtoQuestRewardEffect::TRIGGER_BALLOON)
-      root_.City->CritterSystem->SpawnHotAirBalloon(true);
   }
   if (endsWithScene(quest)) return;  // whatever else he is given has flown from there
   for (const ProtoQuestReward& reward : quest.Rewards) {

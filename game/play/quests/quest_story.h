@@ -34,6 +34,9 @@ class QuestStory {
   // Whoever shows the city knows how: who drives there, and how a building is offered on a tile.
   std::function<engine::SceneObject*(const Agent&)> ViewOfAgent;
   std::function<void(TileCoordinates tile, const ProtoBuilding& building, int32_t rotation)> OfferBuilding;
+  // Land that a quest gives, or a balloon, is seen to come at the quest's end: somebody speaks of it first.
+  std::function<engine::RoutineRef(const ProtoQuestReward& gift)> Present;
+  bool WillOpen(const std::string& subdivisionId) const;
 
   const ProtoQuest* Current() const;
   bool HasLookedAround() const;  // since he came

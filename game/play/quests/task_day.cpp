@@ -124,11 +124,14 @@ bool TaskDay::mayEnd() const {
          (!root_.GameboardModel->OfflineEarningsWait() || owed().valueOr(kCoin, 0) <= RoomForGift(root_));
 }
 
+bool TaskDay::Brings() const { return !Brought.empty() || !Arriving.expired() || (mayEnd() && !owed().empty()); }
+
 // He may have begun the next one on another device: new tasks would take away what he did there. Whoever plays offline
 // begins it here.
 engine::Routine TaskDay::watch() {
   constexpr double kAnswers = 5;  // seconds
   constexpr float kPause = 10;
+  constexpr double kFlies = 8;
   while (true) {
     const engine::Wait over([this] { return mayEnd(); });
     co_yield over;
@@ -139,7 +142,15 @@ engine::Routine TaskDay::watch() {
     co_yield answered;
     const bool isTooOld =
         pulling.done() && pulling.value().ResultType == PullResultType::RemoteBlobRequiresClientUpgrade;
-    if (!isTooOld && mayEnd()) Turn();
+    if (!isTooOld && mayEnd()) {
+      // The counters rise when it is seen to arrive; if nothing can be shown now, they don't wait for it.
+      const base::Hold still = root_.GameboardModel->FreezeInventory(owed().keys());
+      Turn();
+      const engine::Wait flies([this, until = engine::frameTime().now + kFlies] {
+        return Brought.empty() || engine::frameTime().now >= until;
+      });
+      co_yield flies;
+    }
     co_yield engine::Seconds{kPause};
   }
 }

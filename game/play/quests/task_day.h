@@ -23,7 +23,9 @@ class TaskDay {
   void Draw(std::function<void()> ended = {}) const;  // other tasks
   void Collect(int32_t index) const;                  // a task's prize; below 0: the chest
 
-  DooberWorker::Winnings Brought;  // by the last day when it went: paid already, and not yet seen
+  DooberWorker::Winnings Brought;        // by the last day when it went: paid already, and not yet seen
+  std::weak_ptr<DooberWorker> Arriving;  // the same, on its way to the counters
+  bool Brings() const;                   // or will in a moment
 
  private:
   bool isOver() const;

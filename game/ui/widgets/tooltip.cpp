@@ -93,7 +93,14 @@ bool TooltipViewModel::Compare(const SceneObject& target, std::string_view heade
 }
 
 void TooltipViewModel::onLateUpdate() {
-  if (follower_ && !follower_->UpdatePosition()) object().setActive(false);  // what it speaks of has gone
+  if (!follower_) return;
+  if (!follower_->UpdatePosition()) return object().setActive(false);  // what it speaks of has gone
+  const SceneObject* bubble = object().find("Bubble");
+  const auto* paper = bubble ? bubble->get<engine::Rect>() : nullptr;
+  if (!paper) return;
+  const auto corners = paper->corners();
+  over_.take(OverCity::Answer,
+             {glm::vec2(corners[0]), glm::vec2(corners[2])});  // bubbles do not look out from under it
 }
 
 // ---- where it hangs ------------------------------------------------------------------------------------------------

@@ -8,6 +8,7 @@
 #include "engine/ui/widgets/button.h"
 #include "game/ui/binding/function_binders.h"
 #include "game/ui/binding/view_model.h"
+#include "game/ui/context/place_over_city.h"
 #include "game/ui/context/viewport_follower.h"
 
 namespace game {
@@ -30,6 +31,7 @@ class TooltipViewModel : public ViewModelBase {
  private:
   engine::Ref<ViewportFollower> follower_;
   std::string headerKey_, bodyKey_;
+  PlaceOverCity over_;
 };
 
 // Closes it at the next gesture; stands beside the view model.

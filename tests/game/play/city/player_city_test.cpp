@@ -5,6 +5,7 @@
 
 #include "engine/draw/camera.h"
 #include "engine/scene/layers.h"
+#include "engine/scene/world.h"
 #include "engine/ui/rect.h"
 #include "game/city/agents/car.h"
 #include "game/city/agents/car_tap_reminder.h"
@@ -20,8 +21,11 @@
 #include "game/play/merge/show.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/sound.h"
+#include "game/ui/context/free_room.h"
+#include "game/ui/context/place_over_city.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/camera/gameboard_camera_controller.h"
+#include "game/view/life/bounce.h"
 #include "game/view/life/car_load.h"
 #include "game/view/life/mood.h"
 #include "game/view/shown_board.h"
@@ -501,6 +505,27 @@ TEST_F(Play, LandThatIsReachedOpensWhereverItIsTapped) {
     if (GameController* look = ToDoList::Instance().Controller()) look->OnBackButton();
     stage.frames(90);
   }
+}
+
+TEST_F(Play, ASignThatHopsWhileItMakesWayComesBackWhole) {
+  start.HearOut();
+  root->LocalPlayerInfo->Blob.Flags.Set("camera", 1);
+  root->GameboardCameraSystem->SetCameraFocus({4.5f, 1.5f});
+  for (FreeRoom* room : engine::World::current().all<FreeRoom>()) room->object().setActive(false);
+  stage.frames(60);
+  engine::SceneObject& sign = *root->ShownBoard->land.SignAt({4, 1});
+  const auto size = [&sign] { return sign.transform().localScale().x; };
+  const float whole = size();
+  ASSERT_GE(whole, 1);
+  PlaceOverCity speech;
+  for (int frame = 0; frame < 90; ++frame) {
+    speech.take(OverCity::Answer, {glm::vec2(-1e5f), glm::vec2(1e5f)});
+    if (frame == 30) Bounce::Begin(sign);
+    stage.frame();
+    ASSERT_TRUE(frame < 20 || size() < 0.01f) << frame;
+  }
+  stage.frames(60);
+  EXPECT_FLOAT_EQ(size(), whole);
 }
 
 TEST_F(Play, AHouseFoldsDownWhileItHidesWhomThePlayerWatches) {

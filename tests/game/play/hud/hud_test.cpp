@@ -182,11 +182,37 @@ TEST_F(Hud, ANightThatFindsNoRoomPromisesNothing) {
   EXPECT_FALSE(chest->active());
   const std::string told = chest->parent()->parent()->find("Body")->get<engine::Label>()->text();
   EXPECT_NE(told.find("1,235"), std::string::npos) << told;
+  city.stage.frames(20);
+  EXPECT_EQ(chest->parent()->parent()->find("Done")->get<engine::OpacityGroup>()->alpha, 1) << "nothing else comes";
   ToDoList::Instance().Controller()->OnBackButton();
   city.stage.frames(5);
   EXPECT_GT(city.root->GameboardModel->City()->LastBankTime.Value(),
             base::OffsetDate::utc(base::utcNow()).plusSeconds(-60))
       << "it is booked";
+}
+
+// The purse takes what fits, a roof the rest: not a coin more than was won.
+TEST_F(Hud, ALargePrizeIsPaidOnce) {
+  PlayerBlob& save = city.root->LocalPlayerInfo->Blob;
+  const int32_t most = BuffHelper::GetMaxGold(*city.root->ProtoDB, save), before = most - 100;
+  save.Inventory.Set("Coin", before);
+  const auto won = std::make_shared<MinigameWinnings>();
+  (*won)["Coin"].SetValue(400);
+  save.Minigames.Set("Pachinko", won);
+  EXPECT_THROW(city.root->TransactionProcessor->InitializeLastProcessedChecksum(), base::Error);  // changed by hand
+  bool collected = false;
+  ShowMinigameWinnings(city.root->GameboardModel->CityId.Value(), "Pachinko", [&] { collected = true; });
+  for (int frame = 0; frame < 3600 && !collected; ++frame) {
+    city.stage.frame();
+    if (ToDoList::Busy()) ToDoList::Instance().Controller()->OnBackButton();
+  }
+  ASSERT_TRUE(collected);
+  city.stage.frames(60);
+  int32_t waits = 0;
+  for (const auto& [tile, roof] : city.root->GameboardModel->City()->TapToCollect)
+    waits += roof->Payload.valueOr("Coin", 0);
+  EXPECT_EQ(save.Inventory["Coin"], most);
+  EXPECT_EQ(save.Inventory["Coin"] + waits, before + 400);
 }
 
 // Also when the next page of the book wants less: the player has counted along.
@@ -200,10 +226,15 @@ TEST_F(Hud, AllPointsThatAGameHasWonAreNamed) {
   ShowMinigameWinnings(city.root->GameboardModel->CityId.Value(), "Pachinko", [] {});
   for (int frame = 0; frame < 1200 && !city.find("Chest"); ++frame) {
     city.stage.frame();
-    if (ToDoList::Busy()) ToDoList::Instance().Controller()->OnBackButton();  // somebody else may come first
+    const auto open = ToDoList::Instance().Controller();
+    if (open && open->Name() != "CollectDialog") open->OnBackButton();  // somebody else may come first
   }
   ASSERT_TRUE(city.find("Chest"));
-  city.stage.frames(120);
+  const float& answer = city.find("Chest")->parent()->parent()->find("Done")->get<engine::OpacityGroup>()->alpha;
+  city.stage.frames(30);
+  EXPECT_EQ(answer, 0) << "nobody takes what is not there yet";
+  city.stage.frames(90);
+  EXPECT_EQ(answer, 1);
   int32_t named = 0;
   city.find("Chest")->parent()->parent()->each<CollectScore>(
       [&](const CollectScore& prize) { named += prize.GetAmount(); });

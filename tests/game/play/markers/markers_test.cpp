@@ -18,6 +18,7 @@
 #include "game/ui/context/free_room.h"
 #include "game/ui/context/place_over_city.h"
 #include "game/ui/pickups/flyoff.h"
+#include "game/ui/screens/to_do_list.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "tests/kit/screens/played_city.h"
 
@@ -40,9 +41,11 @@ struct Markers : testing::Test, kit::PlayedCity {
   void SetUp() override {
     for (FreeRoom* room : engine::World::current().all<FreeRoom>()) room->object().setActive(false);
   }
-  void tap() {
+  void tap(std::string_view name = "") {
     engine::PointerEvent event;
-    engine::World::current().all<GuitarPick>().front()->OnPointerClicked(event);
+    for (GuitarPick* pick : engine::World::current().all<GuitarPick>())
+      if (pick->object().name().starts_with(name)) return pick->OnPointerClicked(event);
+    FAIL() << "no " << name;
   }
 };
 
@@ -80,13 +83,31 @@ TEST_F(Markers, EachVisitOfTheSameNeighbourIsToldAfterTheFirstLessons) {
   root->GameboardModel->City()->VisitData.Set(home, std::make_shared<std::vector<TileVisit>>(1, TileVisit(7, {})));
   EXPECT_EQ(shown(), std::vector<std::string>{});
   root->LocalPlayerInfo->Blob.CompletedQuest.SetValue(base::OptText("Quest003"));
+  HearOut();
   for (int32_t left = 2; left > 0; --left) {
     root->GameboardModel->City()->VisitData.Set(home, std::make_shared<std::vector<TileVisit>>(left, TileVisit(7, {})));
-    ASSERT_EQ(shown(), std::vector<std::string>{"VisitGuitarPick"}) << left;
-    tap();
-    stage.frame();
+    stage.frames(30);
+    tap("VisitGuitarPick");
+    stage.frames(3);
     EXPECT_EQ(engine::World::current().all<FlyoffTextVisitor>().size(), static_cast<size_t>(3 - left));
   }
+}
+
+TEST_F(Markers, WhoOpensAHouseWithAVisitReadsItsPanelFirst) {
+  const int32_t home = aHome();
+  root->LocalPlayerInfo->Blob.CompletedQuest.SetValue(base::OptText("Quest003"));
+  HearOut();
+  root->GameboardModel->City()->VisitData.Set(home, std::make_shared<std::vector<TileVisit>>(1, TileVisit(7, {})));
+  stage.frames(30);
+  const auto told = [] { return engine::World::current().all<FlyoffTextVisitor>().size(); };
+  engine::World::current().first<BuildingMarkers>()->HandleClick(TileCoordinates(home));
+  root->GameboardInputSystem->Inspect(TileCoordinates(home));
+  stage.frames(60);
+  ASSERT_TRUE(ToDoList::Busy());
+  EXPECT_EQ(told(), 0u);
+  ToDoList::Instance().Controller()->OnBackButton();
+  for (int i = 0; i < 120 && told() == 0; ++i) stage.frame();
+  EXPECT_EQ(told(), 1u);
 }
 
 TEST_F(Markers, EveryRoofGivesItsCoinsAlsoWithoutABubble) {

@@ -113,6 +113,9 @@ TEST_F(Pachinko, ABallWithoutWinningsIsGivenBackAndItsDoorMayCount) {
     door = game->GetPocketId();
   }
   EXPECT_EQ(game->GetState(), MinigamePachinko::State::MULLIGAN);
+  city.stage.frames(60);
+  const std::string why = game->object().find("All/Again/Sheet/Body")->get<engine::Label>()->text();
+  EXPECT_NE(why.find("no prize"), std::string::npos) << why;
   for (int tap = 0; tap < 2; ++tap) game->GotIt();
   city.stage.frames(5);
   EXPECT_EQ(game->GetState(), MinigamePachinko::State::STARTING);

@@ -44,6 +44,7 @@
 #include "game/ui/screens/show.h"
 #include "game/view/audio/sound_system.h"
 #include "game/view/camera/gameboard_camera_system.h"
+#include "game/view/shown_board.h"
 #include "tests/game/play/quests/shown_hint.h"
 #include "tests/kit/scene/fingers.h"
 #include "tests/kit/screens/played_city.h"
@@ -116,6 +117,21 @@ TEST_F(Quests, GiftsAreSeenWhenTheyLandAndTheNextQuestFollows) {
   EXPECT_EQ(card.GetDirectiveKey(), "Quest003_directive");
 }
 
+TEST_F(Quests, LandOpensOnceSomebodyHasSpokenOfIt) {
+  save.CompletedQuest.SetValue(base::OptText("Quest009"));
+  changed();
+  city.HearOut();
+  const GameboardViewEmpty& land = city.root->ShownBoard->land;
+  ASSERT_FALSE(land.IsTurning());
+  reachGoal();
+  ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
+  city.stage.frames(600);
+  EXPECT_TRUE(land.IsTurning()) << "it waits for him to go and see";
+  ToDoList::Instance().Controller()->OnBackButton();
+  EXPECT_TRUE(until([&] { return !land.IsTurning(); }));
+  EXPECT_GT(city.root->GameboardCameraSystem->PresentsUntil, 0) << "the eye has gone there";
+}
+
 TEST_F(Quests, ASiteHoldsTheStoryUpOnlyWhileItIsSoonDone) {
   const auto home = std::make_shared<TileData>("BuildingHomeBasic_0", 7);
   home->ConstructionTime = base::OffsetDate::utc(base::utcNow()).plusSeconds(10);
@@ -127,6 +143,20 @@ TEST_F(Quests, ASiteHoldsTheStoryUpOnlyWhileItIsSoonDone) {
   city.stage.clock->turn(base::TimeSpan{-base::TimeSpan::kDay});
   base::syncUtc();
   EXPECT_EQ(SecondsUntilBuilt(*city.root, INFINITY), 0) << "nobody waits for a day because he set his clock back";
+}
+
+// The book's quest asks for no house: nobody waits until one stands that was begun just now.
+TEST_F(Quests, OnlyWhoAskedForAHouseWaitsUntilItStands) {
+  save.CompletedQuest.SetValue(base::OptText("Quest007"));
+  changed();
+  city.HearOut();
+  const auto home = std::make_shared<TileData>("BuildingHomeBasic_0", 7);
+  home->ConstructionTime = base::OffsetDate::utc(base::utcNow()).plusSeconds(20);
+  const std::vector<ModifyCityAction> begun{{-7, 0, home}};
+  city.root->TransactionProcessor->CommitAsync(std::make_shared<ModifyCity>("0", begun)).value();
+  reachGoal();
+  city.stage.frames(6 * 60);
+  EXPECT_EQ(top(), "AdvisorScene");
 }
 
 TEST_F(Quests, NobodySpeaksWhileCoinsFlyToThePurse) {
@@ -765,6 +795,7 @@ TEST_F(Quests, ANewDayBeginsByItselfAndPaysForTheOld) {
     for (const auto& [tile, roof] : save.Cities["0"]->TapToCollect) all += roof->Payload.valueOr("Coin", 0);
     return all;
   };
+  const auto coins = [&] { return city.root->GameboardModel->GetInventoryObservable("Coin").Value(); };
   const auto soon = [&](const std::function<bool()>& there) {
     for (int frame = 0; frame < 400 && !there(); ++frame) {
       city.root->FTUESystem->SkipActiveFTUE();  // meanwhile no day ends
@@ -787,14 +818,16 @@ TEST_F(Quests, ANewDayBeginsByItselfAndPaysForTheOld) {
     save.DailyTaskStartTime.SetValue(base::OffsetDate::utc(base::utcNow()).plusSeconds(-25 * 3600));
     save.Inventory.Set("Coin", BuffHelper::GetMaxGold(db, save) - 100);
     changed();
-    const int32_t before = owned();
+    const int32_t before = owned(), shown = coins();
     ASSERT_TRUE(soon([&] { return story.Day.SecondsLeft() > 0; }));
+    EXPECT_EQ(coins(), shown) << "the purse waits until he sees them arrive";
     EXPECT_LE(story.Day.SecondsLeft(), 24 * 3600) << "today's tasks are those of a day";
     for (const auto& task : save.DailyTasks) EXPECT_EQ(task->Progress.Value(), 0);
     EXPECT_FALSE(save.DailyTasksRewardCollected.Value());
     EXPECT_TRUE(soon([] { return HUDTween::Showing("DynamicQuestToast"); })) << "and he is told";
     ASSERT_TRUE(soon([] { return !HUDTween::Showing("DynamicQuestToast"); }));
     EXPECT_GE(owned(), before + (all ? 750 + 1000 : 500));
+    EXPECT_EQ(coins(), shown + 100) << "as many as had room";
   }
 }
 
