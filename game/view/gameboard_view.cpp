@@ -8,10 +8,12 @@
 #include "engine/scene/safely.h"
 #include "engine/scene/world.h"
 #include "game/city/board/admission.h"
+#include "game/city/board/footprint.h"
 #include "game/city/routing/road_mask.h"
 #include "game/data/records/building.h"
 #include "game/view/kept_tiles.h"
 #include "game/view/mesh_painter.h"
+#include "game/view/springs_up.h"
 #include "game/view/street_sights.h"
 #include "game/view/sway.h"
 
@@ -210,6 +212,18 @@ int32_t GameboardView::wilderness(TileCoordinates tile) const {
     }
   }
   return distance;
+}
+
+void GameboardView::PutDown(TileCoordinates tile, SceneObject& building, const glm::vec3& from, float delay) {
+  SpringsUp::Begin(building, {.from = from, .delay = delay, .paints = false});
+  const Data* shown = find(tile);
+  if (!shown || !shown->data) return;
+  const Footprint ground(ProtoBuilding::Find(models_->db, shown->data->Id.value_or("")), shown->data->Rotation);
+  for (int32_t i = 0; i < ground.size(); ++i) {
+    GameboardRandom random = models_->board.GetRNG((tile + ground.tile(i)).index);
+    if (SceneObject* lawn = spawnOpenLand(tile + ground.tile(i), random, true))
+      engine::destroyLater(lawn, delay + SpringsUp::kFall);
+  }
 }
 
 SceneObject* GameboardView::spawnOpenLand(TileCoordinates tile, GameboardRandom& random, bool bare) {

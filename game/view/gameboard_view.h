@@ -42,6 +42,9 @@ class GameboardView : public engine::Component {
   void RestoreMaterials(TileCoordinates tile);
   void RestoreAllMaterials();
 
+  // A building of this layer comes down onto its plot. Its lawn comes with it, so another one lies there meanwhile.
+  void PutDown(TileCoordinates tile, engine::SceneObject& building, const glm::vec3& from, float delay = 0);
+
   void onLateUpdate() override;
 
  protected:

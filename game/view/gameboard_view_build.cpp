@@ -6,7 +6,6 @@
 #include "engine/scene/safely.h"
 #include "engine/scene/world.h"
 #include "game/view/ghosted_house.h"
-#include "game/view/springs_up.h"
 
 namespace game {
 
@@ -24,15 +23,11 @@ void GameboardViewBuild::onFollow() {
   }));
 }
 
-// A house that has just been planned comes down on its plot.
-static void putDown(engine::SceneObject& building) {
-  constexpr float kHigh = 0.6f;
-  const glm::vec3 place = building.transform().localPosition();
-  SpringsUp::Begin(building, {.from = place + glm::vec3(0, kHigh, 0), .paints = false});
+static void raiseDust(const engine::SceneObject& building) {
   const auto dust = engine::load<engine::SceneObject>("effects/landed");
   if (!dust) return;
   engine::SceneObject& burst = engine::copy(*dust, building.parent());
-  burst.transform().setLocalPosition(place);
+  burst.transform().setLocalPosition(building.transform().localPosition());
   burst.setLayers(engine::Layer::Overlay);
 }
 
@@ -55,7 +50,10 @@ void GameboardViewBuild::Set(TileCoordinates tile, const TilePtr& data, Data& sh
   } else if (zone != ZoneType::EMPTY) {
     shown.go = spawnBuilding(tile, *data, random);
     if (shown.go) showAsPlan(*shown.go);
-    if (shown.go && isNew) putDown(*shown.go);
+    if (!shown.go || !isNew) return;
+    constexpr float kHigh = 0.6f;  // where a house comes from that has just been planned
+    raiseDust(*shown.go);
+    PutDown(tile, *shown.go, shown.go->transform().localPosition() + glm::vec3(0, kHigh, 0));
   } else if (const TilePtr saved = models().board.Get(tile); saved && saved->ZoneType(models().db) != ZoneType::EMPTY) {
     shown.go = spawnOpenLand(tile, random);  // other bare land is there already
   }

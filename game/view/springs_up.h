@@ -14,6 +14,7 @@ namespace game {
 
 class SpringsUp final : public engine::Component {
  public:
+  static constexpr float kFall = 0.18f;  // seconds from where it was let go
   struct How {
     std::optional<glm::vec3> from = {};  // in the space of its parent
     float leap = 0;                      // how high it flies on the way

@@ -13,6 +13,7 @@
 #include "game/shell/statistics.h"
 #include "game/ui/binding/view_model.h"
 #include "game/ui/context/ui_context.h"
+#include "game/ui/screens/back_button.h"
 #include "game/view/camera/gameboard_camera_system.h"
 
 namespace game {
@@ -26,7 +27,13 @@ class ComplaintDataController final : public engine::Component, public engine::I
   Observable<bool> expanded{false};
 
   void onCreated() override {
-    all_ = CollapseAll.on(engine::safely([this] { HandleHidden(); }));
+    following_ += CollapseAll.on(engine::safely([this] { HandleHidden(); }));
+    const ModelRoot* root = ModelRoot::Current();
+    if (!root || !root->BackButtonStack) return;
+    following_ += root->BackButtonStack->InCity.on(engine::safely([this](bool& closed) {
+      closed |= expanded.Value();
+      HandleHidden();
+    }));
   }
   void Initialize() { track("add"); }
   void OnPointerClicked(engine::PointerEvent&) override {
@@ -64,7 +71,7 @@ class ComplaintDataController final : public engine::Component, public engine::I
                 .family = tile ? tile->Id : std::nullopt,
                 .genus = std::to_string(board.CityScore.Value())});
   }
-  base::Subscription all_;
+  base::Subscriptions following_;
 };
 
 class ComplaintViewModel final : public ViewModelBase {

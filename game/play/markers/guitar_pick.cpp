@@ -67,6 +67,7 @@ void GuitarPick::LateTick() {
                                                              along * ZoomOffset.x + glm::vec3(0, ZoomOffset.y, 0));
   glm::vec3 place = context.UICamera->screenToWorld({screen.x, screen.y, 0});
   place.z = 0;
+  const glm::vec3 aimed = place;
   depth_ = screen.z;
 
   const ModelRoot* session = ModelRoot::Current();
@@ -88,6 +89,7 @@ void GuitarPick::LateTick() {
     place.x += (2 * tip.x > low.x + high.x ? -1.0f : 1.0f) * covers * (room.x + kHouse * scale);
     place.x = std::clamp(place.x, low.x + room.x, std::max(high.x - room.x, low.x + room.x));
   }
+  if (KeepsInside.x > 0 && Tail) pointTail((glm::vec2(aimed) - glm::vec2(place)) / scale);
   if (Strays > 0) {
     const engine::Box own = object().need<engine::Rect>().box();
     const glm::vec2 middle = glm::vec2(place) + own.centre() * scale;
@@ -112,6 +114,18 @@ engine::Box GuitarPick::Reach() const {
   const glm::vec2 reach = KeepsInside * scale_, tip(transform().position());
   return {tip + glm::vec2(-reach.x, reach.y > 0 ? -kHouse * scale_ : reach.y),
           tip + glm::vec2(reach.x, std::max(reach.y, 0.0f))};
+}
+
+// `thing`: as seen from where the tail ends when it hangs below the middle of its plate.
+void GuitarPick::pointTail(const glm::vec2& thing) const {
+  constexpr float kLong = 30, kCorner = 45, kMargin = 12;  // out of the plate; free of it; that it keeps on the screen
+  constexpr float kUnderRoof = 30, kLowest = 72, kHighest = 150;  // beside it
+  auto& tail = Tail->need<engine::Rect>();
+  const float half = KeepsInside.x - kMargin, side = thing.x < 0 ? -1.0f : 1.0f;
+  const bool isBeside = std::abs(thing.x) > half;
+  tail.setAnchored(isBeside ? glm::vec2(side * (half + kLong), std::clamp(thing.y - kUnderRoof, kLowest, kHighest))
+                            : glm::vec2(std::clamp(thing.x, kCorner - half, half - kCorner), 0));
+  Tail->transform().setLocalEuler({0, 0, isBeside ? side * 90 : 0});
 }
 
 // The nearest is drawn last. Each moves itself one step at most before those that are farther, so they settle in a few

@@ -36,6 +36,7 @@ class GuitarPick final : public engine::Component,
   glm::vec2 KeepsInside{0};  // half its width and its height, negative when it hangs: so much stays on the screen
   float Strays = 0;          // so far it leaves its place rather than go out of sight, see `FreeRoom`
   engine::Ref<engine::SceneObject> Content;  // what one sees of it
+  engine::Ref<engine::SceneObject> Tail;     // of what `KeepsInside`: points at the thing, also from beside it
 
   engine::Ref<engine::SceneObject> Follow, Owner;
   std::function<bool()> isVisible;           // none: always
@@ -63,6 +64,7 @@ class GuitarPick final : public engine::Component,
 
  private:
   void orderAmongSiblings();
+  void pointTail(const glm::vec2& thing) const;
   std::set<const GameController*> screens_;
   float depth_ = 0, scale_ = 1;
   bool wanted_ = false;
@@ -73,4 +75,5 @@ class GuitarPick final : public engine::Component,
 
 }  // namespace game
 
-AUTHORED(GuitarPick, MaxZoomScale, MinZoomScale, scaleCurve, FollowOffset, ZoomOffset, KeepsInside, Strays, Content);
+AUTHORED(GuitarPick, MaxZoomScale, MinZoomScale, scaleCurve, FollowOffset, ZoomOffset, KeepsInside, Strays, Content,
+         Tail);

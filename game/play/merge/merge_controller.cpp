@@ -148,7 +148,7 @@ void MergeController::TryClose() {
     const TileCoordinates home = handle_->Held().Origin();
     engine::destroyNow(engine::Ref<engine::SceneObject>(handle_->object()));  // and the plan with it
     if (engine::SceneObject* building = root_.ShownBoard->city.GetBuilding(home))
-      SpringsUp::Begin(*building, {.from = from, .paints = false});
+      root_.ShownBoard->city.PutDown(home, *building, from);
   }
   root_.BuildModeModel->ClearPlanning();
   Close();

@@ -381,7 +381,7 @@ void MergeHandleViewModel::putDown(MergeController& screen) {
   const bool stays = !held_->IsNew() && held_->Target() == held_->Origin();
   SceneObject* same = stays ? root_->ShownBoard->city.GetBuilding(held_->Origin()) : nullptr;
   if (same)
-    SpringsUp::Begin(*same, {.from = from, .paints = false});
+    root_->ShownBoard->city.PutDown(held_->Origin(), *same, from);
   else
     ExpectBuilding(*root_, held_->Target(), {.from = from, .paints = false});
   if (swaps)

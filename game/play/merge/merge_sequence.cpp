@@ -51,11 +51,12 @@ class Arrivals final : public engine::Component {
   void expect(GameboardViewCity& city, TileCoordinates tile, const SpringsUp::How& how) {
     expected_[tile.index] = {how, engine::frameTime().now};
     if (!spawned_)
-      spawned_ = city.Spawned.on(engine::safely([this](TileCoordinates at, SceneObject& building) {
+      spawned_ = city.Spawned.on(engine::safely([this, &city](TileCoordinates at, SceneObject& building) {
         const auto found = expected_.extract(at.index);
         constexpr double kFresh = 1;
-        if (found && engine::frameTime().now - found.mapped().second < kFresh)
-          SpringsUp::Begin(building, found.mapped().first);
+        if (!found || engine::frameTime().now - found.mapped().second >= kFresh) return;
+        const SpringsUp::How& how = found.mapped().first;
+        how.from && !how.paints ? city.PutDown(at, building, *how.from, how.delay) : SpringsUp::Begin(building, how);
       }));
   }
 

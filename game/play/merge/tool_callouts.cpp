@@ -190,6 +190,10 @@ const ProtoBuilding* MergePanelViewModel::building() const {
 std::string MergePanelViewModel::GetTypeName() const {
   return building() ? AsTitle(T("Dialogs", building()->id + "_name")) : "";
 }
+std::string MergePanelViewModel::GetNextName() const {
+  const ProtoBuilding* next = building() ? building()->GetUpgradeTo(*ModelRoot::Instance().ProtoDB) : nullptr;
+  return next ? AsTitle(T("Dialogs", next->id + "_name")) : GetTypeName();
+}
 int32_t MergePanelViewModel::GetDensity() const {
   return building() ? building()->Level(*ModelRoot::Instance().ProtoDB) + 1 : 1;
 }

@@ -107,7 +107,8 @@ class MergePanelViewModel final : public ViewModelBase {
 
   TilePtr GetMergeData() const;
   std::string GetTypeName() const;
-  int32_t GetDensity() const;  // its level
+  std::string GetNextName() const;  // as it is called when it stands there
+  int32_t GetDensity() const;       // its level
   int32_t GetNextDensity() const { return GetDensity() + 1; }
   std::string GetHintColor() const { return "0095FF"; }
   int32_t GetUpgradeCost() const;
@@ -134,8 +135,8 @@ struct base::Names<game::MergingToolViewModel::CanAffordState> {
 BINDABLE(ZoningToolViewModel, ViewModelBase, ShowZoneLimits, GetZoneCount, GetZoneLimit, AtZoneLimit, GetAmountLeft,
          GetState);
 BINDABLE(CakeToolViewModel, ViewModelBase, CanConfirm, GetCost, HasCost, GetBill, IsCalm, ConfirmButton, CancelButton);
-BINDABLE(MergePanelViewModel, ViewModelBase, GetTypeName, GetDensity, GetNextDensity, GetHintColor, GetUpgradeCost,
-         OnUpgradButtonPressed);
+BINDABLE(MergePanelViewModel, ViewModelBase, GetTypeName, GetNextName, GetDensity, GetNextDensity, GetHintColor,
+         GetUpgradeCost, OnUpgradButtonPressed);
 BINDABLE(FrostingToolViewModel, ViewModelBase, CanConfirm, CanSwap, CanConfirmAny, CanRotate, CanAfford, CanStore,
          CanCancel, ConfirmIcon, RotateButton, CancelButton, StoreButton, ConfirmButton);
 BINDABLE(MergingToolViewModel, ViewModelBase, GetNumTargets, GetCanAffordState, GetUpgradeCost, CannotAfford,

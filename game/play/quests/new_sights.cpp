@@ -2,13 +2,16 @@
 
 #include <algorithm>
 #include <cmath>
+#include <glm/common.hpp>
 #include <glm/geometric.hpp>
 
 #include "engine/draw/camera.h"
 #include "engine/scene/frame_time.h"
 #include "game/city/planning/build_mode_model.h"
+#include "game/play/quests/board_point.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
+#include "game/ui/context/place_over_city.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/pickups/flyoff.h"
 #include "game/ui/screens/to_do_list.h"
@@ -54,6 +57,22 @@ float facesEye(const Ref<SceneObject>& atHome) {
   return std::round(10 * glm::dot(home.toWorld({0, 0, 1}) - home.position(), glm::normalize(way)));
 }
 
+// No bubble hangs before them while they are shown.
+engine::Routine keepFree(std::vector<Ref<SceneObject>> sights, float seconds) {
+  constexpr glm::vec2 kReach(80, 60);  // of a stall, on the interface
+  PlaceOverCity over;
+  for (const double until = engine::frameTime().now + seconds; engine::frameTime().now < until;) {
+    engine::Box all{glm::vec2(INFINITY), glm::vec2(-INFINITY)};
+    for (const Ref<SceneObject>& one : sights) {
+      if (!one) continue;
+      const glm::vec2 at(boardPoint(one->transform().position()));
+      all = {glm::min(all.low, at - kReach), glm::max(all.high, at + kReach)};
+    }
+    if (all.low.x < all.high.x) over.take(OverCity::Hand, all);
+    co_yield engine::NextFrame{};
+  }
+}
+
 // The eye goes to the one in the middle, and they come up from there to both ends.
 engine::Routine present(const ModelRoot& root, std::vector<Ref<SceneObject>> sights, std::function<void(bool)> then) {
   const bool atHomes = sights.front()->parent()->find("CoinAnchor") != nullptr;
@@ -66,15 +85,20 @@ engine::Routine present(const ModelRoot& root, std::vector<Ref<SceneObject>> sig
   const auto away = [&](const Ref<SceneObject>& one) { return glm::distance(one->transform().position(), middle); };
   std::ranges::stable_sort(sights, {}, away);
   float delay = kWay;
-  for (const Ref<SceneObject>& one : sights) SpringsUp::Begin(*one, {.delay = delay}), delay += kBetween;
+  for (size_t i = 0; i < sights.size(); ++i, delay += kBetween) {
+    SpringsUp::Begin(*sights[i], {.delay = delay});
+    // A little run: each second one is heard, always a step higher.
+    if (i % 2 == 0)
+      RaiseAudio({.id = "ConstructionPop", .delay = delay, .freqMult = ShiftAudioPitch(static_cast<int32_t>(i / 2))});
+  }
   const float whole = delay + kPainted;
+  root.ShownBoard->root.start(keepFree(sights, whole + kSeen));
   if (!atHomes) root.ShownBoard->city.Admire(middle, whole);  // no home folds down before another
   GameboardCameraSystem& eye = *root.GameboardCameraSystem;
   eye.PresentsUntil = engine::frameTime().now + whole + kSeen + kBack;
   eye.LookAtMe({middle.x, middle.z}, kWay);
   eye.SetExtraZoom(std::max(0.0f, kNear - eye.Zoom.Value()), kWay, false);
   co_yield lookDown(eye, kDown, kWay);
-  RaiseAudio("ConstructionPop");
   co_yield engine::Seconds{whole - kWay + kSeen};
   eye.SetExtraZoom(0, kBack, false);
   co_yield lookDown(eye, -kDown, kBack);

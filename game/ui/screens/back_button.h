@@ -18,7 +18,8 @@ class BackButtonStack {
   IBackButtonHandler* OuterToDoListHandler = nullptr;
   IBackButtonHandler* InnerToDoListHandler = nullptr;
   IBackButtonHandler* DefaultHandler = nullptr;
-  base::Event<> Pressed;  // each time
+  base::Event<> Pressed;      // each time
+  base::Event<bool&> InCity;  // no screen is up: whoever has opened something in the city closes it, and says true
 
   void OnBackButton();
   static void ExitGame();  // on a phone to its home screen, where the game goes on sleeping

@@ -90,7 +90,9 @@ bool ScreenSystems::LeaveGame::OnBackButton() {
     Tooltip::Hide();
     return true;
   }
-  ShowExitGame();
+  bool closed = false;
+  stack.InCity.raise(closed);
+  if (!closed) ShowExitGame();
   return true;
 }
 

@@ -34,8 +34,10 @@ class ScreenSystems {
     bool OnBackButton() override;
   } disabled_;
   struct LeaveGame final : IBackButtonHandler {
+    explicit LeaveGame(const BackButtonStack& stack) : stack(stack) {}
     bool OnBackButton() override;
-  } leaveGame_;
+    const BackButtonStack& stack;
+  } leaveGame_{BackButton};
 };
 
 }  // namespace game

@@ -170,6 +170,22 @@ TEST(CitySim, WhatATapTookOutOfACarDoesNotArriveAsWell) {
   EXPECT_EQ(waiting ? (*waiting)->Items().valueOr("Coin", 0) : 0, 0);
 }
 
+// Else nothing would happen for seconds wherever somebody walks across the street.
+TEST(CitySim, WhoeverIsSentOutDoesNotWaitForAnEmptyStreet) {
+  Town town({"HHHH", "####", "HHHS"});
+  const auto sendAllOut = [&] {
+    for (const int32_t home : TileSet(town.board.outingSources)) town.sim.Start(TileCoordinates(home), true);
+    town.live(1);
+  };
+  town.device.Blob().Flags.Set("cars", 0);
+  town.live(3);
+  sendAllOut();  // now they know the ways
+  ASSERT_EQ(town.most, 0u);
+  town.device.Blob().Flags.Set("cars", 1);
+  sendAllOut();
+  EXPECT_EQ(town.most, 5u) << "the shop has room for five";
+}
+
 TEST(CitySim, NobodyDrivesBeforeThePlayerMayHaveCars) {
   Town town({"H###S"});
   town.device.Blob().Flags.Set("cars", 0);

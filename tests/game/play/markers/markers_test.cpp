@@ -13,11 +13,14 @@
 #include "game/play/markers/building_markers.h"
 #include "game/play/markers/collect_bubble.h"
 #include "game/play/markers/guitar_pick.h"
+#include "game/play/markers/makes_room.h"
+#include "game/play/quests/board_point.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/words.h"
 #include "game/ui/context/free_room.h"
 #include "game/ui/context/place_over_city.h"
 #include "game/ui/pickups/flyoff.h"
+#include "game/ui/screens/back_button.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "tests/kit/screens/played_city.h"
@@ -56,6 +59,16 @@ TEST_F(Markers, AComplaintIsHeardUntilAllIsWell) {
   system.SpawnComplaint.raise(aHome());
   EXPECT_EQ(shown(), std::vector<std::string>{"ComplaintGuitarPickHappiness"});
   tap();  // it says why
+  const auto says = [] {
+    const auto* bubble = engine::World::current().all<MakesRoom>().front();
+    return bubble->More->activeSelf();
+  };
+  stage.frames(2);
+  EXPECT_TRUE(says());
+  root->BackButtonStack->OnBackButton();
+  stage.frames(2);
+  EXPECT_FALSE(says());
+  EXPECT_FALSE(ToDoList::Busy()) << "nobody asks whether to leave the game";
   system.CloseComplaint.raise(aHome());
   EXPECT_EQ(shown().size(), 0u);
 }
@@ -236,6 +249,26 @@ TEST_F(Markers, NothingIsLeftOfABubbleUnderTheCounters) {
   EXPECT_EQ(FreeRoom::ShareFor({{60, 0}, {110, 50}}), 0.5f) << "it shrinks on its way out";
   EXPECT_EQ(FreeRoom::ShareFor({{80, 0}, {180, 50}}), 0);
   EXPECT_EQ(FreeRoom::Nearest({300, 0}, {30, 20}), glm::vec2(70, 0));
+}
+
+// Under the counters a plate lies beside its house, and at the side of the screen it cannot stand over it.
+TEST_F(Markers, APlateThatHadToMovePointsAtItsHouse) {
+  const engine::Camera& eye = *UIContext::Instance().CityCamera;
+  for (const glm::vec2 seenAt :
+       {glm::vec2(0.3f, 0.8f), glm::vec2(0.7f, 0.8f), glm::vec2(0.1f, 0.4f), glm::vec2(0.5f, 0.4f)}) {
+    engine::SceneObject& house = engine::makeObject("House");
+    house.transform().setPosition(eye.viewportToWorld({seenAt, 12}));
+    GuitarPick& plate = GuitarPick::Spawn("MergingGuitarPick");
+    plate.Follow = engine::Ref<engine::SceneObject>(&house);
+    stage.frames(60);
+    const engine::Transform& tail = plate.Tail->transform();
+    const glm::vec2 way = glm::vec2(boardPoint(house.transform().position()) - tail.position());
+    const glm::vec2 points(-tail.up());
+    EXPECT_EQ(std::abs(points.x) > 0.5f, seenAt.y > 0.5f) << "only under the counters it lies beside its house";
+    EXPECT_TRUE(glm::length(way) < 12 || glm::dot(glm::normalize(way), points) > 0.7f)
+        << seenAt.x << " " << seenAt.y << ": " << way.x << " " << way.y;
+    engine::destroyNow(engine::Ref<engine::SceneObject>(&plate.object()));
+  }
 }
 
 TEST_F(Markers, OfManyBubblesSixAreSeenAndTheOthersWaitForTheirPlace) {
