@@ -37,7 +37,8 @@ float yawOf(int32_t rotation) {
 }  // namespace game
 
 CITY_TABLE_OF(game, StreetSight, field<&T::Project>("Project"), field<&T::Things>("Things"),
-              field<&T::Length>("Length"), field<&T::BothSides>("BothSides"), field<&T::Away>("Away"));
+              field<&T::Length>("Length"), field<&T::BothSides>("BothSides"), field<&T::Homes>("Homes"),
+              field<&T::Away>("Away"));
 CITY_TABLE_OF(game, BoardLook, field<&T::RoadE>("RoadE"), field<&T::RoadC>("RoadC"), field<&T::RoadI>("RoadI"),
               field<&T::RoadL>("RoadL"), field<&T::RoadT>("RoadT"), field<&T::RoadX>("RoadX"),
               field<&T::EmptyLand>("EmptyLand"), field<&T::EmptyLocked>("EmptyLocked"),

@@ -19,10 +19,11 @@ struct BoardModels {
   ClientTransactionProcessor* processor = nullptr;  // finishes buildings; without one their sites stay
 };
 
-// What a project brings to a street once it is finished.
+// What a project brings to a street once it is finished; or to all homes, then one of its things to each kind.
 struct StreetSight {
   std::string Project;
   std::vector<engine::Ref<engine::SceneObject>> Things;  // in turns
+  std::vector<std::string> Homes;                        // the buildings that get them
   int32_t Length = 1;                                    // tiles of one street
   bool BothSides = false;                                // of it, or only one
   float Away = 9;                                        // tiles, at most about so far from the middle of the town

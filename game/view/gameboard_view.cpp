@@ -319,7 +319,18 @@ SceneObject* GameboardView::spawnBuilding(TileCoordinates tile, const TileData& 
   SceneObject* made = place(found.Prefab, footprintCentre(tile, building, data.Rotation), yawOf(data.Rotation));
   if (made && look().TilingMaterial) shareTiling(*made, look().TilingMaterial->material());
   if (made) PaintModel(*made, GetPaletteByProtoId(models_->db, data.PaletteId.value_or("")));
+  if (made) dress(*made, data);
   return made;
+}
+
+// What a project has brought to all homes.
+void GameboardView::dress(SceneObject& building, const TileData& data) const {
+  const auto* brought = sights_ ? sights_->AtHome(data.Id.value_or("")) : nullptr;
+  if (!brought || !*brought || building.find(kSight)) return;
+  SceneObject& made = engine::copy(**brought, &building);
+  made.transform().setLocalEuler({0, 180, 0});  // models are drawn from the front
+  made.setLayers(building.layer());
+  made.rename(kSight);
 }
 
 // Here and there people make use of the land while it is free.

@@ -71,6 +71,7 @@ class GameboardView : public engine::Component {
   Data* shownAt(TileCoordinates tile);
   engine::SceneObject* spawnRoad(const ITileGetter& tiles, TileCoordinates tile);
   void furnish(engine::SceneObject& road, TileCoordinates tile) const;
+  void dress(engine::SceneObject& building, const TileData& data) const;
   static engine::SceneObject* stand(const engine::Ref<engine::SceneObject>& thing, engine::SceneObject& road, bool far);
   engine::SceneObject* spawnBuilding(TileCoordinates tile, const TileData& data, GameboardRandom random);
   // The plan draws this tile: it changes what stands here, or how a road joins the next one.

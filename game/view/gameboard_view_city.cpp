@@ -52,6 +52,7 @@ bool GameboardViewCity::changeInPlace(TileCoordinates tile, const TilePtr& data,
     if (!palette) return false;
     PaintModel(*shown.go, palette);
   }
+  if (!sites_.contains(tile.index)) dress(*shown.go, *data);
   const bool otherAnimal = before->CritterId.value_or("") != data->CritterId.value_or("");
   shown.data = data;
   if (otherAnimal) AnimalChanged.raise(tile, data->CritterId.value_or(""));

@@ -26,6 +26,11 @@ float chance(std::string_view project, int32_t tile, size_t side) {
   return static_cast<float>(mixed * 2246822519u >> 8) / static_cast<float>(1 << 24);
 }
 
+TileCoordinates middleOfTown(const IProtoDatabase& db) {
+  const auto* named = db.GetDataByTypeAndId<ProtoNamedCoordinate>(kMiddle);
+  return named && named->TileCoordinate ? named->TileCoordinate->ToTileCoordinates() : TileCoordinates(0, 0);
+}
+
 float distance(TileCoordinates a, TileCoordinates b) {
   return std::hypot(static_cast<float>(a.x - b.x), static_cast<float>(a.y - b.y));
 }
@@ -51,6 +56,11 @@ const StreetSights::Sides* StreetSights::At(TileCoordinates tile) const {
   return found == shown_.end() ? nullptr : &found->second;
 }
 
+const engine::Ref<engine::SceneObject>* StreetSights::AtHome(const std::string& building) const {
+  const auto found = atHomes_.find(building);
+  return found == atHomes_.end() ? nullptr : &found->second;
+}
+
 std::vector<TileCoordinates> StreetSights::Of(const std::string& project) const {
   const auto found = places_.find(project);
   return found == places_.end() ? std::vector<TileCoordinates>() : found->second;
@@ -59,7 +69,11 @@ std::vector<TileCoordinates> StreetSights::Of(const std::string& project) const 
 void StreetSights::onLateUpdate() {
   if (!std::exchange(changed_, false)) return;
   const std::map<int32_t, Sides> before = std::exchange(shown_, {});
+  const auto atHomes = std::exchange(atHomes_, {});
   arrange();
+  if (atHomes != atHomes_) {
+    for (const TileCoordinates home : homes()) Changed.raise(home);
+  }
   for (const auto& [tile, sides] : before) {
     const Sides* now = At(TileCoordinates(tile));
     if (!now || *now != sides) Changed.raise(TileCoordinates(tile));
@@ -92,9 +106,7 @@ bool StreetSights::isFree(const Piece& piece, const StreetSight& sight, size_t s
 // Not far from the middle of the town, where the street is long enough. New streets at its rim draw nothing away.
 StreetSights::Place StreetSights::placeFor(const StreetSight& sight, const std::vector<Piece>& pieces) const {
   constexpr float kMissing = 2;  // tiles of way that a missing one is worth
-  const auto* named = models_->db.GetDataByTypeAndId<ProtoNamedCoordinate>(kMiddle);
-  const TileCoordinates middle =
-      named && named->TileCoordinate ? named->TileCoordinate->ToTileCoordinates() : TileCoordinates(0, 0);
+  const TileCoordinates middle = middleOfTown(models_->db);
   Place best;
   const Piece* first = nullptr;
   float least = 0;
@@ -120,6 +132,26 @@ StreetSights::Place StreetSights::placeFor(const StreetSight& sight, const std::
   return best;
 }
 
+std::vector<TileCoordinates> StreetSights::homes() const {
+  std::vector<TileCoordinates> found;
+  const BoardTiles::Tiles* tiles = models_->board.data();
+  if (!tiles) return found;
+  for (const auto& [index, tile] : *tiles) {
+    if (tile && AtHome(tile->Id.value_or(""))) found.emplace_back(index);
+  }
+  return found;
+}
+
+// All of them get it; it is shown at some near the middle of the town.
+void StreetSights::arrangeHomes(const StreetSight& sight) {
+  for (size_t i = 0; i < std::min(sight.Homes.size(), sight.Things.size()); ++i)
+    atHomes_[sight.Homes[i]] = sight.Things[i];
+  std::vector<TileCoordinates>& places = places_[sight.Project] = homes();
+  const TileCoordinates middle = middleOfTown(models_->db);
+  std::ranges::stable_sort(places, {}, [middle](TileCoordinates tile) { return distance(tile, middle); });
+  if (places.size() > static_cast<size_t>(sight.Length)) places.resize(static_cast<size_t>(sight.Length));
+}
+
 void StreetSights::arrange() {
   places_.clear();
   const auto& blob = models_->board.Blob();
@@ -130,6 +162,10 @@ void StreetSights::arrange() {
   for (const StreetSight& sight : look_->Sights) {
     const auto isIt = [&](const ProtoProject* project) { return project->id == sight.Project; };
     if (sight.Things.empty() || std::ranges::none_of(finished, isIt)) continue;
+    if (!sight.Homes.empty()) {
+      arrangeHomes(sight);
+      continue;
+    }
     const Place place = placeFor(sight, all);
     size_t turn = 0;
     for (const Piece* piece : place.pieces) {

@@ -1,5 +1,5 @@
 // What finished projects have brought to the streets: a market, an avenue of lindens, a pig that keeps coins. Each
-// takes some tiles of one straight street, and stays there as long as the street does.
+// takes some tiles of one straight street, and stays there as long as the street does. Flowers stand at every home.
 #pragma once
 
 #include <array>
@@ -17,8 +17,9 @@ class StreetSights final : public engine::Component {
   using Sides = std::array<engine::Ref<engine::SceneObject>, 2>;
 
   void follow(const BoardModels& models, engine::Ref<BoardLook> look);
-  const Sides* At(TileCoordinates tile) const;                        // none: only what every street has
-  std::vector<TileCoordinates> Of(const std::string& project) const;  // where it is to be seen
+  const Sides* At(TileCoordinates tile) const;  // none: only what every street has
+  const engine::Ref<engine::SceneObject>* AtHome(const std::string& building) const;  // none: it has always been so
+  std::vector<TileCoordinates> Of(const std::string& project) const;                  // where it is to be seen
   base::Event<TileCoordinates> Changed;
 
   void onLateUpdate() override;
@@ -36,11 +37,14 @@ class StreetSights final : public engine::Component {
   Place placeFor(const StreetSight& sight, const std::vector<Piece>& pieces) const;
   bool isFree(const Piece& piece, const StreetSight& sight, size_t side) const;
   void arrange();
+  void arrangeHomes(const StreetSight& sight);
+  std::vector<TileCoordinates> homes() const;  // that have got something
   void followPlayer();
 
   std::optional<BoardModels> models_;
   engine::Ref<BoardLook> look_;
   std::map<int32_t, Sides> shown_;
+  std::map<std::string, engine::Ref<engine::SceneObject>> atHomes_;
   std::map<std::string, std::vector<TileCoordinates>> places_;
   base::Subscription ofPlayer_;
   bool changed_ = false;

@@ -1,6 +1,9 @@
 #include "game/city/complaints/complaint_system.h"
 
+#include <set>
+
 #include "base/data/random.h"
+#include "game/city/board/footprint.h"
 #include "game/data/records/setting.h"
 
 namespace game {
@@ -107,20 +110,32 @@ ComplaintSystemCutOff::ComplaintSystemCutOff(const CitySession& session, Gameboa
   look();  // of a town at rest there is no report
 }
 
+bool IsCutOff(const IProtoDatabase& db, const GameboardModel& board, TileCoordinates tile) {
+  const TileCoordinates origin = board.GetOriginTile(tile);
+  const TilePtr held = board.Get(origin);
+  const ProtoBuilding& building = ProtoBuilding::Find(db, held ? held->Id.value_or("") : "");
+  const bool isZone = building.ZoneData && building.ZoneData->Type >= ZoneType::HOME;
+  if (!isZone && building.OutingData.LootDrops.empty()) return false;  // a park is a joy without a road, too
+  const Footprint ground(building, held->Rotation);
+  for (int32_t i = 0; i < ground.size(); ++i) {
+    for (const TileCoordinates& step : TileCoordinates::CardinalNeighbors) {
+      if (board.IsRoad(origin + ground.tile(i) + step)) return false;
+    }
+  }
+  return true;
+}
+
 void ComplaintSystemCutOff::look() {
-  std::map<int32_t, bool> landmarks;  // where they begin, and whether a road leads to any part
+  std::set<int32_t> landmarks;  // where they begin
   for (const int32_t tile : board_.outingTargets) {
     const TilePtr held = board_.Get(tile);
-    const ProtoBuilding& building = ProtoBuilding::Find(session_.ProtoDB, held ? held->Id.value_or("") : "");
-    if (building.ZoneData || building.OutingData.LootDrops.empty()) continue;  // a park is a joy without a road, too
-    bool& reached = landmarks[board_.GetOriginTile(TileCoordinates(tile)).index];
-    reached |= std::ranges::any_of(TileCoordinates::CardinalNeighbors, [&](const TileCoordinates& step) {
-      return board_.IsRoad(TileCoordinates(tile) + step);
-    });
+    if (!ProtoBuilding::Find(session_.ProtoDB, held ? held->Id.value_or("") : "").ZoneData)
+      landmarks.insert(board_.GetOriginTile(TileCoordinates(tile)).index);
   }
-  for (const auto& [tile, reached] : landmarks) {
-    if (reached && IsSad(tile)) remove(tile);
-    if (!reached && !IsSad(tile)) add(tile);
+  for (const int32_t tile : landmarks) {
+    const bool isCutOff = IsCutOff(session_.ProtoDB, board_, TileCoordinates(tile));
+    if (!isCutOff && IsSad(tile)) remove(tile);
+    if (isCutOff && !IsSad(tile)) add(tile);
   }
 }
 

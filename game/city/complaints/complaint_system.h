@@ -58,6 +58,9 @@ class ComplaintSystemCars final : public ComplaintSystem {
   const CitySimFast& rates_;
 };
 
+// No road leads to any part of the building there, and it lives by those who come or go.
+bool IsCutOff(const IProtoDatabase& db, const GameboardModel& board, TileCoordinates tile);
+
 // Landmarks: no car sets out from there whose driver would tell.
 class ComplaintSystemCutOff final : public ComplaintSystem {
  public:

@@ -2,6 +2,7 @@
 
 #include "engine/scene/safely.h"
 #include "game/city/agents/city_sim.h"
+#include "game/city/complaints/complaint_system.h"
 #include "game/city/happiness/happiness_system.h"
 #include "game/city/land/land_subdivision_system.h"
 #include "game/data/definitions/proto_database.h"
@@ -119,6 +120,8 @@ std::string InspectPanelViewModel::GetWords() const {
                         : waits ? "WaitingSubdivision_desc"
                                 : "LockedSubdivision_desc");
   }
+  if (coord_ && !root_->GameboardModel->visiting() && IsCutOff(*root_->ProtoDB, *root_->GameboardModel, *coord_))
+    return T("Dialogs", "Complaint_Roads");
   if (ShouldNotShowFindCar()) return T("Dialogs", "Car_None");
   return held ? T("Dialogs", held->Id.value_or("") + "_desc") : "";
 }

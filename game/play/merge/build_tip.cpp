@@ -1,5 +1,7 @@
 #include "game/play/merge/build_tip.h"
 
+#include <algorithm>
+
 #include "base/text/format.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
@@ -42,6 +44,14 @@ std::string MergeOutlook::Text() const {
 static bool isFull(const ModelRoot& root) {
   const ZoneType zone = root.BuildModeModel->BuildZone.Value();
   return root.BuildModeModel->GetZoneCount(zone) >= root.GameboardModel->GetZoneLimit(zone);
+}
+
+// He has just taken the last place that there was for one of this kind: that is no fault.
+static bool placesLast(const ModelRoot& root) {
+  const BuildModeModel& plan = *root.BuildModeModel;
+  return std::ranges::any_of(plan.Planned(), [&](const auto& planned) {
+    return planned.second && planned.second->ZoneType(*root.ProtoDB) == plan.BuildZone.Value();
+  });
 }
 
 void BuildTipViewModel::onStarted() {
@@ -102,7 +112,7 @@ std::string BuildTipViewModel::GetText() const {
     if (std::string why = outlook.Text(); !why.empty()) return why;
     key = outlook.canMerge ? "BuildModeTipMerge" : "BuildModeTipMove";
   } else if (plan.BuildMode.Value() == BuildModeType::ZONE && isFull(*root_)) {
-    key = "AtZoneLimit";  // as the ground would answer
+    key = placesLast(*root_) ? "BuildModeTipPlaced" : "AtZoneLimit";  // the latter as the ground would answer
   } else if (plan.BuildMode.Value() == BuildModeType::NONE) {
     key =
         MergeHandleViewModel::Active() ? "BuildModeTipStorage" : "BuildModeTipNone";  // a gift, or the choice of tools

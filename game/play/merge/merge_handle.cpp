@@ -332,6 +332,8 @@ void MergeHandleViewModel::ConfirmButton() {
   if (!screen) return;
   switch (held_->WhatNow()) {
     case HeldBuilding::Drop::Nothing: {
+      // What a merge would cost stands above the city already, and in red over its twin.
+      if (held_->WhyNot() == HeldBuilding::Obstacle::Coins && MergeOutlook(*root_).Hopeless()) return RaiseAudio("No");
       constexpr const char* kWords[] = {"",           "NotEnoughCoinFlyoff", "LandLocked",
                                         "PlaceTaken", "TwinUnfinished",      "PlaceNotNow"};
       return SayNo(root_->ShownBoard, held_->Target(), kWords[static_cast<size_t>(held_->WhyNot())]);

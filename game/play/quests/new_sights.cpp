@@ -5,12 +5,14 @@
 #include <glm/common.hpp>
 #include <glm/geometric.hpp>
 
+#include "engine/draw/camera.h"
 #include "engine/scene/frame_time.h"
 #include "game/city/planning/build_mode_model.h"
 #include "game/play/quests/board_point.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
 #include "game/ui/context/place_over_city.h"
+#include "game/ui/context/ui_context.h"
 #include "game/ui/pickups/flyoff.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/camera/gameboard_camera_system.h"
@@ -46,6 +48,15 @@ engine::Routine lookDown(GameboardCameraSystem& eye, float degrees, float second
   }
 }
 
+// How much of a home's front one sees; before it there is only the street.
+float facesEye(const Ref<SceneObject>& atHome) {
+  const engine::Transform& home = atHome->parent()->transform();
+  const auto& camera = UIContext::Instance().CityCamera;
+  if (!camera) return 0;
+  const glm::vec3 way = camera->transform().position() - home.position();
+  return std::round(10 * glm::dot(home.toWorld({0, 0, 1}) - home.position(), glm::normalize(way)));
+}
+
 // No bubble hangs before them while they are shown.
 engine::Routine keepFree(std::vector<Ref<SceneObject>> sights, float seconds) {
   constexpr glm::vec2 kReach(80, 60);  // of a stall, on the interface
@@ -64,10 +75,13 @@ engine::Routine keepFree(std::vector<Ref<SceneObject>> sights, float seconds) {
 
 // The eye goes to the one in the middle, and they come up from there to both ends.
 engine::Routine present(const ModelRoot& root, std::vector<Ref<SceneObject>> sights, std::function<void(bool)> then) {
-  constexpr float kNear = 1.16f, kDown = 22;  // of the whole zoom; degrees
+  const bool atHomes = sights.front()->parent()->find("CoinAnchor") != nullptr;
+  // Of the whole zoom; degrees. Windows are seen from near, and not from above.
+  const float kNear = atHomes ? 1.28f : 1.16f, kDown = atHomes ? 0 : 22.0f;
   constexpr float kWay = 0.7f, kBack = 1.4f, kBetween = 0.09f, kPainted = 0.8f, kSeen = 1.8f;  // seconds
   const Flyoff::Sight unfolds(true);  // nobody speaks meanwhile
-  const glm::vec3 middle = sights[sights.size() / 2]->transform().position();
+  const Ref<SceneObject> first = atHomes ? *std::ranges::max_element(sights, {}, facesEye) : sights[sights.size() / 2];
+  const glm::vec3 middle = first->transform().position();
   const auto away = [&](const Ref<SceneObject>& one) { return glm::distance(one->transform().position(), middle); };
   std::ranges::stable_sort(sights, {}, away);
   float delay = kWay;
@@ -79,7 +93,7 @@ engine::Routine present(const ModelRoot& root, std::vector<Ref<SceneObject>> sig
   }
   const float whole = delay + kPainted;
   root.ShownBoard->root.start(keepFree(sights, whole + kSeen));
-  root.ShownBoard->city.Admire(middle, whole);
+  if (!atHomes) root.ShownBoard->city.Admire(middle, whole);  // no home folds down before another
   GameboardCameraSystem& eye = *root.GameboardCameraSystem;
   eye.PresentsUntil = engine::frameTime().now + whole + kSeen + kBack;
   eye.LookAtMe({middle.x, middle.z}, kWay);

@@ -417,7 +417,9 @@ engine::Routine QuestStory::admire() {
 }
 
 engine::Routine QuestStory::outro(const ProtoQuest& quest) {
-  if (QuestViewModel* card = QuestViewModel::Instance()) card->Show(quest);
+  // More may come than was promised: the card says so once he has seen his gifts.
+  const auto* promised = root_.ProtoDB->GetDataByTypeAndId<ProtoQuest>(quest.id);
+  if (QuestViewModel* card = QuestViewModel::Instance()) card->Show(promised ? *promised : quest);
   bool waited = false;
   for (const ProtoQuestReward& reward : quest.Rewards) {
     const auto unlocks = [&](const ProtoCityItem& item) {
@@ -455,6 +457,7 @@ engine::Routine QuestStory::outro(const ProtoQuest& quest) {
 void QuestStory::Complete(const ProtoQuest& quest) {
   completePending_ = !reached_.empty();
   if (QuestViewModel* card = QuestViewModel::Instance()) {
+    if (root_.ProtoDB->GetDataByTypeAndId<ProtoQuest>(quest.id) != &quest) card->Show(quest);
     card->SetState(State::COMPLETE);
     card->TellProgress();
   }

@@ -68,6 +68,9 @@ class ShownCity : public testing::Test {
       }
       area.SignCoordinate = ProtoTileCoordinate{2, 5};
       plan.Subdivisions.push_back(area);
+      look("BuildingHomeBasic_1", ZoneType::HOME, "Buildings/BuildingHomeBasic_1");
+      content.add<ProtoProject>("ProjectWindowBoxes");
+      content.add<ProtoProjectSchedule>("leaves").ProjectChoices = {{.Project1 = "ProjectWindowBoxes"}};
       content.add<ProtoProject>("ProjectMarketDay");
       content.add<ProtoProjectSchedule>("books").ProjectChoices = {{.Project1 = "ProjectMarketDay"}};
     });
@@ -186,6 +189,30 @@ TEST_F(ShownCity, WhatAProjectHasBroughtIsSeenAlongAStreet) {
   EXPECT_EQ(stalls(market[0]), 0);
   for (const TileCoordinates tile : board->sights.Of("ProjectMarketDay")) EXPECT_EQ(stalls(tile), 2) << tile.ToString();
   EXPECT_EQ(told, std::vector<std::string>());
+}
+
+// At those that stand, at those that are built later, and not at a site.
+TEST_F(ShownCity, AProjectBringsFlowersToAllHomes) {
+  show({"######", "......", "......"});
+  const auto build = [&](int32_t x, const char* id, int seconds) {
+    const auto home = std::make_shared<TileData>(id, 5);
+    home->ConstructionTime = base::OffsetDate::utc(base::utcNow().ticks + seconds * base::TimeSpan::kSecond);
+    city->device.Do<ModifyCity>("0", std::vector{ModifyCityAction{x, 1, home}});
+    city->stage.frames(2);
+  };
+  const auto blooms = [&](int32_t x) {
+    return std::ranges::count(board->city.GetBuilding({x, 1})->children(), GameboardView::kSight,
+                              &engine::SceneObject::name);
+  };
+  build(0, "BuildingHomeBasic_1", 0);
+  build(1, "BuildingHomeBasic_1", 60);
+  build(2, "BuildingShop", 0);
+  EXPECT_EQ(blooms(0), 0);
+  city->device.Do<CompleteProject>("leaves", "ProjectWindowBoxes", base::OffsetDate::utc(base::utcNow()));
+  city->stage.frames(3);
+  build(3, "BuildingHomeBasic_1", 0);
+  for (const auto& [x, flowers] : {std::pair(0, 1), std::pair(1, 0), std::pair(2, 0), std::pair(3, 1)})
+    EXPECT_EQ(blooms(x), flowers) << x;
 }
 
 TEST_F(ShownCity, UnwrapsWhatIsFinished) {

@@ -15,6 +15,7 @@
 #include "game/transactions/actions/cheat_progress.h"
 #include "game/transactions/processor/detached.h"
 #include "game/ui/screens/to_do_list.h"
+#include "game/view/camera/gameboard_camera_system.h"
 
 namespace game {
 
@@ -55,6 +56,11 @@ FTUESystem::FTUESystem(const ModelRoot& root) : Root(root) {
 
 FTUESystem::~FTUESystem() = default;
 
+// What a project has brought, or new land: until the eye has shown it, and whoever showed it has gone on.
+static double secondsShown(const ModelRoot& root) {
+  return root.GameboardCameraSystem ? root.GameboardCameraSystem->PresentsUntil - engine::frameTime().now : 0;
+}
+
 // Whoever has just been asked for something wants to do it: nobody is idle before he has had time for that.
 std::string FTUESystem::stateNow() const {
   const GameController* top = Root.InnerToDoList->Controller();
@@ -66,7 +72,7 @@ std::string FTUESystem::stateNow() const {
   const ProtoQuest* quest = story ? story->Current() : nullptr;
   const bool builds = hints && quest && hints->IsUnderWay(*quest);
   const bool isCalm = engine::frameTime().now - changed_ >= kCalm && !builds && SecondsUntilBuilt(Root, kAll) <= 0 &&
-                      !Root.GameboardModel->OfflineEarningsWait();
+                      secondsShown(Root) <= 0 && !Root.GameboardModel->OfflineEarningsWait();
   return isCalm ? kIdle : "Free";
 }
 
@@ -76,11 +82,12 @@ void FTUESystem::stateChanged() {
   rebucket(states_, stateNow());
 }
 
-// Nobody tells that a building stands.
+// Nobody tells that a building stands, nor that the eye is free.
 void FTUESystem::lookLater(double seconds) {
   Root.BogTimeline->Insert(static_cast<float>(seconds) + 0.1f, [this, lives = std::weak_ptr(lives_)] {
     if (lives.expired()) return;
-    if (const double left = SecondsUntilBuilt(Root, kAll); left > 0) lookLater(left + kCalm);
+    if (const double left = std::max(SecondsUntilBuilt(Root, kAll), secondsShown(Root)); left > 0)
+      lookLater(left + kCalm);
     rebucket(states_, stateNow());
   });
 }

@@ -314,6 +314,21 @@ TEST_F(Inspecting, ATappedNumberTellsHowItComesAbout) {
       << told["InfoCarsArrive"];
 }
 
+TEST_F(Inspecting, AFireStationMissesItsRoad) {
+  for (const auto& [tile, words] : {std::pair(TileCoordinates(-5, -2), "No road leads here."),
+                                    std::pair(TileCoordinates(-5, 0), "The cat is safe.")}) {
+    root.TransactionProcessor
+        ->CommitAsync(std::make_shared<ModifyCity>(
+            root.GameboardModel->CityId.Value(),
+            std::vector<ModifyCityAction>{{tile.x, tile.y, std::make_shared<TileData>("BuildingFireStation", 7)}}))
+        .value();
+    stage.frames(2);
+    look(tile);
+    EXPECT_EQ(panel().GetWords(), words);
+    close();
+  }
+}
+
 // The player has gone on with it on another device.
 TEST_F(Inspecting, PaintsNothingInACityThatTakesThePlaceOfThisOne) {
   look(shop);

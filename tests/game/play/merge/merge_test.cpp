@@ -432,7 +432,9 @@ TEST_F(Merging, AToolWithoutRoomSaysWhatMakesSome) {
     EXPECT_EQ(tip->GetText(), T("Dialogs", "BuildModeTipHome")) << home;
     plan.Set({-6 + home, -1}, std::make_shared<TileData>("BuildingHomeBasic_0", 0));
   }
-  EXPECT_EQ(tip->GetText(), T("Dialogs", "AtZoneLimit"));
+  EXPECT_EQ(tip->GetText(), T("Dialogs", "BuildModeTipPlaced")) << "there was room for it";
+  plan.BuildZone.SetValue(ZoneType::FACTORY);
+  EXPECT_EQ(tip->GetText(), T("Dialogs", "AtZoneLimit")) << "there has never been any";
 }
 
 TEST_F(Merging, TheShopLeadsBackToTheCity) {

@@ -1,5 +1,6 @@
 #include "engine/draw/camera.h"
 #include "engine/scene/faults.h"
+#include "engine/scene/frame_time.h"
 #include "engine/scene/layers.h"
 #include "engine/ui/rect.h"
 #include "game/city/board/gameboard_model.h"
@@ -12,6 +13,7 @@
 #include "game/shell/statistics.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/widgets/tooltip.h"
+#include "game/view/camera/gameboard_camera_system.h"
 #include "tests/kit/scene/fingers.h"
 #include "tests/kit/screens/played_city.h"
 
@@ -173,6 +175,16 @@ TEST_F(Tutorial, WaitsForWhatItNeeds) {
   done.feature = next.feature = ProtoFTUEFeature(7);
   EXPECT_TRUE(system.CheckCriteriaAndBucket(next)) << "one of a kind is enough";
   done.feature = ProtoFTUEFeature::None;
+}
+
+TEST_F(Tutorial, WaitsUntilTheEyeHasShownWhatIsNew) {
+  step(lesson, "LogMessage");
+  lesson.startState = ProtoFTUEStartState::Idle;
+  const double shown = engine::frameTime().now + 7;
+  city.root->GameboardCameraSystem->PresentsUntil = shown;
+  system.TryLater(lesson);
+  EXPECT_TRUE(until([&] { return save.CompletedFTUEs.Contains(lesson.id); }));
+  EXPECT_GE(engine::frameTime().now, shown);
 }
 
 TEST_F(Tutorial, SwitchedOffItPassesUnseen) {
