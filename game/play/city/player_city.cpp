@@ -83,7 +83,7 @@ static glm::vec3 behind(const ProtoSubdivision& area, const glm::vec3& sign) {
 
 // Near enough to see how the land unfolds, and what it is called.
 static engine::Routine presentLand(ModelRoot& root, const ProtoSubdivision& area) {
-  constexpr float kSeconds = 0.6f, kNear = 0.56f, kUnfolds = 2.4f;
+  constexpr float kSeconds = 0.6f, kNear = 0.56f, kUnfolds = 3.8f;  // and is seen whole
   const glm::vec3 sign(static_cast<float>(area.SignCoordinate->X) + 0.5f, 0,
                        static_cast<float>(area.SignCoordinate->Z) + 0.5f);
   const Flyoff::Sight sight(true);  // nobody speaks on the way there

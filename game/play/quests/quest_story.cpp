@@ -99,6 +99,13 @@ bool asksToBuild(const ProtoQuest& quest) {
   return quest.goalType == QuestGoalType::BUILD || quest.goalType == QuestGoalType::BUILD_ANY_EXCEPT;
 }
 
+// Its gift is shown somewhere else: whatever is under way here would come while nobody looks.
+bool leadsAway(const ProtoQuest& quest) {
+  return std::ranges::any_of(quest.Rewards, [](const ProtoQuestReward& gift) {
+    return !gift.subdivisionId.empty() || gift.sideEffect != ProtoQuestRewardEffect::NONE;
+  });
+}
+
 State cardState() {
   const QuestViewModel* card = QuestViewModel::Instance();
   return card ? card->GetState() : State::OFFSCREEN;
@@ -357,7 +364,7 @@ const ProtoQuest& QuestStory::nextReached() {
 }
 
 engine::Routine QuestStory::outros() {
-  constexpr double kJustBegun = 5;  // seconds ago
+  constexpr double kJustBegun = 5, kAll = 3600;  // seconds ago
   {
     const Running runs(outroRuns_);
     while (!reached_.empty()) {
@@ -374,7 +381,8 @@ engine::Routine QuestStory::outros() {
       showsBuilt_ = false;
       do {
         co_yield free;
-        const double left = asksToBuild(quest) ? SecondsUntilBuilt(root_, kJustBegun) : 0;
+        const double since = leadsAway(quest) ? kAll : asksToBuild(quest) ? kJustBegun : 0;
+        const double left = since > 0 ? SecondsUntilBuilt(root_, since) : 0;
         if (left > 0) co_yield engine::Seconds{left};
         co_yield admire();
       } while (!free.ready());  // somebody else has spoken meanwhile, and what he covered is still to be seen

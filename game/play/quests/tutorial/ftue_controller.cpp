@@ -35,6 +35,7 @@ engine::Ref<engine::SceneObject> buttonUnder(const glm::vec2& finger, const engi
   std::vector<engine::Hit> hits;
   engine::EventSystem::current().hits(finger, hits);
   for (const engine::Hit& hit : hits) {
+    if (hit.object && hit.object->get<BypassForcedInputFlows>()) break;  // who skips it means nothing below
     if (hit.object && hit.object->isBelow(above) && hit.object->get<engine::IClickHandler>()) return hit.object;
   }
   return {};

@@ -157,6 +157,21 @@ TEST_F(Tutorial, EveryStepDoesWhatItIsCalled) {
   EXPECT_TRUE(save.CompletedFTUEs.Contains(lesson.id));
 }
 
+TEST_F(Tutorial, WhoSkipsItMeansNoButtonBelow) {
+  for (const char* type : {"ShowDialog", "ShowTooltip"}) step(lesson, type);
+  lesson.actions[0].protoId = "LessonSkip";
+  lesson.actions[1].locator = "Settings", lesson.actions[1].body = "TooltipInspect";
+  system.TryStart(lesson);
+  ASSERT_TRUE(until([] { return Tooltip::Shown(); }));
+  city.stage.frames(30);
+  const engine::Rect& skip = *FtueSkipButton::Instance()->object().find("Skip")->get<engine::Rect>();
+  const glm::vec3 middle = skip.transform().toWorld(glm::vec3(skip.box().centre(), 0));
+  kit::Fingers(city.stage).tap(engine::Camera::forLayer(engine::Layer::Interface)->worldToScreen(middle));
+  city.run([&] { return !runs(); });
+  city.stage.frames(30);
+  EXPECT_FALSE(ToDoList::Busy()) << "the settings lie below";
+}
+
 TEST_F(Tutorial, WaitsForWhatItNeeds) {
   step(lesson, "LogMessage");
   lesson.job = "ProjectWindowBoxes";
