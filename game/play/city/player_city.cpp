@@ -35,6 +35,7 @@
 #include "game/play/quests/quest_story.h"
 #include "game/reports/loading_report.h"
 #include "game/shell/model_root.h"
+#include "game/shell/sound.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/pickups/flyoff.h"
 #include "game/ui/screens/game_sounds.h"
@@ -110,17 +111,25 @@ static glm::vec2 groundBehind(const glm::vec3& place) {
   return {ground.x, ground.z};
 }
 
-// The eye goes along for a while with the balloon that comes in, also beyond the open land.
+// The eye goes along for a while with the balloon that comes in, also beyond the open land, and then back: whoever
+// speaks next covers no hero.
 static engine::Routine presentBalloon(ModelRoot& root, engine::Ref<engine::SceneObject> balloon) {
-  constexpr double kSeconds = 4;
+  constexpr double kSeconds = 4.5;
+  constexpr float kBack = 0.9f;
   const Flyoff::Sight sight(true);
   GameboardCameraSystem& camera = *root.GameboardCameraSystem;
-  camera.PresentsUntil = engine::frameTime().now + kSeconds;
-  while (balloon && engine::frameTime().now < camera.PresentsUntil && !ToDoList::Busy()) {
+  const glm::vec2 before = camera.focusTarget();
+  const double until = engine::frameTime().now + kSeconds;
+  camera.PresentsUntil = until + kBack;
+  RaiseAudio("TapSky");
+  while (balloon && engine::frameTime().now < until && !ToDoList::Busy()) {
     camera.Follow(groundBehind(balloon->transform().position()));
     co_yield engine::NextFrame{};
   }
   camera.StopFollowing();
+  if (ToDoList::Busy()) co_return;
+  camera.LookAtMe(before, kBack);
+  co_yield engine::Seconds{kBack};
 }
 
 // For somebody who is about to vanish no house folds down.
