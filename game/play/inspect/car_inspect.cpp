@@ -1,6 +1,7 @@
 // The player looks at a car: where it is going, and the light goes with it.
 #include <glm/geometric.hpp>
 
+#include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
 #include "engine/scene/world.h"
 #include "game/city/agents/city_sim.h"
@@ -39,8 +40,10 @@ class CarInspectController final : public InspectScreen {
  private:
   void Open() override {
     if (InspectPanelViewModel* panel = Panel()) panel->ShowCar(*this, root_, car_);
+    opened_ = engine::frameTime().now;
     gone_ = root_.CitySim->OnAgentGone.on(engine::safely([this](const Agent& agent) {
-      if (&agent == car_.get()) Close();
+      if (&agent == car_.get())
+        root_.ShownBoard->root.start(closeOnceRead(std::static_pointer_cast<CarInspectController>(shared_from_this())));
     }));
     place_ = engine::Ref<engine::SceneObject>(engine::makeObject("Inspected", &root_.ShownBoard->root));
     Lit();
@@ -50,6 +53,13 @@ class CarInspectController final : public InspectScreen {
     bubble.SetLayer(*this);
     if (auto* shown = bubble.object().below<InspectCarViewModel>(engine::Search::All)) shown->Show(*car_);
     enabledUI_.emplace_back(&bubble.object());
+  }
+  // It may have been at its door already.
+  static engine::Routine closeOnceRead(std::shared_ptr<CarInspectController> self) {
+    constexpr double kRead = 4;  // seconds
+    const double left = self->opened_ + kRead - engine::frameTime().now;
+    if (left > 0) co_yield engine::Seconds{left};
+    self->Close();
   }
   // In the wide picture of a window; on a phone it is near enough.
   void comeNearer() {
@@ -80,6 +90,7 @@ class CarInspectController final : public InspectScreen {
   engine::Ref<engine::SceneObject> place_;
   base::Subscription gone_;
   bool isNearer_ = false;
+  double opened_ = 0;
 };
 
 void ShowCarInspect(std::shared_ptr<Car> car) {

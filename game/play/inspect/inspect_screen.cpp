@@ -56,6 +56,7 @@ void InspectScreen::Enter() {
   if (QuestViewModel* card = QuestViewModel::Instance()) card->ForceOffscreen();
   enabledUI_.push_back(InputSystem::Instance().CatchAllObject);
   if (const auto* panel = Panel()) enabledUI_.emplace_back(&panel->object());
+  if (UIContext::Instance().VisitBar) enabledUI_.push_back(UIContext::Instance().VisitBar);  // the way home
   Open();
   HUDPanels::Show(panel_);
   root_.ShownBoard->root.start(shine(std::static_pointer_cast<InspectScreen>(shared_from_this())));

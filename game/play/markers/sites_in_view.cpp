@@ -1,7 +1,9 @@
 #include "game/play/markers/sites_in_view.h"
 
 #include <algorithm>
+#include <cmath>
 #include <glm/common.hpp>
+#include <utility>
 
 #include "engine/draw/camera.h"
 #include "engine/scene/frame_time.h"
@@ -11,12 +13,13 @@
 #include "game/ui/context/ui_context.h"
 #include "game/view/board_look.h"
 #include "game/view/gameboard_view_city.h"
+#include "game/view/roof_height.h"
 
 namespace game {
 
-// What a building of a floor or two hides of the picture, in the world of the interface.
-static engine::Box onScreen(const BoardModels& models, TileCoordinates tile) {
-  constexpr float kHeight = 0.8f, kCore = 0.4f;  // tiles; of its footprint, to each side
+// What a building hides of the picture, in the world of the interface.
+static engine::Box onScreen(const BoardModels& models, TileCoordinates tile, float roof) {
+  constexpr float kCore = 0.4f;  // of its footprint, to each side
   const UIContext& context = UIContext::Instance();
   const TilePtr held = models.board.Get(tile);
   const ProtoBuilding& building = ProtoBuilding::Find(models.db, held ? held->Id.value_or("") : "");
@@ -25,7 +28,7 @@ static engine::Box onScreen(const BoardModels& models, TileCoordinates tile) {
                          static_cast<float>(tile.y) + ground.centreZ());
   const glm::vec2 reach = kCore * glm::vec2(ground.x, ground.z);
   glm::vec2 low(INFINITY), high(-INFINITY);
-  for (const float height : {0.0f, kHeight}) {
+  for (const float height : {0.0f, roof}) {
     for (const glm::vec2 corner : {glm::vec2(-1, -1), {-1, 1}, {1, -1}, {1, 1}}) {
       const glm::vec3 screen =
           context.CityCamera->worldToScreen(centre + glm::vec3(corner.x * reach.x, height, corner.y * reach.y));
@@ -38,14 +41,23 @@ static engine::Box onScreen(const BoardModels& models, TileCoordinates tile) {
 
 void SitesInView::keep(const BoardModels& models, const GameboardViewCity& city) {
   constexpr double kAdmired = 2.5;  // seconds, once it is built
+  constexpr float kLeast = 0.8f;    // tiles: the height of a site
   const UIContext& context = UIContext::Instance();
   if (!context.CityCamera || !context.UICamera || models.board.visiting()) return sites_.clear();
   const double now = engine::frameTime().now;
   for (const int32_t site : models.board.constructing) sites_[site].until = now + kAdmired;
+  if (const auto& newest = city.newest(); newest && newest->whole + kAdmired > now) {  // a merge has no site
+    const TileCoordinates tile(static_cast<int32_t>(std::floor(newest->place.x)),
+                               static_cast<int32_t>(std::floor(newest->place.z)));
+    sites_[models.board.GetOriginTile(tile).index].until = newest->whole + kAdmired;
+  }
   std::erase_if(sites_, [&](const auto& site) { return site.second.until < now; });
   for (auto& [tile, site] : sites_) {
-    if (!city.WaitsForHand(TileCoordinates(tile)))  // then it has a bubble of its own
-      site.place.take(OverCity::Site, onScreen(models, TileCoordinates(tile)));
+    const TileCoordinates place(tile);
+    if (city.WaitsForHand(place)) continue;  // then it has a bubble of its own
+    const engine::Ref<engine::SceneObject> stands(city.GetBuilding(place));
+    if (stands != std::exchange(site.stands, stands)) site.roof = stands ? HeightOfRoof(*stands) : 0;
+    site.place.take(OverCity::Site, onScreen(models, place, std::max(kLeast, site.roof)));
   }
 }
 

@@ -3,6 +3,7 @@
 
 #include <map>
 
+#include "engine/scene/object.h"
 #include "game/data/records/tile_coordinates.h"
 #include "game/ui/context/place_over_city.h"
 
@@ -19,6 +20,8 @@ class SitesInView {
   struct Site {
     PlaceOverCity place;
     double until = 0;
+    engine::Ref<engine::SceneObject> stands;  // measured once
+    float roof = 0;
   };
   std::map<int32_t, Site> sites_;
 };
