@@ -17,6 +17,7 @@
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/ui/screens/show.h"
+#include "game/ui/screens/to_do_list.h"
 #include "game/ui/widgets/tooltip.h"
 #include "game/view/camera/gameboard_camera_system.h"
 
@@ -74,9 +75,13 @@ void QuestViewModel::ForceOnscreen() {
   if (state_ == State::HIDDEN) SetState(before_);
 }
 
-// What was built last may stand where the card has its place: one that is away comes once that has been seen.
+// What was built last may stand where the card has its place: one that is away comes once that has been seen, and
+// praised.
 void QuestViewModel::onUpdate() {
-  const bool stays = comes_ && HUDTween::Showing("QuestCard"), comes = in_ && (stays || IsNewestAdmired(*root_));
+  const auto isAdmired = [this] {
+    return IsNewestAdmired(*root_) && !ToDoList::Instance().Holds("ProjectCompleteDialog");
+  };
+  const bool stays = comes_ && HUDTween::Showing("QuestCard"), comes = in_ && (stays || isAdmired());
   if (std::exchange(comes_, comes) != comes) {
     rootTime_ = 0;
     rootStart_ = rootX_;
