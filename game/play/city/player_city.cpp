@@ -22,6 +22,7 @@
 #include "game/play/city/city_news.h"
 #include "game/play/city/subdivision_sign.h"
 #include "game/play/city/trouble_notice.h"
+#include "game/play/critters/balloon.h"
 #include "game/play/critters/gameboard_view_critters.h"
 #include "game/play/hud/hud_panels.h"
 #include "game/play/hud/hud_root.h"
@@ -112,18 +113,23 @@ static glm::vec2 groundBehind(const glm::vec3& place) {
 }
 
 // The eye goes along for a while with the balloon that comes in, also beyond the open land, and then back: whoever
-// speaks next covers no hero.
-static engine::Routine presentBalloon(ModelRoot& root, engine::Ref<engine::SceneObject> balloon) {
-  constexpr double kSeconds = 4.5;
+// speaks next covers no hero. When he makes it burst, it stays for what that brings.
+static engine::Routine presentBalloon(ModelRoot& root, engine::Ref<HotAirBalloon> balloon) {
+  constexpr double kSeconds = 6, kBursts = 3.5;
   constexpr float kBack = 0.9f;
   const Flyoff::Sight sight(true);
   GameboardCameraSystem& camera = *root.GameboardCameraSystem;
   const glm::vec2 before = camera.focusTarget();
-  const double until = engine::frameTime().now + kSeconds;
-  camera.PresentsUntil = until + kBack;
+  double until = engine::frameTime().now + kSeconds;
   RaiseAudio("TapSky");
-  while (balloon && engine::frameTime().now < until && !ToDoList::Busy()) {
-    camera.Follow(groundBehind(balloon->transform().position()));
+  for (bool flies = true; balloon && engine::frameTime().now < until && !ToDoList::Busy();) {
+    camera.PresentsUntil = until + kBack;
+    if (balloon->Balloon && balloon->Balloon->active()) {
+      camera.Follow(groundBehind(balloon->transform().position()));
+    } else if (std::exchange(flies, false)) {
+      camera.StopFollowing();
+      until = engine::frameTime().now + kBursts;
+    }
     co_yield engine::NextFrame{};
   }
   camera.StopFollowing();
@@ -310,8 +316,9 @@ void PlayerCity::helpQuests(CityLife& life) {
       root->City->CritterSystem->SpawnHotAirBalloon(true);
       const auto& animals = root->UIContext->CritterRoot;
       const auto* all = animals ? animals->get<GameboardViewCritters>() : nullptr;
-      if (all && all->ActiveBalloon())
-        return root->ShownBoard->root.start(presentBalloon(*root, &all->ActiveBalloon()->object()));
+      const Critter* shown = all ? all->ActiveBalloon() : nullptr;
+      if (auto* balloon = shown ? shown->object().get<HotAirBalloon>() : nullptr)
+        return root->ShownBoard->root.start(presentBalloon(*root, balloon));
     }
     const ProtoSubdivision* area = root->LandSubdivisionSystem->GetSubdivision(std::string_view(gift.subdivisionId));
     if (area) land->Unfold(*area);

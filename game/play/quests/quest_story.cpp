@@ -126,7 +126,8 @@ QuestPause tryStep(const ProtoQuestSequence& step, const QuestMoment& moment) {
 
 QuestStory* QuestStory::Instance() { return instance(); }
 
-QuestStory::QuestStory(const ModelRoot& root, engine::SceneObject& host) : Day(root, host), root_(root), host_(host) {
+QuestStory::QuestStory(const ModelRoot& root, engine::SceneObject& host)
+    : Day(root, host), root_(root), host_(host), wanted_(root, host) {
   instance() = this;
 }
 
@@ -165,6 +166,7 @@ void QuestStory::Begin() {
   restoreGates();
   recallUntold();
   Day.Begin();
+  wanted_.Begin();
   startIntro();  // of the quest that the player has come to
 }
 

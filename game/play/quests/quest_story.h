@@ -12,6 +12,7 @@
 #include "game/data/records/tile_coordinates.h"
 #include "game/play/quests/quest_card.h"
 #include "game/play/quests/task_day.h"
+#include "game/play/quests/wanted_in_sight.h"
 
 namespace game {
 
@@ -76,6 +77,7 @@ class QuestStory {
 
   const ModelRoot& root_;
   engine::SceneObject& host_;
+  WantedInSight wanted_;
   base::Subscriptions following_;
   bool completePending_ = false, introWaits_ = false, introRuns_ = false, outroRuns_ = false, listens_ = false;
   bool endWaits_ = false;    // until the player looks at nothing else

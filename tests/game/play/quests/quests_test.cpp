@@ -5,6 +5,7 @@
 #include "engine/scene/layers.h"
 #include "engine/ui/label.h"
 #include "engine/ui/opacity_group.h"
+#include "game/city/agents/city_sim.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/city/city_systems.h"
 #include "game/city/critters/critter_system.h"
@@ -157,6 +158,27 @@ TEST_F(Quests, OnlyWhoAskedForAHouseWaitsUntilItStands) {
   reachGoal();
   city.stage.frames(6 * 60);
   EXPECT_EQ(top(), "AdvisorScene");
+}
+
+TEST_F(Quests, TheEyeGoesToThePointThatIsAskedFor) {
+  save.CompletedQuest.SetValue(base::OptText("Quest006"));
+  save.Flags.Set("camera", 1);
+  changed();
+  city.HearOut();
+  GameboardCameraSystem& camera = *city.root->GameboardCameraSystem;
+  const TileCoordinates roof(*city.root->GameboardModel->GetTilesByType(ZoneType::HOME).begin());
+  const glm::vec2 place(roof.x + 0.5f, roof.y + 0.5f), away = place + glm::vec2(-12, 0);
+  camera.ClampFocusPoint = nullptr;
+  camera.LookAtMe(away, 0.1f);
+  city.stage.frames(20);
+  city.root->CitySim->Earnings.Leave(roof, "EPYellow", 1);
+  city.root->CitySim->Earnings.CollectAccumulatedGold();
+  city.stage.frames(600);
+  EXPECT_EQ(camera.focusTarget(), place);
+  camera.LookAtMe(away, 0.1f);
+  city.stage.frames(20);
+  city.stage.frames(600);
+  EXPECT_EQ(camera.focusTarget(), away) << "once is enough";
 }
 
 TEST_F(Quests, NobodySpeaksWhileCoinsFlyToThePurse) {

@@ -1,0 +1,79 @@
+#include "game/play/quests/wanted_in_sight.h"
+
+#include "engine/draw/camera.h"
+#include "engine/scene/frame_time.h"
+#include "engine/scene/safely.h"
+#include "engine/scene/world.h"
+#include "game/city/board/gameboard_model.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/data/progress/quest_helper.h"
+#include "game/data/records/quest.h"
+#include "game/play/quests/quest_steps.h"
+#include "game/play/quests/quest_story.h"
+#include "game/shell/local_player_info.h"
+#include "game/shell/model_root.h"
+#include "game/ui/context/free_room.h"
+#include "game/ui/context/ui_context.h"
+#include "game/ui/screens/to_do_list.h"
+#include "game/view/camera/gameboard_camera_system.h"
+
+namespace game {
+
+static const ProtoQuest* asksForPoints(const ModelRoot& root) {
+  const ProtoQuest* quest = QuestHelper::GetQuest(root.LocalPlayerInfo->Blob, *root.ProtoDB);
+  const bool asks =
+      quest && quest->goalType == QuestGoalType::COLLECT && quest->goalItemId != PlayerBlob::Inventory_Gold_ID;
+  return asks ? quest : nullptr;
+}
+
+// The roof where it waits; none when one of them has its bubble before the player's eyes.
+static std::optional<TileCoordinates> hidden(const ModelRoot& root, const std::string& item) {
+  constexpr float kOverRoof = 1, kHalfBubble = 40, kSeen = 0.7f;  // tiles; pixels; of its size
+  const UIContext& context = UIContext::Instance();
+  std::optional<TileCoordinates> found;
+  for (const auto& [tile, waiting] : root.GameboardModel->TapToCollectData) {
+    if (waiting->Items().valueOr(item, 0) <= 0) continue;
+    const TileCoordinates roof(tile);
+    const glm::vec3 screen = context.CityCamera->worldToScreen(
+        {static_cast<float>(roof.x) + 0.5f, kOverRoof, static_cast<float>(roof.y) + 0.5f});
+    const glm::vec2 at(context.UICamera->screenToWorld({screen.x, screen.y, 0}));
+    if (FreeRoom::ShareFor({at - kHalfBubble, at + kHalfBubble}) >= kSeen) return {};
+    found = roof;
+  }
+  return found;
+}
+
+void WantedInSight::Begin() {
+  following_.end();
+  following_ +=
+      root_.GameboardModel->TapToCollectData.CollectionModified.on(engine::safely([this](const auto&) { notice(); }));
+  if (QuestStory* story = QuestStory::Instance()) following_ += story->Told.on(engine::safely([this] { notice(); }));
+  notice();
+}
+
+void WantedInSight::notice() {
+  const ProtoQuest* quest = asksForPoints(root_);
+  if (quest && quest->id != shown_ && !looking_.running()) looking_ = host_.start(look());
+}
+
+engine::Routine WantedInSight::look() {
+  constexpr double kFindsIt = 3;  // seconds, by himself
+  constexpr float kWay = 0.8f;
+  co_yield engine::Seconds{kFindsIt};
+  GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
+  const engine::Wait free([&camera] {
+    const QuestStory* story = QuestStory::Instance();
+    return !ToDoList::Busy() && LooksFreely() && !camera.IsTaken() && story && !story->IsTelling() &&
+           !story->HoldsCamera() && engine::frameTime().now >= camera.PresentsUntil;
+  });
+  co_yield free;
+  const ProtoQuest* quest = asksForPoints(root_);
+  const UIContext& context = UIContext::Instance();
+  if (!quest || root_.GameboardModel->visiting() || !context.CityCamera || !context.UICamera) co_return;
+  const auto roof = hidden(root_, quest->goalItemId);
+  if (!roof) co_return;
+  shown_ = quest->id;
+  camera.LookAtMe(glm::vec2(roof->x, roof->y) + 0.5f, kWay);
+}
+
+}  // namespace game
