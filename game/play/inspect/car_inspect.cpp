@@ -73,7 +73,7 @@ class CarInspectController final : public InspectScreen {
     isNearer_ = true;
   }
   void Leave() override {
-    if (isNearer_) root_.GameboardCameraSystem->SetExtraZoom(0, kWay, false);
+    if (isNearer_) root_.GameboardCameraSystem->EndExtraZoom(kWay);
     gone_.end();
     GuitarPick::KillLayer(*this);
     if (place_) engine::destroy(place_);
