@@ -1,6 +1,7 @@
 // The player looks at a car: where it is going, and the light goes with it.
 #include <glm/geometric.hpp>
 
+#include "engine/draw/camera.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
 #include "engine/scene/world.h"
@@ -13,6 +14,7 @@
 #include "game/play/markers/guitar_pick.h"
 #include "game/shell/words.h"
 #include "game/ui/binding/view_model.h"
+#include "game/ui/context/ui_context.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/shown_board.h"
 
@@ -72,6 +74,18 @@ class CarInspectController final : public InspectScreen {
     camera.SetExtraZoom(closer, kWay, false);
     isNearer_ = true;
   }
+  // Near the edge the eye goes after it, unless the player moves it himself.
+  void keepInPicture(const glm::vec2& at) {
+    constexpr float kEdge = 0.15f, kTop = 0.75f, kBottom = 0.3f;  // of the picture
+    GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
+    const engine::Camera* eye = UIContext::Instance().CityCamera.get();
+    const double now = engine::frameTime().now;
+    if (!eye || now < looksAgain_ || camera.IsTaken() || camera.followTransform) return;
+    const glm::vec3 seen = eye->worldToViewport({at.x, 0, at.y});
+    if (seen.x > kEdge && seen.x < 1 - kEdge && seen.y > kBottom && seen.y < kTop) return;
+    camera.LookAtMe(at, kWay);
+    looksAgain_ = now + kWay;
+  }
   void Leave() override {
     if (isNearer_) root_.GameboardCameraSystem->EndExtraZoom(kWay);
     gone_.end();
@@ -82,6 +96,7 @@ class CarInspectController final : public InspectScreen {
   Light Lit() override {
     const glm::vec2 at = car_->Sample().position;
     if (place_) place_->transform().setLocalPosition({at.x, 0, at.y});
+    keepInPicture(at);
     return {at, {1, 1}};
   }
   bool DragCloses() const override { return false; }  // one may look after it
@@ -90,7 +105,7 @@ class CarInspectController final : public InspectScreen {
   engine::Ref<engine::SceneObject> place_;
   base::Subscription gone_;
   bool isNearer_ = false;
-  double opened_ = 0;
+  double opened_ = 0, looksAgain_ = 0;
 };
 
 void ShowCarInspect(std::shared_ptr<Car> car) {

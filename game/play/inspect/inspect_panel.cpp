@@ -84,7 +84,7 @@ void InspectPanelViewModel::take(std::shared_ptr<Car> car) {
   following_ += car_->Changed.on(engine::safely([this] { NotifyPropertyChanged("GetWords"); }));
   following_ += root_->CitySim->OnAgentGone.on(engine::safely([this](const Agent& agent) {
     if (&agent != car_.get()) return;
-    if (coord_) take(nullptr);  // where it was going is still read by whoever looks at the car itself
+    if (coord_) take(nullptr);  // a car that is looked at itself leaves its words behind
     NotifyAllPropertiesChanged();
   }));
 }
