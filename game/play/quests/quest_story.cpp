@@ -5,8 +5,6 @@
 #include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
 #include "game/city/agents/city_sim.h"
-#include "game/city/city_systems.h"
-#include "game/city/critters/critter_system.h"
 #include "game/city/loot/loot_tables.h"
 #include "game/city/rates/city_sim_fast.h"
 #include "game/data/definitions/proto_database.h"
