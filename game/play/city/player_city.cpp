@@ -112,7 +112,7 @@ static glm::vec2 groundBehind(const glm::vec3& place) {
 }
 
 // The eye goes along for a while with the balloon that comes in, also beyond the open land, and then back: whoever
-// speaks next covers no hero.
+// speaks next covers no hero. Whoever moves the city himself keeps what he looks at.
 static engine::Routine presentBalloon(ModelRoot& root, engine::Ref<engine::SceneObject> balloon) {
   constexpr double kSeconds = 4.5;
   constexpr float kBack = 0.9f;
@@ -122,9 +122,11 @@ static engine::Routine presentBalloon(ModelRoot& root, engine::Ref<engine::Scene
   const double until = engine::frameTime().now + kSeconds;
   camera.PresentsUntil = until + kBack;
   RaiseAudio("TapSky");
+  const auto leads = std::make_shared<bool>(true);
   while (balloon && engine::frameTime().now < until && !ToDoList::Busy()) {
-    camera.Follow(groundBehind(balloon->transform().position()));
+    camera.Follow(groundBehind(balloon->transform().position()), [leads] { *leads = false; });
     co_yield engine::NextFrame{};
+    if (!*leads) co_return;
   }
   camera.StopFollowing();
   if (ToDoList::Busy()) co_return;
