@@ -20,7 +20,7 @@
 namespace game {
 
 static constexpr const char* kIdle = "Idle";
-static constexpr float kCalm = 8;  // seconds: he first does what he was asked for
+static constexpr float kCalm = 14;  // seconds: he first does what he was asked for
 static constexpr double kAll = INFINITY;
 
 FTUESystem* FTUESystem::Instance() { return ModelRoot::Current() ? ModelRoot::Current()->FTUESystem : nullptr; }
