@@ -79,6 +79,8 @@ std::function<void()> wayBack(GameboardCameraSystem& camera) {
   return [&camera, focus = camera.FocusPoint.Value(), zoom = camera.Zoom.Value(), yaw = camera.Yaw.Value(),
           pitch = camera.Pitch.Value()] {
     camera.LookAtMe(focus, kAtOnce);
+    camera.SetExtraZoom(0, 0, false);  // he may look at a house from near
+    camera.ExtraZoom.SetValue(0);
     camera.Zoom.SetValue(zoom);
     camera.SetYaw(yaw);
     camera.Pitch.SetValue(pitch);  // the zoom has changed it

@@ -63,6 +63,7 @@ void GameboardViewEmpty::onFollow() {
       engine::safely([this](const std::vector<ProtoTileCoordinate>& tiles, bool entered) {
         showBorders(tiles, entered || edits_, entered);
       }));
+  land_ += models().board.OnGameboardInitialized.on(engine::safely([this] { FinishUnlocks(); }));  // another city's
   land_ += models().board.RoadsChanged.on(engine::safely([this] { otherRoads_ = true; }));
   land_ +=
       models().plan.OnChanged.on(engine::safely([this](TileCoordinates tile, int32_t near) { onPlanned(tile, near); }));
@@ -111,7 +112,8 @@ void GameboardViewEmpty::unlock(const std::string& subdivisionId) {
     const float far = glm::length(away);
     turns_[tile.index] = {kNotYet, far > 0 ? away / far : glm::vec2(0, 1), {}};
   }
-  if (!Waits || !Waits(subdivisionId)) Unfold(*area);
+  const bool builds = models().plan.IsBuildPanel.Value();
+  if (builds || !Waits || !Waits(subdivisionId)) Unfold(*area);
 }
 
 void GameboardViewEmpty::Unfold(const ProtoSubdivision& area) {

@@ -113,27 +113,30 @@ static glm::vec2 groundBehind(const glm::vec3& place) {
 }
 
 // The eye goes along for a while with the balloon that comes in, also beyond the open land, and then back: whoever
-// speaks next covers no hero. When he makes it burst, it stays for what that brings.
+// speaks next covers no hero. When he makes it burst, it stays for what that brings; and whoever drags the city keeps
+// what he looks at.
 static engine::Routine presentBalloon(ModelRoot& root, engine::Ref<HotAirBalloon> balloon) {
   constexpr double kSeconds = 6, kBursts = 3.5;
-  constexpr float kBack = 0.9f;
+  constexpr float kBack = 0.9f, kTremble = 2;  // the latter in pixels, by a finger that rests
   const Flyoff::Sight sight(true);
   GameboardCameraSystem& camera = *root.GameboardCameraSystem;
   const glm::vec2 before = camera.focusTarget();
   double until = engine::frameTime().now + kSeconds;
+  const auto drags = std::make_shared<bool>(false);
+  const base::Subscription moving = InputSystem::Instance().AnyDrag.on(
+      [drags](const engine::PointerEvent& finger) { *drags |= glm::length(finger.delta) > kTremble; });
   RaiseAudio("TapSky");
-  for (bool flies = true; balloon && engine::frameTime().now < until && !ToDoList::Busy();) {
+  for (bool bursts = false; balloon && engine::frameTime().now < until && !ToDoList::Busy();) {
     camera.PresentsUntil = until + kBack;
     if (balloon->Balloon && balloon->Balloon->active()) {
-      camera.Follow(groundBehind(balloon->transform().position()));
-    } else if (std::exchange(flies, false)) {
-      camera.StopFollowing();
+      if (!*drags) camera.Follow(groundBehind(balloon->transform().position()));
+    } else if (!std::exchange(bursts, true)) {
       until = engine::frameTime().now + kBursts;
     }
     co_yield engine::NextFrame{};
   }
+  if (*drags || ToDoList::Busy()) co_return;
   camera.StopFollowing();
-  if (ToDoList::Busy()) co_return;
   camera.LookAtMe(before, kBack);
   co_yield engine::Seconds{kBack};
 }

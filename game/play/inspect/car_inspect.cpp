@@ -80,14 +80,14 @@ class CarInspectController final : public InspectScreen {
     GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
     const engine::Camera* eye = UIContext::Instance().CityCamera.get();
     const double now = engine::frameTime().now;
-    if (!eye || now < looksAgain_ || camera.IsTaken()) return;
+    if (!eye || now < looksAgain_ || camera.IsTaken() || camera.followTransform) return;
     const glm::vec3 seen = eye->worldToViewport({at.x, 0, at.y});
     if (seen.x > kEdge && seen.x < 1 - kEdge && seen.y > kBottom && seen.y < kTop) return;
     camera.LookAtMe(at, kWay);
     looksAgain_ = now + kWay;
   }
   void Leave() override {
-    if (isNearer_) root_.GameboardCameraSystem->SetExtraZoom(0, kWay, false);
+    if (isNearer_) root_.GameboardCameraSystem->EndExtraZoom(kWay);
     gone_.end();
     GuitarPick::KillLayer(*this);
     if (place_) engine::destroy(place_);

@@ -128,7 +128,7 @@ void InspectScreen::goBack() {
                       glm::distance(camera.focusTarget(), glm::vec2(anchor_->x, anchor_->z)) < 0.01f;
   anchor_.reset();
   camera.SetCameraOffset(glm::vec2(0), kWay);
-  camera.SetExtraZoom(0, kWay, false);
+  camera.EndExtraZoom(kWay);
   if (stayed) camera.LookAtMe(cameFrom_, kWay);
 }
 

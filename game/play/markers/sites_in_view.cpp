@@ -47,9 +47,8 @@ void SitesInView::keep(const BoardModels& models, const GameboardViewCity& city)
   const double now = engine::frameTime().now;
   for (const int32_t site : models.board.constructing) sites_[site].until = now + kAdmired;
   if (const auto& newest = city.newest(); newest && newest->whole + kAdmired > now) {  // a merge has no site
-    const TileCoordinates tile(static_cast<int32_t>(std::floor(newest->place.x)),
-                               static_cast<int32_t>(std::floor(newest->place.z)));
-    sites_[models.board.GetOriginTile(tile).index].until = newest->whole + kAdmired;
+    const TileCoordinates home = models.board.GetOriginTile(tileAt(city.transform(), newest->place));
+    if (!models.board.IsRoad(home)) sites_[home.index].until = newest->whole + kAdmired;
   }
   std::erase_if(sites_, [&](const auto& site) { return site.second.until < now; });
   for (auto& [tile, site] : sites_) {

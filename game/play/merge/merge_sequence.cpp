@@ -55,8 +55,9 @@ class Arrivals final : public engine::Component {
         const auto found = expected_.extract(at.index);
         constexpr double kFresh = 1;
         if (!found || engine::frameTime().now - found.mapped().second >= kFresh) return;
-        const SpringsUp::How& how = found.mapped().first;
-        how.from && !how.paints ? city.PutDown(at, building, *how.from, how.delay) : SpringsUp::Begin(building, how);
+        const SpringsUp::How& comes = found.mapped().first;
+        if (comes.from && !comes.paints) return city.PutDown(at, building, *comes.from, comes.delay);
+        SpringsUp::Begin(building, comes);
       }));
   }
 

@@ -215,16 +215,11 @@ engine::Routine DynamicQuestButtonViewModel::toast() {
   checkState();
 }
 
-// The purse has them already, but its counter waits for them.
 void DynamicQuestButtonViewModel::letYesterdayFly() {
   QuestStory* story = QuestStory::Instance();
-  const auto brought = story ? std::exchange(story->Day.Brought, {}) : DooberWorker::Winnings();
-  if (brought.empty()) return;
+  if (!story || story->Day.Brought.empty()) return;
   RaiseAudio("DailyTaskRewardCollect");
-  const auto frozen = std::make_shared<base::Hold>(root_->GameboardModel->FreezeInventory(brought.keys()));
-  const auto prizes = std::make_shared<DooberWorker>(*root_, brought);
-  story->Day.Arriving = prizes;
-  prizes->Run([this](const std::string&) { return object().find("Button"); }, {}, [frozen] {});
+  story->Day.ShowBrought([this](const std::string&) { return object().find("Button"); });
 }
 
 std::string DynamicQuestButtonViewModel::GetToastLocKey() const {

@@ -5,8 +5,6 @@
 #include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
 #include "game/city/agents/city_sim.h"
-#include "game/city/city_systems.h"
-#include "game/city/critters/critter_system.h"
 #include "game/city/loot/loot_tables.h"
 #include "game/city/rates/city_sim_fast.h"
 #include "game/data/definitions/proto_database.h"
@@ -99,11 +97,9 @@ bool asksToBuild(const ProtoQuest& quest) {
   return quest.goalType == QuestGoalType::BUILD || quest.goalType == QuestGoalType::BUILD_ANY_EXCEPT;
 }
 
-// Its gift is shown somewhere else: whatever is under way here would come while nobody looks.
-bool leadsAway(const ProtoQuest& quest) {
-  return std::ranges::any_of(quest.Rewards, [](const ProtoQuestReward& gift) {
-    return !gift.subdivisionId.empty() || gift.sideEffect != ProtoQuestRewardEffect::NONE;
-  });
+// The gift is shown somewhere else: whatever is under way here would come while nobody looks.
+bool leadsAway(const ProtoQuestReward& gift) {
+  return !gift.subdivisionId.empty() || gift.sideEffect != ProtoQuestRewardEffect::NONE;
 }
 
 State cardState() {
@@ -383,7 +379,8 @@ engine::Routine QuestStory::outros() {
       showsBuilt_ = false;
       do {
         co_yield free;
-        const double since = leadsAway(quest) ? kAll : asksToBuild(quest) ? kJustBegun : 0;
+        const bool leads = std::ranges::any_of(quest.Rewards, leadsAway);
+        const double since = leads ? kAll : asksToBuild(quest) ? kJustBegun : 0;
         const double left = since > 0 ? SecondsUntilBuilt(root_, since) : 0;
         if (left > 0) co_yield engine::Seconds{left};
         co_yield admire();
@@ -392,17 +389,29 @@ engine::Routine QuestStory::outros() {
       co_yield outro(quest);
       const engine::Wait landed([this] { return flight_.expired(); });
       co_yield landed;  // before anybody wishes for more
-      for (const ProtoQuestReward& reward : quest.Rewards) {
-        const engine::Wait seen([gift = Present ? Present(reward) : engine::RoutineRef()] { return !gift.running(); });
-        co_yield seen;
-      }
       std::vector<std::string> left;
       for (const ProtoQuest* next : reached_) left.push_back(next->id);
       noteUntold(std::move(left));
+      co_yield presentGifts(quest);
     }
   }
   setHints();
   startIntro();
+}
+
+// He may have taken a tool meanwhile, or looks at something else: nobody leads his eye away from that.
+engine::Routine QuestStory::presentGifts(const ProtoQuest& quest) {
+  const engine::Wait free([] { return !ToDoList::Busy(); });
+  for (const ProtoQuestReward& gift : quest.Rewards) {
+    if (!Present || !leadsAway(gift)) continue;
+    endWaits_ = true;
+    co_yield free;
+    endWaits_ = false;
+    engine::RoutineRef shows;
+    engine::guarded("gift of " + quest.id, [&] { shows = Present(gift); });
+    const engine::Wait seen([shows] { return !shows.running(); });
+    co_yield seen;
+  }
 }
 
 bool QuestStory::WillOpen(const std::string& subdivisionId) const {

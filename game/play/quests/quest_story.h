@@ -70,6 +70,7 @@ class QuestStory {
   engine::Routine outros();
   engine::Routine admire();
   engine::Routine outro(const ProtoQuest& quest);
+  engine::Routine presentGifts(const ProtoQuest& quest);
   void flyRewards(const ProtoQuest& quest);
   void remind();
   engine::Routine remindOfTool();

@@ -124,7 +124,17 @@ bool TaskDay::mayEnd() const {
          (!root_.GameboardModel->OfflineEarningsWait() || owed().valueOr(kCoin, 0) <= RoomForGift(root_));
 }
 
-bool TaskDay::Brings() const { return !Brought.empty() || !Arriving.expired() || (mayEnd() && !owed().empty()); }
+// Counters that could not wait for it show it already.
+void TaskDay::ShowBrought(const DooberWorker::Anchor& from) {
+  const auto prizes = std::make_shared<DooberWorker>(root_, std::exchange(Brought, {}));
+  arriving_ = prizes;
+  if (const auto still = countersWait_.lock())
+    prizes->Run(from, {}, [still] {});
+  else
+    prizes->OnlyFly(from);
+}
+
+bool TaskDay::Brings() const { return !Brought.empty() || !arriving_.expired() || (mayEnd() && !owed().empty()); }
 
 // He may have begun the next one on another device: new tasks would take away what he did there. Whoever plays offline
 // begins it here.
@@ -144,7 +154,8 @@ engine::Routine TaskDay::watch() {
         pulling.done() && pulling.value().ResultType == PullResultType::RemoteBlobRequiresClientUpgrade;
     if (!isTooOld && mayEnd()) {
       // The counters rise when it is seen to arrive; if nothing can be shown now, they don't wait for it.
-      const base::Hold still = root_.GameboardModel->FreezeInventory(owed().keys());
+      const auto still = std::make_shared<base::Hold>(root_.GameboardModel->FreezeInventory(owed().keys()));
+      countersWait_ = still;
       Turn();
       const engine::Wait flies([this, until = engine::frameTime().now + kFlies] {
         return Brought.empty() || engine::frameTime().now >= until;

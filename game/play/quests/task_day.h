@@ -23,9 +23,9 @@ class TaskDay {
   void Draw(std::function<void()> ended = {}) const;  // other tasks
   void Collect(int32_t index) const;                  // a task's prize; below 0: the chest
 
-  DooberWorker::Winnings Brought;        // by the last day when it went: paid already, and not yet seen
-  std::weak_ptr<DooberWorker> Arriving;  // the same, on its way to the counters
-  bool Brings() const;                   // or will in a moment
+  DooberWorker::Winnings Brought;  // by the last day when it went: paid already, and not yet seen
+  void ShowBrought(const DooberWorker::Anchor& from);
+  bool Brings() const;  // something is still to be seen, or on its way
 
  private:
   bool isOver() const;
@@ -38,6 +38,8 @@ class TaskDay {
   engine::SceneObject& host_;
   const std::shared_ptr<bool> turning_ = std::make_shared<bool>(false);
   engine::RoutineRef watching_;
+  std::weak_ptr<base::Hold> countersWait_;  // for what was brought
+  std::weak_ptr<DooberWorker> arriving_;
 };
 
 // How the player uses the sheet of the tasks.

@@ -142,6 +142,10 @@ void GameboardCameraSystem::SetExtraZoom(float target, float duration, bool free
   zoomFrozen = freeze;
 }
 
+void GameboardCameraSystem::EndExtraZoom(float duration) {
+  if (!zoom_.staysHis) SetExtraZoom(0, duration, false);
+}
+
 void GameboardCameraSystem::TakeOverExtraZoom(float duration) {
   const float all = Zoom.Value() + ExtraZoom.Value(), own = std::clamp(all, 0.0f, 1.0f);
   zoom_ = {all - own, 0, 0, duration};

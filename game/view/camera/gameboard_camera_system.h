@@ -59,6 +59,7 @@ class GameboardCameraSystem {
   void StopFollowing();
   void SetCameraOffset(const glm::vec2& targetOffset, float tweenTime);
   void SetExtraZoom(float target, float duration, bool freeze);
+  void EndExtraZoom(float duration);  // unless the eye comes near to something by now
   void SetPitch(float percent);
   float GetPitchPercent() const { return GetPitchPct ? GetPitchPct(Pitch.Value()) : 0.5f; }
   void SetYaw(float angle);

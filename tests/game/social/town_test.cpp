@@ -8,6 +8,7 @@
 #include "engine/ui/label.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/neighbours/players/player_name_cache.h"
+#include "game/play/board/gameboard_input_system.h"
 #include "game/play/hud/hud_root.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/player_prefs.h"
@@ -162,6 +163,7 @@ TEST_F(Town, AGuestSeesTheStreetAndAtHomeWhatHeSawBefore) {
   eye.LookAtMe(meadow, 0.01f);
   eye.Zoom.SetValue(kFar);
   game.stage.frames(2);
+  const float pitch = eye.Pitch.Value();
   ShowVisit(benId, "0", "");
   game.run([&] { return root->GameboardModel->visiting(); });
   game.stage.frames(2);
@@ -171,11 +173,16 @@ TEST_F(Town, AGuestSeesTheStreetAndAtHomeWhatHeSawBefore) {
   EXPECT_GE(root->GameboardModel->ZoneAt(tile.index), ZoneType::HOME) << "a meadow at " << tile.x << ", " << tile.y;
   EXPECT_GT(eye.Zoom.Value(), kFar);
   game.run([&] { return root->InnerToDoList->Controller()->EnabledUI() == nullptr; });  // the loading screen has gone
+  root->GameboardInputSystem->Inspect(tile);
+  game.run([&] { return top() == "BuildingInspect"; });
+  game.stage.frames(60);
   LeaveVisit();
   game.run([&] { return !root->GameboardModel->visiting(); });
-  game.stage.frames(2);
+  game.stage.frames(60);
+  EXPECT_EQ(top(), "") << "the panel of the neighbour's house has gone with him";
   EXPECT_LT(glm::distance(eye.FocusPoint.Value(), meadow), 0.01f);
   EXPECT_EQ(eye.Zoom.Value(), kFar);
+  EXPECT_NEAR(eye.Pitch.Value(), pitch, 0.1f);
   game.end();
 }
 

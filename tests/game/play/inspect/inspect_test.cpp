@@ -4,6 +4,7 @@
 
 #include "engine/draw/mesh_renderer.h"
 #include "game/city/agents/city_sim.h"
+#include "game/city/land/land_subdivision_system.h"
 #include "game/data/save/player_blob.h"
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/hud/hud_panels.h"
@@ -104,6 +105,14 @@ class Inspecting : public testing::Test {
   }
   InspectPanelViewModel& panel() {
     return *HUDPanels::Instance()->Find("InspectPanel")->object().get<InspectPanelViewModel>();
+  }
+  TileCoordinates aPlotAtAStreet() {
+    for (const int32_t plot : root.GameboardModel->empty) {
+      const TileCoordinates tile(plot);
+      if (root.LandSubdivisionSystem->IsUnlocked(plot) && root.GameboardModel->IsRoad(tile + TileCoordinates(0, 1)))
+        return tile;
+    }
+    return {};
   }
   base::OptText paintOf(TileCoordinates tile) { return root.GameboardModel->Get(tile)->PaletteId; }
 
@@ -327,6 +336,50 @@ TEST_F(Inspecting, AFireStationMissesItsRoad) {
     EXPECT_EQ(panel().GetWords(), words);
     close();
   }
+}
+
+TEST_F(Inspecting, WhereACarWasGoingIsReadToTheEnd) {
+  for (const char* flag : {"cars", "recalculating"}) root.LocalPlayerInfo->Blob.Flags.Set(flag, 1);
+  std::shared_ptr<Car> car;
+  const auto drives = [&] {
+    for (const CitySim::AgentPtr& agent : root.CitySim->Agents())
+      if (const auto one = std::dynamic_pointer_cast<Car>(agent); one && !one->CurrentJob().key.empty()) car = one;
+    return car != nullptr;
+  };
+  for (int i = 0; i < 9000 && !drives(); ++i) stage.frame(0.05);
+  ASSERT_TRUE(car);
+  city.HearOut();
+  ShowCarInspect(car);
+  stage.frames(10);
+  const std::string words = panel().GetWords();
+  EXPECT_NE(words, "");
+  root.CitySim->OnAgentGone.raise(*car);  // it is home
+  stage.frames(60);
+  EXPECT_EQ(panel().GetWords(), words);
+  EXPECT_TRUE(ToDoList::Busy());
+  stage.frames(240);
+  EXPECT_FALSE(ToDoList::Busy());
+}
+
+TEST_F(Inspecting, TheEyeComesNearToTheCarThatItFollows) {
+  for (const char* flag : {"camera", "cars", "recalculating"}) root.LocalPlayerInfo->Blob.Flags.Set(flag, 1);
+  const TileCoordinates factory = aPlotAtAStreet();
+  root.GameboardModel->City()->TileDict.Set(factory.index, std::make_shared<TileData>("BuildingFactory_0", 5));
+  const auto sends = [&] {
+    const auto lorry = root.CitySim->FindAgentByHomeCoord(factory.index);
+    return lorry && lorry->Plan().Seconds() - lorry->OnTheWay() > 6;
+  };
+  for (int i = 0; i < 9000 && !sends(); ++i) stage.frame(0.05);
+  ASSERT_TRUE(sends());
+  city.HearOut();
+  const Observable<float>& zoom = root.GameboardCameraSystem->Zoom;
+  root.GameboardCameraSystem->Zoom.SetValue(0.2f);
+  look(factory);
+  ASSERT_TRUE(panel().HasCar());
+  panel().FollowCar();
+  stage.frames(120);
+  EXPECT_TRUE(root.GameboardCameraSystem->followTransform);
+  EXPECT_GT(zoom.Value(), 0.5f);
 }
 
 // The player has gone on with it on another device.

@@ -133,6 +133,47 @@ TEST_F(Quests, LandOpensOnceSomebodyHasSpokenOfIt) {
   EXPECT_GT(city.root->GameboardCameraSystem->PresentsUntil, 0) << "the eye has gone there";
 }
 
+// He has opened his tools as soon as nobody spoke any more.
+TEST_F(Quests, NobodyLeadsTheEyeOfWhoeverBuildsToNewLand) {
+  save.CompletedQuest.SetValue(base::OptText("Quest009"));
+  changed();
+  city.HearOut();
+  const GameboardCameraSystem& eye = *city.root->GameboardCameraSystem;
+  reachGoal();
+  ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
+  ToDoList::Instance().Controller()->OnBackButton();
+  ASSERT_TRUE(until([&] { return top().empty(); }));
+  ShowBuildTools();
+  city.stage.frames(60);
+  ASSERT_FALSE(top().empty());
+  const glm::vec2 looksAt = eye.focusTarget();
+  city.stage.frames(600);
+  EXPECT_EQ(eye.focusTarget(), looksAt);
+  EXPECT_FALSE(city.root->ShownBoard->land.IsTurning()) << "he may build there";
+  ToDoList::Instance().Controller()->OnBackButton();
+  EXPECT_TRUE(until([&] { return eye.focusTarget() != looksAt; })) << "now he sees where it is";
+}
+
+TEST_F(Quests, WhoeverMovesTheCityKeepsItWhereItIsWhenABalloonComes) {
+  save.Flags.Set("camera", 1);
+  city.HearOut();
+  GameboardCameraSystem& eye = *city.root->GameboardCameraSystem;
+  ProtoQuestReward gift;
+  gift.sideEffect = ProtoQuestRewardEffect::TRIGGER_BALLOON;
+  const engine::RoutineRef shows = story.Present(gift);
+  const glm::vec2 before = eye.FocusPoint.Value();
+  city.stage.frames(30);
+  ASSERT_TRUE(shows.running());
+  ASSERT_NE(eye.FocusPoint.Value(), before);
+  eye.Press();
+  const glm::vec2 his = eye.FocusPoint.Value();
+  city.stage.frames(30);
+  EXPECT_EQ(eye.FocusPoint.Value(), his);
+  eye.EndDrag();
+  city.stage.frames(400);
+  EXPECT_LT(glm::distance(eye.FocusPoint.Value(), his), 0.5f);
+}
+
 TEST_F(Quests, ASiteHoldsTheStoryUpOnlyWhileItIsSoonDone) {
   const auto home = std::make_shared<TileData>("BuildingHomeBasic_0", 7);
   home->ConstructionTime = base::OffsetDate::utc(base::utcNow()).plusSeconds(10);
@@ -851,6 +892,32 @@ TEST_F(Quests, ANewDayBeginsByItselfAndPaysForTheOld) {
     EXPECT_GE(owned(), before + (all ? 750 + 1000 : 500));
     EXPECT_EQ(coins(), shown + 100) << "as many as had room";
   }
+}
+
+// He has opened something, and sees them arrive only after that: the purse shows them by then.
+TEST_F(Quests, YesterdaysPrizesAreCountedOnceHoweverLateTheyAreSeen) {
+  const auto pass = [&](double seconds, const std::function<bool()>& there) {
+    int32_t most = 0;
+    for (double time = 0; time < seconds && !there(); time += 0.1) {
+      city.root->FTUESystem->SkipActiveFTUE();
+      city.stage.frame(0.1);
+      most = std::max(most, coins.Value());
+    }
+    return most;
+  };
+  beginDay({"task_score", "task_merge"});
+  save.DailyTasks[0]->RewardId = smallGift();
+  save.DailyTasks[0]->Progress.SetValue(3);
+  save.DailyTaskStartTime.SetValue(base::OffsetDate::utc(base::utcNow()).plusSeconds(-25 * 3600));
+  changed();
+  const int32_t before = coins.Value();
+  base::Hold dialog = CityCovered().take();
+  pass(60, [&] { return story.Day.SecondsLeft() > 0; });
+  pass(20, [] { return false; });
+  EXPECT_EQ(coins.Value(), before + 250);
+  dialog.release();
+  EXPECT_EQ(pass(40, [&] { return !story.Day.Brings(); }), before + 250);
+  EXPECT_FALSE(story.Day.Brings());
 }
 
 TEST_F(Quests, ADeliveryIsGatheredBroughtAndThankedFor) {
