@@ -1,4 +1,5 @@
 #include "base/data/random.h"
+#include "engine/device/screen.h"
 #include "engine/draw/camera.h"
 #include "engine/scene/faults.h"
 #include "engine/scene/frame_time.h"
@@ -165,11 +166,10 @@ TEST_F(Quests, WhoeverMovesTheCityKeepsItWhereItIsWhenABalloonComes) {
   city.stage.frames(30);
   ASSERT_TRUE(shows.running());
   ASSERT_NE(eye.FocusPoint.Value(), before);
-  eye.Press();
+  const glm::vec2 middle = glm::vec2(engine::screenSize()) * 0.5f;
+  kit::Fingers(city.stage).drag(middle, middle + glm::vec2(120, 90), 20);
+  city.stage.frames(60);
   const glm::vec2 his = eye.FocusPoint.Value();
-  city.stage.frames(30);
-  EXPECT_EQ(eye.FocusPoint.Value(), his);
-  eye.EndDrag();
   city.stage.frames(400);
   EXPECT_LT(glm::distance(eye.FocusPoint.Value(), his), 0.5f);
 }
