@@ -7,7 +7,9 @@
 #include "game/account/client_packages.h"
 #include "game/account/incentive_chest.h"
 #include "game/data/definitions/proto_database.h"
+#include "game/data/schedule/timeline.h"
 #include "game/play/minigame/minigame.h"
+#include "game/play/quests/quest_story.h"
 #include "game/play/quests/show.h"
 #include "game/shell/model_root.h"
 #include "game/shell/player_prefs.h"
@@ -17,7 +19,9 @@
 #include "game/social/show.h"
 #include "game/transactions/actions/new_player.h"
 #include "game/transactions/processor/client_transaction_processor.h"
+#include "game/ui/pickups/flyoff.h"
 #include "game/ui/screens/simple_dialog.h"
+#include "game/ui/screens/to_do_list.h"
 #include "sdk/bootstrap/sdk.h"
 #include "sdk/bootstrap/settings.h"
 #include "sdk/services/authentication/authentication_package.h"
@@ -28,6 +32,8 @@
 #include "sdk/tasks/task.h"
 
 namespace game {
+
+static constexpr int kPatience = 90;  // seconds; after the next joy there is another chance
 
 static ChatModel::Service serviceOf(const sdk::ZarediVireve& sdk) {
   return sdk.Conversation() ? sdk.Conversation()->Service() : nullptr;
@@ -96,7 +102,7 @@ SocialSystems::SocialSystems(ModelRoot& root, ClientPackages& packages, engine::
   following_ += root.GameboardModel->SocialLifeBegins.on(engine::safely([] {
     if (PlayerPrefsManager::PreferredName.Value().empty()) ShowNameSet();
   }));
-  following_ += Celebrated().on(engine::safely([this] { askSomething(); }));
+  following_ += Celebrated().on(engine::safely([this] { askOnceQuiet(0, kPatience); }));
   following_ += root.GameboardModel->VisitFound.on(
       engine::safely([](sdk::Pid host, const std::string& city, const std::string& minigame) {
         WasClosedToday(host.Value()) ? ShowContestResults() : ShowVisit(host.Value(), city, minigame);
@@ -110,6 +116,18 @@ void SocialSystems::askSomething() const {
   if (root_.IsFirstLoad || now - PlayerPrefsManager::LastQuestion.Value() < kRest) return;
   if (TryPromptForMessages() || AppRatingHelper::TryPromptUserForAppRating(root_))
     PlayerPrefsManager::LastQuestion.Set(now);
+}
+
+// He may be busy with what the joy has brought: nobody takes the word from others, nor a tool from his hand.
+void SocialSystems::askOnceQuiet(int calm, int patience) const {
+  constexpr int kCalm = 5;  // seconds
+  if (patience <= 0) return;
+  root_.BogTimeline->Insert(1, [this, alive = life_.ref(), calm, patience] {
+    if (!alive) return;
+    const QuestStory* story = QuestStory::Instance();
+    const bool quiet = !ToDoList::Busy() && !Flyoff::HasToBeRead() && !(story && story->IsTelling());
+    quiet&& calm >= kCalm ? askSomething() : askOnceQuiet(quiet ? calm + 1 : 0, patience - 1);
+  });
 }
 
 SocialSystems::~SocialSystems() {

@@ -18,6 +18,7 @@ class SocialSystems {
  private:
   base::Task<> tellScore();
   void askSomething() const;
+  void askOnceQuiet(int calm, int patience) const;
 
   ModelRoot& root_;
   ChatManager chats_;

@@ -69,7 +69,7 @@ void GameboardViewEmpty::onFollow() {
       models().plan.OnChanged.on(engine::safely([this](TileCoordinates tile, int32_t near) { onPlanned(tile, near); }));
   land_ += models().plan.BuildMode.Changed.on(engine::safely([this] { onBuildModeChanged(); }));
   land_ += models().plan.IsBuildPanel.Changed.on(engine::safely([this] {
-    if (models().plan.IsBuildPanel.Value()) FinishUnlocks();  // who builds wants to see where
+    if (models().plan.IsBuildPanel.Value()) FinishUnlocks(false);  // who builds wants to see where
   }));
 }
 
@@ -112,8 +112,7 @@ void GameboardViewEmpty::unlock(const std::string& subdivisionId) {
     const float far = glm::length(away);
     turns_[tile.index] = {kNotYet, far > 0 ? away / far : glm::vec2(0, 1), {}};
   }
-  const bool builds = models().plan.IsBuildPanel.Value();
-  if (builds || !Waits || !Waits(subdivisionId)) Unfold(*area);
+  if (!waits(subdivisionId)) Unfold(*area);
 }
 
 void GameboardViewEmpty::Unfold(const ProtoSubdivision& area) {
@@ -157,8 +156,12 @@ void GameboardViewEmpty::foldSign(TileCoordinates tile) {
   });
 }
 
-void GameboardViewEmpty::FinishUnlocks() {
+void GameboardViewEmpty::FinishUnlocks(bool alsoUntold) {
   for (const auto& [tile, turn] : std::exchange(turns_, {})) {
+    if (!alsoUntold && waits(models().land.GetSubdivisionId(tile).value_or(std::string()))) {
+      turns_.emplace(tile, turn);
+      continue;
+    }
     engine::destroy(turn.plug);
     redraw(TileCoordinates(tile));
     for (const TileCoordinates step : TileCoordinates::CardinalNeighbors) redraw(TileCoordinates(tile) + step);

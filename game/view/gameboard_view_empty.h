@@ -22,7 +22,7 @@ class GameboardViewEmpty final : public GameboardView {
   std::function<bool(const std::string& subdivisionId)> Waits;
   void Unfold(const ProtoSubdivision& area);
   // Shows all of it at once. Whoever builds, or leaves for a game, does not wait for it.
-  void FinishUnlocks();
+  void FinishUnlocks(bool alsoUntold = true);
   // Nothing grows where a house is offered.
   void MakeRoomFor(GhostHouses& offered);
   bool IsTurning() const { return !turns_.empty(); }
@@ -44,6 +44,7 @@ class GameboardViewEmpty final : public GameboardView {
     glm::vec2 away;                         // from the sign
     engine::Ref<engine::SceneObject> plug;  // so that nobody looks through the gap
   };
+  bool waits(const std::string& subdivisionId) const { return Waits && Waits(subdivisionId); }
   void unlock(const std::string& subdivisionId);
   void foldSign(TileCoordinates tile);
   bool turn(TileCoordinates tile, Turn& turn, float before);

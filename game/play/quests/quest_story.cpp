@@ -6,6 +6,7 @@
 #include "engine/scene/safely.h"
 #include "game/city/agents/city_sim.h"
 #include "game/city/loot/loot_tables.h"
+#include "game/city/planning/build_mode_model.h"
 #include "game/city/rates/city_sim_fast.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/quest_helper.h"
@@ -29,6 +30,7 @@
 #include "game/ui/pickups/reward_run.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/camera/gameboard_camera_system.h"
+#include "game/view/shown_board.h"
 #include "sdk/tasks/logging/log.h"
 
 namespace game {
@@ -402,6 +404,8 @@ engine::Routine QuestStory::outros() {
 // He may have taken a tool meanwhile, or looks at something else: nobody leads his eye away from that.
 engine::Routine QuestStory::presentGifts(const ProtoQuest& quest) {
   const engine::Wait free([] { return !ToDoList::Busy(); });
+  if (root_.BuildModeModel->IsBuildPanel.Value() && root_.ShownBoard)
+    root_.ShownBoard->land.FinishUnlocks();  // he has heard of it, and may want to build there
   for (const ProtoQuestReward& gift : quest.Rewards) {
     if (!Present || !leadsAway(gift)) continue;
     endWaits_ = true;

@@ -429,17 +429,20 @@ TEST_F(ShownCity, ShowsAllOfTheNewLandToWhoWantsToBuild) {
   EXPECT_TRUE(at(0, 0).starts_with("- lawn")) << at(0, 0);
 }
 
-// Somebody speaks of it before it unfolds. Who builds sees it at once, and a neighbour's land is none of it.
-TEST_F(ShownCity, LandThatWaitsToBeShownHidesNoGround) {
-  for (const bool builds : {false, true}) {
+// Somebody speaks of it before it unfolds, also to whoever builds just now. A neighbour's land is none of it.
+TEST_F(ShownCity, LandWaitsUntilSomebodyHasSpokenOfIt) {
+  for (const bool leaves : {false, true}) {
     show({"....", "....", "...."});
     board->land.Waits = [](const std::string&) { return true; };
-    city->plan.IsBuildPanel.SetValue(builds);
     city->device.Do<UnlockLandSubdivision>("0", "meadow");
+    city->plan.IsBuildPanel.SetValue(true);
     city->stage.frames(50, 0.1);
-    EXPECT_EQ(at(0, 0).starts_with("- lawn"), builds) << at(0, 0);
-    city->board.Visit(sdk::Pid(7), city->board.Blob(), "0", city->board.City());
-    city->stage.frames(2);
+    EXPECT_FALSE(at(0, 0).starts_with("- lawn")) << at(0, 0);
+    if (leaves)
+      city->board.Visit(sdk::Pid(7), city->board.Blob(), "0", city->board.City());
+    else
+      board->land.Unfold(*city->land.GetSubdivision(std::string_view("meadow")));
+    city->stage.frames(50, 0.1);
     EXPECT_TRUE(at(0, 0).starts_with("- lawn")) << at(0, 0);
   }
 }

@@ -71,8 +71,11 @@ std::string FTUESystem::stateNow() const {
   const QuestHints* hints = QuestHints::Instance();
   const ProtoQuest* quest = story ? story->Current() : nullptr;
   const bool builds = hints && quest && hints->IsUnderWay(*quest);
-  const bool isCalm = engine::frameTime().now - changed_ >= kCalm && !builds && SecondsUntilBuilt(Root, kAll) <= 0 &&
-                      secondsShown(Root) <= 0 && !Root.GameboardModel->OfflineEarningsWait();
+  const bool looksForPoints =
+      quest && quest->goalType == QuestGoalType::COLLECT && quest->goalItemId != PlayerBlob::Inventory_Gold_ID;
+  const bool isCalm = engine::frameTime().now - changed_ >= kCalm && !builds && !looksForPoints &&
+                      SecondsUntilBuilt(Root, kAll) <= 0 && secondsShown(Root) <= 0 &&
+                      !Root.GameboardModel->OfflineEarningsWait();
   return isCalm ? kIdle : "Free";
 }
 
