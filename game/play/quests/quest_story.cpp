@@ -94,11 +94,6 @@ bool waitsForIdle(const ProtoQuest& quest) {
   return !quest.Outro.empty() && quest.Outro.front().type == ProtoQuestSequenceType::WAIT_FOR_IDLE;
 }
 
-// Then he wants to see the house that he has just begun before he is praised. What else is done is praised at once.
-bool asksToBuild(const ProtoQuest& quest) {
-  return quest.goalType == QuestGoalType::BUILD || quest.goalType == QuestGoalType::BUILD_ANY_EXCEPT;
-}
-
 // The gift is shown somewhere else: whatever is under way here would come while nobody looks.
 bool leadsAway(const ProtoQuestReward& gift) {
   return !gift.subdivisionId.empty() || gift.sideEffect != ProtoQuestRewardEffect::NONE;
@@ -364,7 +359,7 @@ const ProtoQuest& QuestStory::nextReached() {
 }
 
 engine::Routine QuestStory::outros() {
-  constexpr double kJustBegun = 5, kAll = 3600;  // seconds ago
+  constexpr double kJustBegun = 5, kAll = 3600;  // seconds ago: he wants to see it before he is praised
   {
     const Running runs(outroRuns_);
     while (!reached_.empty()) {
@@ -382,9 +377,8 @@ engine::Routine QuestStory::outros() {
       do {
         co_yield free;
         const bool leads = std::ranges::any_of(quest.Rewards, leadsAway);
-        const double since = leads ? kAll : asksToBuild(quest) ? kJustBegun : 0;
-        const double left = since > 0 ? SecondsUntilBuilt(root_, since) : 0;
-        if (left > 0) co_yield engine::Seconds{left};
+        if (const double left = SecondsUntilBuilt(root_, leads ? kAll : kJustBegun); left > 0)
+          co_yield engine::Seconds{left};
         co_yield admire();
       } while (!free.ready());  // somebody else has spoken meanwhile, and what he covered is still to be seen
       endWaits_ = false;

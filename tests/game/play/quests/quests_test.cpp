@@ -188,19 +188,6 @@ TEST_F(Quests, ASiteHoldsTheStoryUpOnlyWhileItIsSoonDone) {
 }
 
 // The book's quest asks for no house: nobody waits until one stands that was begun just now.
-TEST_F(Quests, OnlyWhoAskedForAHouseWaitsUntilItStands) {
-  save.CompletedQuest.SetValue(base::OptText("Quest007"));
-  changed();
-  city.HearOut();
-  const auto home = std::make_shared<TileData>("BuildingHomeBasic_0", 7);
-  home->ConstructionTime = base::OffsetDate::utc(base::utcNow()).plusSeconds(20);
-  const std::vector<ModifyCityAction> begun{{-7, 0, home}};
-  city.root->TransactionProcessor->CommitAsync(std::make_shared<ModifyCity>("0", begun)).value();
-  reachGoal();
-  city.stage.frames(6 * 60);
-  EXPECT_EQ(top(), "AdvisorScene");
-}
-
 TEST_F(Quests, TheEyeGoesToThePointThatIsAskedFor) {
   save.CompletedQuest.SetValue(base::OptText("Quest006"));
   save.Flags.Set("camera", 1);
