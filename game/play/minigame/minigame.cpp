@@ -12,6 +12,8 @@
 #include "game/shell/player_prefs.h"
 #include "game/shell/sound.h"
 #include "game/transactions/processor/detached.h"
+#include "game/ui/context/ui_context.h"
+#include "game/ui/motion/arrival.h"
 #include "game/view/shown_board.h"
 
 namespace game {
@@ -137,10 +139,17 @@ void Minigame::ShowCollect() {
   const auto screen = Controller.lock();
   if (!screen) return;
   screen->Close([city = cityId_, id = id_] {
+    const auto collect = [city, id] {
+      ShowMinigameWinnings(city, id, [id] { MinigameSystem::Instance().MinigamePlayed(id); });
+    };
+    if (!ModelRoot::Instance().GameboardModel->visiting()) return collect();
     // The prizes fly to the player's own counters, and those are at home.
-    UIRootViewModel* hud = UIRootViewModel::Instance();
-    if (hud && ModelRoot::Instance().GameboardModel->visiting()) hud->ExitVisit();
-    ShowMinigameWinnings(city, id, [id] { MinigameSystem::Instance().MinigamePlayed(id); });
+    const auto leave = [collect] {
+      if (UIRootViewModel* hud = UIRootViewModel::Instance()) hud->ExitVisit();
+      collect();
+    };
+    const UIContext* context = ModelRoot::Instance().UIContext;
+    context && context->DialogRoot ? ThroughClouds(*context->DialogRoot, leave) : leave();
   });
 }
 

@@ -194,7 +194,8 @@ engine::Routine MinigamePachinko::sayAgain() {
 }
 
 void MinigamePachinko::Drop() {
-  if (!starting_ || GetBalls() < 1) return;
+  constexpr float kLate = 0.6f;  // seconds: that finger has meant the sheet which has just gone
+  if (!starting_ || GetBalls() < 1 || (resultPlace_ && startTime_ < kLate)) return;
   starting_ = false;
   consumeBall(1);
   count("drop", {}, GetBalls());
