@@ -66,6 +66,11 @@ std::vector<TileCoordinates> StreetSights::Of(const std::string& project) const 
   return found == places_.end() ? std::vector<TileCoordinates>() : found->second;
 }
 
+std::optional<size_t> StreetSights::SideOf(const std::string& project) const {
+  const auto found = sides_.find(project);
+  return found == sides_.end() ? std::nullopt : std::optional(found->second);
+}
+
 void StreetSights::onLateUpdate() {
   if (!std::exchange(changed_, false)) return;
   const std::map<int32_t, Sides> before = std::exchange(shown_, {});
@@ -154,6 +159,7 @@ void StreetSights::arrangeHomes(const StreetSight& sight) {
 
 void StreetSights::arrange() {
   places_.clear();
+  sides_.clear();
   const auto& blob = models_->board.Blob();
   if (!blob || look_->Sights.empty()) return;
   const std::vector<const ProtoProject*> finished = FinishedProjects(models_->db, *blob);
@@ -167,6 +173,7 @@ void StreetSights::arrange() {
       continue;
     }
     const Place place = placeFor(sight, all);
+    if (!sight.BothSides) sides_[sight.Project] = place.side;
     size_t turn = 0;
     for (const Piece* piece : place.pieces) {
       Sides& sides = shown_[piece->tile.index];

@@ -20,6 +20,8 @@ class StreetSights final : public engine::Component {
   const Sides* At(TileCoordinates tile) const;  // none: only what every street has
   const engine::Ref<engine::SceneObject>* AtHome(const std::string& building) const;  // none: it has always been so
   std::vector<TileCoordinates> Of(const std::string& project) const;                  // where it is to be seen
+  // The pavement that it has for itself, as `At` counts; none: both, or the homes. The other may be another project's.
+  std::optional<size_t> SideOf(const std::string& project) const;
   base::Event<TileCoordinates> Changed;
 
   void onLateUpdate() override;
@@ -46,6 +48,7 @@ class StreetSights final : public engine::Component {
   std::map<int32_t, Sides> shown_;
   std::map<std::string, engine::Ref<engine::SceneObject>> atHomes_;
   std::map<std::string, std::vector<TileCoordinates>> places_;
+  std::map<std::string, size_t> sides_;
   base::Subscription ofPlayer_;
   bool changed_ = false;
 };

@@ -28,11 +28,16 @@ namespace {
 
 std::vector<Ref<SceneObject>> sightsOf(const ShownBoard& board, const std::string& project) {
   std::vector<Ref<SceneObject>> found;
+  const auto side = board.sights.SideOf(project);
+  const auto isIts = [&](const SceneObject& piece) {
+    return piece.name() == GameboardView::kSight &&
+           (!side || (piece.transform().localPosition().z > 0) == (*side == 1));
+  };
   for (const TileCoordinates tile : board.sights.Of(project)) {
     SceneObject* street = board.city.GetBuilding(tile);
     if (!street) continue;
     for (SceneObject* piece : street->children()) {
-      if (piece->name() == GameboardView::kSight) found.emplace_back(piece);
+      if (isIts(*piece)) found.emplace_back(piece);
     }
   }
   return found;
