@@ -98,7 +98,9 @@ engine::Routine present(const ModelRoot& root, std::vector<Ref<SceneObject>> sig
   }
   const float whole = delay + kPainted;
   root.ShownBoard->root.start(keepFree(sights, whole + kSeen));
-  if (!atHomes) root.ShownBoard->city.Admire(middle, whole);  // no home folds down before another
+  constexpr float kLower = 0.5f;  // than the walls of a house: a brook lies at one's feet
+  if (!atHomes)                   // no home folds down before another
+    root.ShownBoard->city.Admire(middle - glm::vec3(0, kLower, 0), whole);
   GameboardCameraSystem& eye = *root.GameboardCameraSystem;
   eye.PresentsUntil = engine::frameTime().now + whole + kSeen + kBack;
   eye.LookAtMe({middle.x, middle.z}, kWay);
