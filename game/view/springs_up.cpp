@@ -74,7 +74,13 @@ void SpringsUp::show() {
   if (landed < end) return;
   resize(glm::vec3(1));
   time_ = -1;
+  settled_ = engine::frameTime().now;
   tick(false, false);
+}
+
+bool SpringsUp::IsNew() const {
+  constexpr double kNew = 3;  // seconds
+  return time_ >= 0 || (settled_ > 0 && engine::frameTime().now < settled_ + kNew);
 }
 
 }  // namespace game

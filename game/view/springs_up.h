@@ -24,6 +24,8 @@ class SpringsUp final : public engine::Component {
   static void Begin(engine::SceneObject& building, const How& how);
   static void Begin(engine::SceneObject& building) { Begin(building, How()); }
 
+  bool IsNew() const;  // it comes, or has been there for some seconds only
+
   void onUpdate() override;
 
  private:
@@ -31,6 +33,7 @@ class SpringsUp final : public engine::Component {
   How how_;
   glm::vec3 rest_{0};
   float time_ = -1;
+  double settled_ = 0;  // when it stood there
 };
 
 }  // namespace game

@@ -7,6 +7,7 @@
 #include "game/city/board/footprint.h"
 #include "game/view/gameboard_view.h"
 #include "game/view/shared_size.h"
+#include "game/view/springs_up.h"
 
 namespace game {
 
@@ -115,6 +116,12 @@ void ClearSight::onLateUpdate() {
     addBetween(folded, stands, newest->place + glm::vec3(0, kWalls, 0), kOwn);
     std::erase(folded, models_->board.GetOriginTile(tileAt(board_->root.transform(), newest->place)));
   }
+  // A merge may give two houses: neither makes way for the other.
+  std::erase_if(folded, [this](TileCoordinates tile) {
+    const engine::SceneObject* building = board_->city.GetBuilding(tile);
+    const auto* comes = building ? building->get<SpringsUp>() : nullptr;
+    return comes && comes->IsNew();
+  });
   // A car that drives past is hidden for a moment only: nothing folds for that, nor gets up at once when it has folded.
   // Once nobody is left to be seen, all rise.
   constexpr double kWaits = 0.3;  // seconds

@@ -181,7 +181,9 @@ static std::optional<ClearSight::Watch> watched(const ModelRoot& root) {
   const auto newest = root.ShownBoard ? root.ShownBoard->city.newest() : std::nullopt;
   if (newest && engine::frameTime().now < newest->whole + kAdmired) {
     const glm::vec2 place(newest->place.x, newest->place.z);
-    if (glm::distance(place, eye) < kBefore) return ClearSight::Watch{place, kHalfHouse, kDoors};
+    const TileCoordinates ground(static_cast<int32_t>(std::floor(place.x)), static_cast<int32_t>(std::floor(place.y)));
+    const float aside = root.GameboardModel->IsRoad(ground) ? 0 : kHalfHouse;  // beside a street stand its houses
+    if (glm::distance(place, eye) < kBefore) return ClearSight::Watch{place, aside, kDoors};
   }
   const int32_t tile = TileCoordinates(static_cast<int32_t>(focus.x), static_cast<int32_t>(focus.y)).index;
   const LandSubdivisionSystem& lands = *root.LandSubdivisionSystem;
