@@ -146,8 +146,8 @@ void GameboardViewCity::Set(TileCoordinates tile, const TilePtr& data, Data& sho
   arrive(tile, shown.go.get());
 }
 
-void GameboardViewCity::Admire(const glm::vec3& place, double seconds) {
-  newest_ = {place, engine::frameTime().now + seconds};
+void GameboardViewCity::Admire(const glm::vec3& place, double seconds, std::vector<glm::vec3> others) {
+  newest_ = {place, engine::frameTime().now + seconds, std::move(others)};
 }
 
 void GameboardViewCity::noteNewest(const SceneObject& made, double painted) {

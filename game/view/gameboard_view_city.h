@@ -28,9 +28,11 @@ class GameboardViewCity final : public GameboardView {
   struct Newest {
     glm::vec3 place;
     double whole;
+    std::vector<glm::vec3> others = {};  // of the same row
   };
   const std::optional<Newest>& newest() const { return newest_; }
-  void Admire(const glm::vec3& place, double seconds);  // something else has come, and is whole after them
+  // Something else has come, and is whole after so long.
+  void Admire(const glm::vec3& place, double seconds, std::vector<glm::vec3> others = {});
   // Something has been put there: whoever sent it may move it.
   base::Event<TileCoordinates, engine::SceneObject&> Spawned;
   base::Event<TileCoordinates, const std::string&> AnimalChanged;  // a park stays, and another one lives there, or none

@@ -114,6 +114,7 @@ void ClearSight::onLateUpdate() {
   if (newest && engine::frameTime().now < newest->whole + kAdmired && !models_->plan.IsBuildPanel.Value()) {
     constexpr float kWalls = 0.6f, kOwn = 0.8f;  // tiles: how high it is looked at, and what belongs to it
     addBetween(folded, stands, newest->place + glm::vec3(0, kWalls, 0), kOwn);
+    for (const glm::vec3& one : newest->others) addBetween(folded, stands, one + glm::vec3(0, kWalls, 0), kOwn);
     std::erase(folded, models_->board.GetOriginTile(tileAt(board_->root.transform(), newest->place)));
   }
   // A merge may give two houses: neither makes way for the other.

@@ -6,6 +6,7 @@
 #include <glm/geometric.hpp>
 
 #include "engine/draw/camera.h"
+#include "engine/draw/mesh_renderer.h"
 #include "engine/scene/frame_time.h"
 #include "game/city/planning/build_mode_model.h"
 #include "game/play/quests/board_point.h"
@@ -53,6 +54,21 @@ engine::Routine lookDown(GameboardCameraSystem& eye, float degrees, float second
   }
 }
 
+// A brook lies at one's feet, and houses have to step aside for it; a stall is seen above their gardens.
+bool isLow(const SceneObject& piece) {
+  constexpr double kKnee = 0.11;  // tiles: as high as most of it is
+  double sum = 0;
+  size_t corners = 0;
+  piece.each<engine::MeshFilter>(
+      [&](const engine::MeshFilter& part) {
+        if (!part.mesh()) return;
+        for (const auto& corner : part.mesh()->vertices()) sum += corner.position.y;
+        corners += part.mesh()->vertices().size();
+      },
+      engine::Search::All);
+  return corners > 0 && sum < kKnee * static_cast<double>(corners);
+}
+
 // How much of a home's front one sees; before it there is only the street.
 float facesEye(const Ref<SceneObject>& atHome) {
   const engine::Transform& home = atHome->parent()->transform();
@@ -98,9 +114,11 @@ engine::Routine present(const ModelRoot& root, std::vector<Ref<SceneObject>> sig
   }
   const float whole = delay + kPainted;
   root.ShownBoard->root.start(keepFree(sights, whole + kSeen));
-  constexpr float kLower = 0.5f;  // than the walls of a house: a brook lies at one's feet
-  if (!atHomes)                   // no home folds down before another
-    root.ShownBoard->city.Admire(middle - glm::vec3(0, kLower, 0), whole);
+  constexpr float kLower = 0.5f;  // than the walls of a house
+  std::vector<glm::vec3> places;
+  if (isLow(*sights.front()))
+    for (const Ref<SceneObject>& one : sights) places.push_back(one->transform().position() - glm::vec3(0, kLower, 0));
+  if (!atHomes) root.ShownBoard->city.Admire(middle, whole, places);  // no home folds down before another
   GameboardCameraSystem& eye = *root.GameboardCameraSystem;
   eye.PresentsUntil = engine::frameTime().now + whole + kSeen + kBack;
   eye.LookAtMe({middle.x, middle.z}, kWay);
