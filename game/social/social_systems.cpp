@@ -1,5 +1,7 @@
 #include "game/social/social_systems.h"
 
+#include <cmath>
+
 #include "base/io/files.h"
 #include "base/tasks/clock.h"
 #include "engine/device/facts.h"
@@ -9,6 +11,7 @@
 #include "game/data/definitions/proto_database.h"
 #include "game/data/schedule/timeline.h"
 #include "game/play/minigame/minigame.h"
+#include "game/play/quests/admired.h"
 #include "game/play/quests/quest_story.h"
 #include "game/play/quests/show.h"
 #include "game/shell/model_root.h"
@@ -125,7 +128,8 @@ void SocialSystems::askOnceQuiet(int calm, int patience) const {
   root_.BogTimeline->Insert(1, [this, alive = life_.ref(), calm, patience] {
     if (!alive) return;
     const QuestStory* story = QuestStory::Instance();
-    const bool quiet = !ToDoList::Busy() && !Flyoff::HasToBeRead() && !(story && story->IsTelling());
+    const bool quiet = !ToDoList::Busy() && !Flyoff::HasToBeRead() && !(story && story->IsTelling()) &&
+                       SecondsUntilBuilt(root_, INFINITY) <= 0;  // he waits for a house
     quiet&& calm >= kCalm ? askSomething() : askOnceQuiet(quiet ? calm + 1 : 0, patience - 1);
   });
 }
