@@ -95,6 +95,11 @@ TEST(Inspect, LightsTheWayFromAParkToTheDoors) {
 
 class Inspecting : public testing::Test {
  protected:
+  void put(const char* building, TileCoordinates tile) {
+    const std::vector<ModifyCityAction> built{{tile.x, tile.y, std::make_shared<TileData>(building, 7)}};
+    root.TransactionProcessor->CommitAsync(std::make_shared<ModifyCity>(root.GameboardModel->CityId.Value(), built))
+        .value();
+  }
   void look(TileCoordinates tile) {
     root.GameboardInputSystem->Inspect(tile);
     stage.frames(70);
@@ -148,11 +153,7 @@ TEST_F(Inspecting, LeavesTheCityAsItWas) {
 
 TEST_F(Inspecting, AParkLightsItsStreetsAndTheyGoDarkAgain) {
   constexpr TileCoordinates kPark(-5, 0), kBeside(-5, 1);
-  root.TransactionProcessor
-      ->CommitAsync(std::make_shared<ModifyCity>(
-          root.GameboardModel->CityId.Value(),
-          std::vector<ModifyCityAction>{{kPark.x, kPark.y, std::make_shared<TileData>("BuildingPark_0", 7)}}))
-      .value();
+  put("BuildingPark_0", kPark);
   stage.frames(120);
   const RoadGlow& lights = root.ShownBoard->glow;
   root.GameboardInputSystem->Inspect(kPark);
@@ -326,11 +327,7 @@ TEST_F(Inspecting, ATappedNumberTellsHowItComesAbout) {
 TEST_F(Inspecting, AFireStationMissesItsRoad) {
   for (const auto& [tile, words] : {std::pair(TileCoordinates(-5, -2), "No road leads here."),
                                     std::pair(TileCoordinates(-5, 0), "The cat is safe.")}) {
-    root.TransactionProcessor
-        ->CommitAsync(std::make_shared<ModifyCity>(
-            root.GameboardModel->CityId.Value(),
-            std::vector<ModifyCityAction>{{tile.x, tile.y, std::make_shared<TileData>("BuildingFireStation", 7)}}))
-        .value();
+    put("BuildingFireStation", tile);
     stage.frames(2);
     look(tile);
     EXPECT_EQ(panel().GetWords(), words);
