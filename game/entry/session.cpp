@@ -39,6 +39,7 @@
 #include "game/social/social_systems.h"
 #include "game/transactions/remote/service_client_endpoint_caller.h"
 #include "game/transactions/saving/flushed_copy.h"
+#include "game/ui/pickups/flyoff.h"
 #include "game/ui/screens/game_sounds.h"
 #include "game/ui/screens/screen_systems.h"
 #include "game/ui/screens/show.h"
@@ -78,17 +79,18 @@ static engine::Routine tellOfNight(std::string cityId) {
   const engine::Wait seen([since = engine::frameTime().now, covered = engine::frameTime().now]() mutable {
     const double now = engine::frameTime().now;
     const QuestStory* story = QuestStory::Instance();
-    if (SomebodySpeaks()) since = covered = now;
+    if (SomebodySpeaks() || ToDoList::Instance().Holds("FirstLook")) since = covered = now;
     if (ToDoList::Busy() || ToDoList::OuterInstance().Controller()) covered = now;
     if (!story || !story->HasLookedAround()) return now - since > kComes;
     return now - covered >= kSees || now - since > kPatience;
   });
   co_yield seen;
-  // What yesterday's tasks have brought was paid first. Unless something keeps it from being shown.
+  // What yesterday's tasks have brought was paid first, and a note says so. Unless something keeps it from being shown.
   constexpr double kArrives = 8;
   const engine::Wait arrived([until = engine::frameTime().now + kArrives] {
     const QuestStory* story = QuestStory::Instance();
-    return !story || !story->Day.Brings() || engine::frameTime().now >= until;
+    const bool tells = story && (story->Day.Brings() || Flyoff::HasToBeRead());
+    return !tells || engine::frameTime().now >= until;
   });
   co_yield arrived;
   CloseProjectBooks();  // they would hide the counters that it flies to

@@ -56,11 +56,15 @@ class CarInspectController final : public InspectScreen {
     if (auto* shown = bubble.object().below<InspectCarViewModel>(engine::Search::All)) shown->Show(*car_);
     enabledUI_.emplace_back(&bubble.object());
   }
-  // It may have been at its door already.
+  // It may have been at its door already. Its name goes with it; where it went can be read to the end.
   static engine::Routine closeOnceRead(std::shared_ptr<CarInspectController> self) {
-    constexpr double kRead = 4;  // seconds
-    const double left = self->opened_ + kRead - engine::frameTime().now;
-    if (left > 0) co_yield engine::Seconds{left};
+    constexpr double kGlance = 1, kRead = 4;  // seconds
+    const auto left = [self](double seconds) {
+      return engine::Seconds{std::max(0.0, self->opened_ + seconds - engine::frameTime().now)};
+    };
+    co_yield left(kGlance);
+    GuitarPick::KillLayer(*self);
+    co_yield left(kRead);
     self->Close();
   }
   // In the wide picture of a window; on a phone it is near enough.

@@ -1,4 +1,5 @@
-// The way to the tasks of the day. It calls when one of them is done, and when the day before has left its prizes.
+// The way to the tasks of the day. It comes with a word of its own, and calls when one of them is done, or when the day
+// before has left its prizes.
 #include <set>
 
 #include "engine/scene/frame_time.h"
@@ -21,6 +22,7 @@
 #include "game/transactions/actions/complete_dynamic_quest.h"
 #include "game/ui/binding/view_model.h"
 #include "game/ui/context/city_covered.h"
+#include "game/ui/pickups/flyoff.h"
 #include "game/ui/screens/to_do_list.h"
 
 namespace game {
@@ -49,19 +51,25 @@ class DynamicQuestButtonViewModel final : public ViewModelBase {
  private:
   TaskText words() const { return root_ ? TaskText(*root_->ProtoDB, toasted_.get()) : TaskText(); }
   const ProtoDynamicQuest* quest() const;
+  bool hasTasks() const;
   bool questReady() const;
   std::vector<std::string> ready() const;  // the goals that are reached, and wait to be collected
   void checkState();
   void followTasks();
   void followQuest();
   engine::Routine coolDown(float seconds);
+  enum class News { Task, Yesterday, FirstDay };  // of which the note speaks
+  void tell(News news);
+  bool isTurn() const;
   engine::Routine toast();
   void letYesterdayFly();
 
   const ModelRoot* root_ = nullptr;
   base::Subscriptions following_, ofTasks_, ofQuest_;
   bool cooling_ = false, toasting_ = false;
-  bool ofYesterday_ = false;    // the note
+  bool isKnown_ = true;     // he has seen the button before
+  bool hasLooked_ = false;  // at the list, while the note was still to come
+  News news_ = News::Task;
   TaskPtr toasted_;             // of which the note speaks
   base::OffsetDate day_;        // whose tasks they are
   std::set<std::string> told_;  // its goals that the note spoke of
@@ -82,6 +90,7 @@ void DynamicQuestButtonViewModel::onStarted() {
     if (!quest() && !cooling_) start(coolDown(cooldownSeconds));
   }));
   following_ += board.OnGameboardInitialized.on(engine::safely([this] { followTasks(); }));
+  isKnown_ = hasTasks();
   day_ = save.DailyTaskStartTime.Value();
   following_ += save.DailyTaskStartTime.Changed.on(engine::safely([this, &save] {
     // The server's save brings the same tasks anew.
@@ -129,10 +138,12 @@ bool DynamicQuestButtonViewModel::questReady() const {
          CompleteDynamicQuest::IsQuestCompletable(root_->LocalPlayerInfo->Blob, *quest());
 }
 
+bool DynamicQuestButtonViewModel::hasTasks() const {
+  return flag.empty() || root_->LocalPlayerInfo->Blob.Flags.Items().valueOr(flag, 0) >= 1;
+}
+
 DynamicQuestButtonViewModel::State DynamicQuestButtonViewModel::GetState() const {
-  if (!root_ || cooling_ || root_->GameboardModel->visiting()) return State::OFFSCREEN;
-  const PlayerBlob& save = root_->LocalPlayerInfo->Blob;
-  if (!flag.empty() && save.Flags.Items().valueOr(flag, 0) < 1) return State::OFFSCREEN;
+  if (!root_ || cooling_ || root_->GameboardModel->visiting() || !hasTasks()) return State::OFFSCREEN;
   if (!CompletedTasks(root_->LocalPlayerInfo->Blob).empty()) return State::COMPLETE;
   if (!Deliveries::Open()) return State::ONSCREEN;
   if (root_->GameboardModel->DynamicQuestId.Value())
@@ -144,20 +155,17 @@ void DynamicQuestButtonViewModel::checkState() {
   const State state = GetState();
   for (const char* name : {"GetState", "ShouldShowNotif"}) NotifyPropertyChanged(name);
   if (state == State::OFFSCREEN) return HUDTween::Hide("DynamicQuestContents");
-  HUDTween::Show("DynamicQuestContents");
+  if (!std::exchange(isKnown_, true)) return tell(News::FirstDay);
+  if (news_ != News::FirstDay) HUDTween::Show("DynamicQuestContents");
   if (toasting_) return;
-  if (const QuestStory* story = QuestStory::Instance(); story && !story->Day.Brought.empty()) {
-    ofYesterday_ = true;
-    start(toast());
-    return;
-  }
+  if (const QuestStory* story = QuestStory::Instance(); story && !story->Day.Brought.empty())
+    return tell(News::Yesterday);
   for (const std::string& goal : ready()) {
     if (!told_.insert(goal).second) continue;
     const std::vector<TaskPtr> tasks = CompletedTasks(root_->LocalPlayerInfo->Blob);
     const auto task = std::ranges::find(tasks, goal, [](const TaskPtr& one) { return one->GoalId.value_or(""); });
     toasted_ = task == tasks.end() ? nullptr : *task;
-    start(toast());
-    return;
+    return tell(News::Task);
   }
 }
 
@@ -176,30 +184,47 @@ engine::Routine DynamicQuestButtonViewModel::coolDown(float seconds) {
   checkState();
 }
 
+void DynamicQuestButtonViewModel::tell(News news) {
+  news_ = news;
+  start(toast());
+}
+
+// Whoever has something greater to show is not covered by it, and doesn't cover it. Only yesterday's prizes come before
+// the chest of the night.
+bool DynamicQuestButtonViewModel::isTurn() const {
+  const QuestStory* story = QuestStory::Instance();
+  if (news_ == News::Yesterday) return !story || story->HasLookedAround();  // he looks at his town first
+  return !root_->GameboardModel->OfflineEarningsWait() && !(story && story->IsTelling()) &&
+         !ToDoList::Instance().Holds("ProjectCompleteDialog") && !ToDoList::OuterInstance().Controller();
+}
+
+static bool isSeen() {
+  const std::string panel = HUDPanels::Instance() ? HUDPanels::Instance()->GetTopId() : "";  // it stands on that
+  return HUDTween::Showing("DynamicQuestButton") && !CityCovered().held() && !ToDoList::Busy() &&
+         (panel == "CityPanel" || panel == "ProjectPanel");
+}
+
 // Once for each task, however long it waits to be collected: the button keeps its sign. What is done meanwhile needs no
 // call of its own: he looks at the list in any case.
 engine::Routine DynamicQuestButtonViewModel::toast() {
-  constexpr double kReading = 5, kGlance = 1.5;  // seconds; after the latter he knows
+  constexpr double kCard = 0.4;                  // seconds; whatever comes back to the screen is there by then
+  constexpr double kReading = 4, kGlance = 1.5;  // after the latter he knows
   toasting_ = true;
-  const auto isSeen = [this] {
-    const QuestStory* story = QuestStory::Instance();  // whoever comes in the morning looks at his town first
-    const bool waits = ofYesterday_ && story && !story->HasLookedAround();
-    const std::string panel = HUDPanels::Instance() ? HUDPanels::Instance()->GetTopId() : "";  // it stands on that
-    return !waits && HUDTween::Showing("DynamicQuestButton") && !CityCovered().held() &&
-           !ToDoList::Instance().Controller() && (panel == "CityPanel" || panel == "ProjectPanel");
-  };
-  if (ofYesterday_) co_yield engine::Seconds{1};  // the eye lands first
+  hasLooked_ = false;
+  if (news_ == News::Yesterday) co_yield engine::Seconds{1};  // the eye lands first
   for (bool told = false; !told;) {
-    const engine::Wait seen(isSeen);
-    co_yield seen;
+    const engine::Wait free([this] { return isTurn() && isSeen(); });
+    co_yield free;
+    co_yield engine::Seconds{kCard};
     co_yield UntilAdmired(*root_);
-    if (!isSeen()) continue;
-    if (!ofYesterday_ && ready().empty()) break;  // he has collected it meanwhile
+    if (!free.ready()) continue;
+    if (news_ == News::Task && (hasLooked_ || ready().empty())) break;  // he knows
     for (const char* name : {"GetToastLocKey", "GetToastText"}) NotifyPropertyChanged(name);
+    if (news_ == News::FirstDay) HUDTween::Show("DynamicQuestContents");
     HUDTween::Show("DynamicQuestToast");
-    ofYesterday_ ? letYesterdayFly() : RaiseAudio("sndUIAlert");
-    // The chest of the night comes as soon as yesterday's prizes have landed.
-    const engine::Wait over([&told, isSeen, since = engine::frameTime().now] {
+    news_ == News::Yesterday ? letYesterdayFly() : RaiseAudio("sndUIAlert");
+    const Flyoff::Sight unread(true);  // nobody speaks meanwhile
+    const engine::Wait over([&told, since = engine::frameTime().now] {
       const double time = engine::frameTime().now - since;
       const bool covered = !isSeen();
       told = time >= (covered ? kGlance : kReading);
@@ -208,7 +233,7 @@ engine::Routine DynamicQuestButtonViewModel::toast() {
     co_yield over;
     HUDTween::Hide("DynamicQuestToast");
   }
-  if (!std::exchange(ofYesterday_, false)) {
+  if (std::exchange(news_, News::Task) == News::Task) {
     for (const std::string& goal : ready()) told_.insert(goal);
   }
   toasting_ = false;
@@ -223,17 +248,19 @@ void DynamicQuestButtonViewModel::letYesterdayFly() {
 }
 
 std::string DynamicQuestButtonViewModel::GetToastLocKey() const {
-  if (ofYesterday_) return "DailyTasks_Yesterday";
+  if (news_ == News::Yesterday) return "DailyTasks_Yesterday";
+  if (news_ == News::FirstDay) return "DailyTasks_First";
   if (root_ && questReady()) return "DynamicQuest_HUDToaster_CompleteQuest";
   return toasted_ ? words().LocKey() + "_completed" : "DynamicQuest_HUDToaster_CompleteTask";
 }
 std::string DynamicQuestButtonViewModel::GetToastText() const {
-  return toasted_ && !ofYesterday_ ? words().Write("_completed") : T("Dialogs", GetToastLocKey());
+  return toasted_ && news_ == News::Task ? words().Write("_completed") : T("Dialogs", GetToastLocKey());
 }
 
 void DynamicQuestButtonViewModel::OpenDynamicQuestDialog() {
   const int32_t score = DailyTaskHelper::CalculateCityScore(*root_->ProtoDB, root_->LocalPlayerInfo->Blob);
   TrackCount({.counter = "hud_click", .kingdom = "daily_quest", .phylum = "view", .genus = std::to_string(score)});
+  hasLooked_ = true;
   ShowDailyTasks();
   RaiseAudio("PlanShow");
 }

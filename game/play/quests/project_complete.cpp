@@ -101,9 +101,10 @@ class ProjectCompleteViewModel final : public ScreenModel {
     const ProtoBuilding* found = building();
     return found && found->HasLevels() ? std::optional(found->Level(*root().ProtoDB)) : std::nullopt;
   }
-  const ProtoPopulationMilestoneData* milestone() const {
+  const ProtoPopulationMilestoneData* milestone(size_t later = 0) const {
     const auto* record = root().ProtoDB->GetDataByTypeAndId<ProtoPopulationMilestones>("city1_population");
-    const auto at = static_cast<size_t>(std::max(0, root().LocalPlayerInfo->Blob.PopulationMilestoneIndex.Value()));
+    const auto now = static_cast<size_t>(std::max(0, root().LocalPlayerInfo->Blob.PopulationMilestoneIndex.Value()));
+    const size_t at = now + later;
     return type == Type::CityPopulationMilestone && record && at < record->Milestones.size() ? &record->Milestones[at]
                                                                                              : nullptr;
   }
@@ -164,9 +165,12 @@ std::string ProjectCompleteViewModel::CompletionKey() const {
 std::string ProjectCompleteViewModel::CompletionText() const {
   if (type != Type::CityPopulationMilestone) return "";
   const std::string title = milestone() ? T("Dialogs", milestone()->CityTitleLocKey()) : "";
-  return T("Dialogs", "Announcement_Population_Increase_Description",
-           {{"cityTitle", base::Any(title)},
-            {"num", base::Any(base::format(playersCulture(), "{0:N0}", PopulationMilestoneAmount()))}});
+  const int32_t people = root().GameboardModel->Population.Value();
+  const bool isLate = milestone(1) && people >= milestone(1)->Population;  // "the first 40" were long ago
+  return T(
+      "Dialogs", isLate ? "Announcement_Population_Increase_Late" : "Announcement_Population_Increase_Description",
+      {{"cityTitle", base::Any(title)},
+       {"num", base::Any(base::format(playersCulture(), "{0:N0}", isLate ? people : PopulationMilestoneAmount()))}});
 }
 
 std::string ProjectCompleteViewModel::Words() const {

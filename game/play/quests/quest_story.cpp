@@ -43,6 +43,7 @@ namespace {
 constexpr const char* kTeachesTools = "Quest005";
 constexpr const char* kMiddleOfTown = "NewCityStartingCameraFocus";
 constexpr PrefKey<std::string> kUntold{"untoldQuests"};
+constexpr double kLands = 2, kLooks = 2;  // seconds
 
 QuestStory*& instance() {
   static QuestStory* instance = nullptr;
@@ -99,6 +100,8 @@ bool leadsAway(const ProtoQuestReward& gift) {
   return !gift.subdivisionId.empty() || gift.sideEffect != ProtoQuestRewardEffect::NONE;
 }
 
+bool landing() { return ToDoList::Instance().Holds("FirstLook"); }
+
 State cardState() {
   const QuestViewModel* card = QuestViewModel::Instance();
   return card ? card->GetState() : State::OFFSCREEN;
@@ -134,6 +137,7 @@ QuestStory::~QuestStory() {
 void QuestStory::Begin() {
   following_.end();
   begins_ = engine::frameTime().now;
+  lands_ = landing();
   const PlayerBlob& save = root_.LocalPlayerInfo->Blob;
   following_ += save.CompletedQuest.Changed.on(engine::safely([this] { startIntro(); }));
   following_ += save.QuestProgress.Changed.on(engine::safely([this] {
@@ -146,6 +150,10 @@ void QuestStory::Begin() {
   following_ += root_.GameboardModel->CityScore.Changed.on(engine::safely(grown));
   following_ += root_.CitySimFast->OnReport.on(engine::safely(grown));
   following_ += root_.InnerToDoList->OnControllerChanged.on(engine::safely([this] {
+    if (lands_ && !landing()) {  // however long the last content was on its way
+      lands_ = false;
+      begins_ = std::max(begins_, engine::frameTime().now - kLands);
+    }
     if (ToDoList::Busy()) return;
     remind();
     // Some screen may have led the eye away, and the player cannot take it back.
@@ -224,10 +232,7 @@ void QuestStory::OnceTold(std::function<void()> act) {
 }
 
 // Whoever comes sees his town first: the eye lands, the counters come, somebody drives by.
-bool QuestStory::HasLookedAround() const {
-  constexpr double kLooks = 4;
-  return engine::frameTime().now - begins_ >= kLooks;
-}
+bool QuestStory::HasLookedAround() const { return !lands_ && engine::frameTime().now - begins_ >= kLands + kLooks; }
 
 // Not in the middle of the action that has changed it: that one counts itself.
 engine::Routine QuestStory::countGrown() {

@@ -83,6 +83,7 @@ class QuestStory {
   bool completePending_ = false, introWaits_ = false, introRuns_ = false, outroRuns_ = false, listens_ = false;
   bool endWaits_ = false;    // until the player looks at nothing else
   double begins_ = 0;        // when the city came to the screen
+  bool lands_ = false;       // the eye has yet to sink into its street
   bool recalled_ = false;    // the gifts of an earlier start are still to be seen
   bool showsBuilt_ = false;  // the eye has gone to what the player has built for it
   std::vector<std::function<void()>> onceTold_;

@@ -2,6 +2,7 @@
 #include <cmath>
 #include <glm/geometric.hpp>
 
+#include "engine/scene/frame_time.h"
 #include "engine/scene/world.h"
 #include "game/city/agents/car.h"
 #include "game/city/agents/city_sim.h"
@@ -13,16 +14,22 @@
 #include "game/city/projects/project_monitoring_system.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/building.h"
+#include "game/input/input_system.h"
 #include "game/neighbours/players/player_name_cache.h"
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/critters/animal.h"
 #include "game/play/hud/hud_root.h"
 #include "game/play/quests/daily_tasks.h"
+#include "game/play/quests/quest_steps.h"
 #include "game/play/quests/quest_story.h"
 #include "game/play/quests/show.h"
 #include "game/shell/model_root.h"
+#include "game/shell/sound.h"
 #include "game/shell/words.h"
+#include "game/ui/pickups/flyoff.h"
+#include "game/ui/screens/to_do_list.h"
 #include "game/view/camera/gameboard_camera_system.h"
+#include "game/view/shown_board.h"
 
 namespace game {
 
@@ -91,7 +98,7 @@ static constexpr std::initializer_list<Goal> kAnywhere = {Goal::COLLECT_FROM_BAL
 void DynamicQuestDialogViewModel::TooltipConfirm() {
   const ProtoDailyTaskGoal* goal = row_ ? row_->Goal() : nullptr;
   const bool comesByItself = !goal || isAny(goal->goalType, kAnywhere);
-  if (comesByItself || (!GoTo(*goal) && goal->goalType == Goal::COLLECT_FROM_CARS)) HideToolTip();
+  comesByItself ? HideToolTip() : void(GoTo(*goal));
 }
 
 // A car that rings, or a truck with new neighbours; the one that drives longest. When none rings, one that is still on
@@ -153,6 +160,29 @@ static void lookAt(SceneObject& somebody, bool drives) {
   eye.LookAtMe({place.x, place.z}, kSeconds);
 }
 
+// Right after a start all are still at home. The eye waits in the middle of the town and goes along with the first that
+// sets out, unless he has turned to something else by then.
+static engine::Routine awaitCar(const ModelRoot& root) {
+  constexpr double kPatience = 20;
+  LookAtPlace(root, "NewCityStartingCameraFocus");
+  SceneObject& street = engine::makeObject("Street", &root.ShownBoard->root);
+  const glm::vec2 middle = root.GameboardCameraSystem->focusTarget();
+  street.transform().setLocalPosition({middle.x, 0, middle.y});
+  engine::destroyLater(&street, 3);
+  SpawnFlyoff<FlyoffTextSimple>("ui/refusal", street).Initialize("NextCarSoon", 0);
+  bool turnsAway = false;
+  const base::Subscription finger = InputSystem::Instance().AnyTouch.on([&](const auto&) { turnsAway = true; });
+  const engine::Wait sets([&, latest = engine::frameTime().now + kPatience] {
+    turnsAway = turnsAway || ToDoList::Busy() || engine::frameTime().now > latest;
+    return turnsAway || tappedFor(Goal::COLLECT_FROM_CARS);
+  });
+  co_yield sets;
+  SceneObject* car = turnsAway ? nullptr : tappedFor(Goal::COLLECT_FROM_CARS);
+  if (!car) co_return;
+  RaiseAudio("Horn");
+  lookAt(*car, true);
+}
+
 // What he is sent to begins in the same moment.
 void DynamicQuestDialogViewModel::closeAtOnce() {
   if (auto* dialog = object().get<DialogSimple>()) dialog->OutSeconds = 0;
@@ -163,9 +193,10 @@ bool DynamicQuestDialogViewModel::GoTo(const ProtoDailyTaskGoal& goal) {
   const bool drives = isAny(goal.goalType, {Goal::COLLECT_FROM_CARS, Goal::EMIT_POPULATION});
   if (drives || isAny(goal.goalType, {Goal::COLLECT_CRITTERS, Goal::COLLECT_FROM_BALLOONS})) {
     SceneObject* somebody = tappedFor(goal.goalType);
-    if (!somebody) return false;
+    const bool waits = !somebody && goal.goalType == Goal::COLLECT_FROM_CARS && root().ShownBoard;
+    if (!somebody && !waits) return false;
     closeAtOnce();
-    lookAt(*somebody, drives);
+    waits ? void(root().ShownBoard->root.start(awaitCar(root()))) : lookAt(*somebody, drives);
     return true;
   }
   if (goal.goalType == Goal::FUND_PROJECT) return goToProject();

@@ -319,7 +319,7 @@ TEST_F(Inspecting, ATappedNumberTellsHowItComesAbout) {
   }
   EXPECT_NE(told["InfoRates"].find("level 1<br>"), std::string::npos) << told["InfoRates"];
   EXPECT_NE(told["InfoRates"].find(" = "), std::string::npos) << told["InfoRates"];
-  EXPECT_NE(told["InfoRates"].find("|More homes nearby bring more guests."), std::string::npos);
+  EXPECT_NE(told["InfoRates"].find("|The whole town shares its guests. More homes bring more."), std::string::npos);
   EXPECT_EQ(told["InfoCarsArrive"].find(std::to_string(Hourly(rates.guests)) + " shopper"), 0u)
       << told["InfoCarsArrive"];
 }
@@ -350,9 +350,15 @@ TEST_F(Inspecting, WhereACarWasGoingIsReadToTheEnd) {
   stage.frames(10);
   const std::string words = panel().GetWords();
   EXPECT_NE(words, "");
+  const auto isNamed = [] {
+    return std::ranges::any_of(engine::World::current().all<GuitarPick>(),
+                               [](const GuitarPick* one) { return one->object().name() == "InspectGuitarPickCar"; });
+  };
+  EXPECT_TRUE(isNamed());
   root.CitySim->OnAgentGone.raise(*car);  // it is home
   stage.frames(60);
   EXPECT_EQ(panel().GetWords(), words);
+  EXPECT_FALSE(isNamed()) << "nobody is there any more";
   EXPECT_TRUE(ToDoList::Busy());
   stage.frames(240);
   EXPECT_FALSE(ToDoList::Busy());

@@ -83,6 +83,7 @@ struct Quests : testing::Test {
       save.DailyTasks.push_back(std::make_shared<DailyTaskData>());
       save.DailyTasks.back()->GoalId = goal, save.DailyTasks.back()->Requirement = 3;
     }
+    save.CompletedFTUEs.Add("ftue_daily_tip");  // nobody explains them meanwhile
     save.Flags.Set("dailytasks", 1);
     save.DailyTaskStartTime.SetValue(base::OffsetDate::utc(base::utcNow()));
   }
@@ -817,6 +818,22 @@ TEST_F(Quests, ATaskForAnimalsLeadsToOne) {
   }
 }
 
+// Right after a start all are still at home: he hears so, and the eye goes along with the first that sets out.
+TEST_F(Quests, ATaskForCarsWaitsForOne) {
+  ASSERT_TRUE(std::ranges::none_of(city.root->CitySim->Agents(),
+                                   [](const auto& one) { return one->Kind() == AgentKind::Car; }));
+  beginDay({"task_cars", "task_merge", "task_paint"});
+  ShowDailyTasks();
+  ASSERT_TRUE(until([&] { return top() == "DynamicQuestDialog"; }));
+  city.stage.frames(5);
+  city.find("Dialogs")->below<DynamicQuestDialogViewModel>()->object().below<DailyTaskCellViewModel>()->Go();
+  city.stage.frames(5);
+  EXPECT_TRUE(top().empty());
+  EXPECT_TRUE(Flyoff::Says("NextCarSoon"));
+  city.root->GameboardModel->TriggerOutings();
+  EXPECT_TRUE(until([&] { return bool{city.root->GameboardCameraSystem->followTransform}; }));
+}
+
 TEST_F(Quests, ThePrizesOfATaskStandInALine) {
   beginDay({"task_animals", "task_merge", "task_paint"});
   ShowDailyTasks();
@@ -952,7 +969,9 @@ TEST_F(Quests, ADeliveryIsGatheredBroughtAndThankedFor) {
 
 TEST_F(Quests, EachTaskThatIsDoneIsToldOnce) {
   beginDay({"task_score", "task_merge", "task_cars"});
-  EXPECT_FALSE(tells(3));
+  EXPECT_TRUE(tells(1)) << "the button comes with a word of its own";
+  EXPECT_TRUE(HUDTween::Showing("DynamicQuestContents"));
+  EXPECT_FALSE(tells(6));
   save.DailyTasks[0]->Progress.SetValue(3);
   EXPECT_TRUE(tells(1));
   EXPECT_FALSE(tells(6));
@@ -966,7 +985,7 @@ TEST_F(Quests, EachTaskThatIsDoneIsToldOnce) {
 
 TEST_F(Quests, ANoteWaitsUntilItCanBeRead) {
   beginDay({"task_score"});
-  EXPECT_FALSE(tells(3));
+  EXPECT_FALSE(tells(7));
   base::Hold dialog = CityCovered().take();
   save.DailyTasks[0]->Progress.SetValue(3);
   EXPECT_FALSE(tells(7));
@@ -980,6 +999,76 @@ TEST_F(Quests, ANoteWaitsUntilItCanBeRead) {
   EXPECT_FALSE(tells(1));
   dialog.release();
   EXPECT_FALSE(tells(2)) << "he has been told";
+}
+
+// Whoever thanks him and the chest of the night come first. A note that stands there is read before anybody speaks.
+TEST_F(Quests, ANoteCutsNobodyShortAndIsNotCutShort) {
+  const auto noneBefore = [&](const char* screen) {
+    bool told = false;
+    const bool came = until([&] {
+      told |= HUDTween::Showing("DynamicQuestToast");
+      return top() == screen;
+    });
+    return came && !told;
+  };
+  beginDay({"task_score", "task_merge"});
+  EXPECT_FALSE(tells(7));
+  changed();
+  reachGoal();
+  save.DailyTasks[0]->Progress.SetValue(3);
+  EXPECT_TRUE(noneBefore("AdvisorScene"));
+  city.HearOut();
+  EXPECT_TRUE(tells(1));
+  reachGoal();
+  EXPECT_TRUE(tells(2));
+  EXPECT_EQ(top(), "");
+  EXPECT_TRUE(until([&] { return top() == "AdvisorScene"; }));
+  city.HearOut();
+
+  save.Flags.Set("offlinecollect", 1);
+  CityData& town = *city.root->GameboardModel->City();
+  town.AverageCurrencyPerHour.Set("Rep", 10);
+  town.LastBankTime.SetValue(base::OffsetDate::utc(base::utcNow()).plusSeconds(-5 * 3600));
+  changed();
+  city.root->GameboardModel->BankGoldOffline();
+  save.DailyTasks[1]->Progress.SetValue(3);
+  EXPECT_TRUE(noneBefore("CollectDialog"));
+}
+
+// However long the last content was on its way: time to look around begins when the eye has landed.
+TEST_F(Quests, HeSeesHisTownBeforeAnybodySpeaks) {
+  struct Look final : GameController {
+    std::string Name() const override { return "FirstLook"; }
+    int32_t GetPriority() const override { return SUPERMAX; }
+    void Enter() override {}
+  };
+  const auto look = std::make_shared<Look>();
+  ToDoList::Instance().Add(look);
+  story.Begin();
+  city.stage.frames(600);
+  EXPECT_FALSE(story.HasLookedAround());
+  look->Exit();
+  city.stage.frames(60);
+  EXPECT_FALSE(story.HasLookedAround());
+  city.stage.frames(120);
+  EXPECT_TRUE(story.HasLookedAround());
+}
+
+TEST_F(Quests, ALateGiftOfThePeopleKnowsHowManyTheyAre) {
+  save.PopulationMilestoneIndex.SetValue(1);
+  for (const auto& [people, told] : {std::pair(60, "first 40 "), {1300, "1,300 "}}) {
+    city.root->GameboardModel->Population.SetValue(people);
+    ShowAnnouncement(AnnouncementType::CityPopulationMilestone);
+    ASSERT_TRUE(until([&] { return top() == "ProjectCompleteDialog"; }));
+    city.stage.frames(2);
+    bool found = false;
+    city.find("Dialogs")->each<engine::Label>(
+        [&](const engine::Label& label) { found |= label.text().find(told) != std::string::npos; },
+        engine::Search::All);
+    EXPECT_TRUE(found) << people;
+    ToDoList::Instance().Controller()->OnBackButton();
+    ASSERT_TRUE(until([&] { return top().empty(); }));
+  }
 }
 
 // ---- hints ---------------------------------------------------------------------------------------------------------
