@@ -84,8 +84,8 @@ void bringIntoPicture(const ModelRoot& root, const SceneObject& building) {
   constexpr float kWhole = 0.34f, kSeen = 0.58f;  // of the screen's width, from its middle
   GameboardCameraSystem& eye = *root.GameboardCameraSystem;
   const engine::Camera* camera = UIContext::Instance().CityCamera.get();
-  if (!camera || eye.IsTaken() || eye.IsCameraLockedForFTUE() || root.BuildModeModel->IsBuildPanel.Value() ||
-      root.GameboardInputSystem->Inspecting() || CityCovered().held() || engine::frameTime().now <= eye.PresentsUntil)
+  if (!camera || !eye.IsFree() || root.BuildModeModel->IsBuildPanel.Value() ||
+      root.GameboardInputSystem->Inspecting() || CityCovered().held())
     return;
   const float beside = std::abs(camera->worldToViewport(building.transform().position()).x - 0.5f);
   if (beside < kWhole || beside > kSeen) return;
@@ -114,7 +114,7 @@ void tellUnwrapped(ModelRoot& root, ShownBoard& board, const GameboardViewCity::
               .genus = std::to_string(blob ? DailyTaskHelper::CalculateCityScore(*root.ProtoDB, *blob) : 0)});
   const glm::vec3 middle = news.object.transform().localPosition();
   GameboardCameraSystem& eye = *root.GameboardCameraSystem;
-  if (engine::frameTime().now > eye.PresentsUntil) eye.LookAtMe({middle.x, middle.z}, kLook);
+  if (!eye.Presents()) eye.LookAtMe({middle.x, middle.z}, kLook);
 }
 
 // Signs whose land the score has opened while the player looked on. He is told of each only once, and not of what was

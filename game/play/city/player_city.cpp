@@ -135,8 +135,10 @@ static engine::Routine presentBalloon(ModelRoot& root, engine::Ref<HotAirBalloon
     }
     co_yield engine::NextFrame{};
   }
-  if (*drags || ToDoList::Busy()) co_return;
-  camera.StopFollowing();
+  const bool goesBack = !*drags && !ToDoList::Busy();
+  camera.PresentsUntil = engine::frameTime().now + (goesBack ? kBack : 0);
+  if (!camera.followTransform) camera.StopFollowing();  // else he has chosen somebody to look after
+  if (!goesBack) co_return;
   camera.LookAtMe(before, kBack);
   co_yield engine::Seconds{kBack};
 }
@@ -181,7 +183,7 @@ static std::optional<ClearSight::Watch> watched(const ModelRoot& root) {
   const auto newest = root.ShownBoard ? root.ShownBoard->city.newest() : std::nullopt;
   if (newest && engine::frameTime().now < newest->whole + kAdmired) {
     const glm::vec2 place(newest->place.x, newest->place.z);
-    const TileCoordinates ground(static_cast<int32_t>(std::floor(place.x)), static_cast<int32_t>(std::floor(place.y)));
+    const TileCoordinates ground = tileAt(root.ShownBoard->root.transform(), newest->place);
     const float aside = root.GameboardModel->IsRoad(ground) ? 0 : kHalfHouse;  // beside a street stand its houses
     if (glm::distance(place, eye) < kBefore) return ClearSight::Watch{place, aside, kDoors};
   }

@@ -29,6 +29,7 @@
 #include "game/view/life/car_load.h"
 #include "game/view/life/mood.h"
 #include "game/view/shown_board.h"
+#include "game/view/springs_up.h"
 #include "tests/kit/scene/fingers.h"
 #include "tests/kit/screens/played_city.h"
 
@@ -530,7 +531,7 @@ TEST_F(Play, ASignThatHopsWhileItMakesWayComesBackWhole) {
 
 TEST_F(Play, AHouseFoldsDownWhileItHidesWhomThePlayerWatches) {
   const TileCoordinates home(-5, 2);
-  const engine::SceneObject* house = root->ShownBoard->city.GetBuilding(home);
+  engine::SceneObject* house = root->ShownBoard->city.GetBuilding(home);
   ASSERT_TRUE(house);
   const glm::vec3 stands = house->transform().position(), ahead = eye->transform().forward();
   const glm::vec2 behind = glm::normalize(glm::vec2(ahead.x, ahead.z)) * 0.75f;
@@ -555,6 +556,8 @@ TEST_F(Play, AHouseFoldsDownWhileItHidesWhomThePlayerWatches) {
   house->find("CoinAnchor")->transform().setLocalPosition({0, 3, 0});  // a tower
   root->ShownBoard->city.Admire(stands + glm::vec3(behind.x, 0, behind.y) * 1.4f, 5);
   EXPECT_LT(heightWhen(-behind), 0.2f) << "a new house behind it";
+  SpringsUp::Begin(*house);
+  EXPECT_FLOAT_EQ(heightWhen(-behind), 1) << "it is new itself";
 }
 
 }  // namespace
