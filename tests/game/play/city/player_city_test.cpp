@@ -580,6 +580,18 @@ TEST_F(Play, AHouseFoldsDownWhileItHidesWhomThePlayerWatches) {
   house->find("CoinAnchor")->transform().setLocalPosition({0, 3, 0});  // a tower
   root->ShownBoard->city.Admire(stands + glm::vec3(behind.x, 0, behind.y) * 1.4f, 5);
   EXPECT_LT(heightWhen(-behind), 0.2f) << "a new house behind it";
+  root->ShownBoard->city.Admire(stands, 0);
+  EXPECT_FLOAT_EQ(heightWhen(-behind), 1);
+
+  sight.Watched = [] { return std::nullopt; };
+  engine::SceneObject* tower = root->ShownBoard->city.GetBuilding(home + TileCoordinates(-2, -1));
+  ASSERT_TRUE(tower);
+  engine::makeObject("CoinAnchor", tower).transform().setLocalPosition({0, 4, 0});
+  root->GameboardModel->constructing.add(home.index);
+  stage.frames(60);
+  EXPECT_LT(tower->transform().localScale().y, 0.2f) << "builders have come behind it";
+  stage.frames(180);
+  EXPECT_FLOAT_EQ(tower->transform().localScale().y, 1) << "which will take them a while";
 }
 
 }  // namespace
