@@ -15,7 +15,9 @@
 #include "game/input/locks.h"
 #include "game/play/board/clear_sight.h"
 #include "game/play/board/gameboard_input_system.h"
+#include "game/play/board/into_picture.h"
 #include "game/play/city/city_life.h"
+#include "game/play/markers/building_picture.h"
 #include "game/play/markers/guitar_pick.h"
 #include "game/play/merge/merge_handle.h"
 #include "game/play/merge/show.h"
@@ -219,6 +221,29 @@ TEST_F(Play, NobodyIsLedAwayToBarePaper) {
       }
       EXPECT_GT(land * 100 / all, 30) << zoom << " " << way.x << " " << way.y;
     }
+  }
+}
+
+TEST_F(Play, WhatRisesAtTheEdgeOfThePictureIsBroughtIntoIt) {
+  GameboardCameraSystem& camera = *root->GameboardCameraSystem;
+  camera.HeldByTutorial = {};
+  const TileCoordinates shop(-8, -2);
+  constexpr float kRoof = 1.5f;
+  const auto fits = [&] {
+    return FreeRoom::ShareFor(PictureOf(*root->ProtoDB, *root->GameboardModel, shop, kRoof)) >= 1;
+  };
+  for (const glm::vec2 aside : {glm::vec2(2.5f, -2.5f), {-2.5f, 2.5f}}) {
+    start.HearOut();
+    camera.LookAtMe(glm::vec2(shop.x, shop.y) + aside, 0.1f);
+    stage.frames(30);
+    ASSERT_FALSE(fits());
+    BringIntoPicture(*root, shop, kRoof);
+    stage.frames(90);
+    EXPECT_TRUE(fits());
+    const glm::vec2 rests = camera.FocusPoint.Value();
+    BringIntoPicture(*root, shop, kRoof);
+    stage.frames(60);
+    EXPECT_EQ(camera.FocusPoint.Value(), rests) << "it is there";
   }
 }
 
