@@ -84,19 +84,23 @@ ClearSight::Tiles ClearSight::beforeThePlace() const {
   return found;
 }
 
-// A tower hides even the scaffold of what has just been paid for.
+// A tower hides even what has just been planned behind it, or the scaffold of what is paid for.
 void ClearSight::addBeforeSites(Tiles& found) {
   constexpr float kScaffold = 0.8f, kOwn = 0.8f;  // tiles
+  const auto add = [&](int32_t tile) {
+    const glm::vec3 ground = middleOf(board_->root.transform(), TileCoordinates(tile));
+    addBetween(found, eye_->transform().position(), ground + glm::vec3(0, kScaffold, 0), kOwn);
+    std::erase(found, TileCoordinates(tile));
+  };
+  if (models_->plan.BuildMode.Value() == BuildModeType::ZONE) {
+    for (const auto& [tile, planned] : models_->plan.Planned())
+      if (planned && planned->ZoneType(models_->db) != ZoneType::EMPTY) add(tile);
+  }
   const double now = engine::frameTime().now;
   const auto& sites = models_->board.constructing.items();
   std::erase_if(begun_, [&](const auto& one) { return std::ranges::find(sites, one.first) == sites.end(); });
-  for (const int32_t site : sites) {
-    if (now - begun_.try_emplace(site, now).first->second > kBegins) continue;
-    const engine::SceneObject* stands = board_->city.GetBuilding(TileCoordinates(site));
-    if (!stands) continue;
-    addBetween(found, eye_->transform().position(), stands->transform().position() + glm::vec3(0, kScaffold, 0), kOwn);
-    std::erase(found, TileCoordinates(site));
-  }
+  for (const int32_t site : sites)
+    if (now - begun_.try_emplace(site, now).first->second <= kBegins) add(site);
 }
 
 void ClearSight::onLateUpdate() {
@@ -119,7 +123,7 @@ void ClearSight::onLateUpdate() {
     if (!models_->board.IsRoad(there)) std::erase(folded, there);
     if (at->stays && isBehind(there, stands, watched)) folded.push_back(there);
   }
-  if (!models_->plan.IsBuildPanel.Value()) addBeforeSites(folded);
+  addBeforeSites(folded);
   if (!models_->plan.IsBuildPanel.Value()) {  // somebody shows him what can be merged
     const auto& framed = board_->merge.MergeHighlights();
     for (const auto& [tile, frame] : framed)
