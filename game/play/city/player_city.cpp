@@ -149,9 +149,20 @@ static bool staysInSight(const Agent& somebody) {
   return !somebody.IsHidden(true) && somebody.Plan().Seconds() - somebody.OnTheWay() > kWorth;
 }
 
+// A building that he has won and holds in his hand, where it would stand.
+static std::optional<ClearSight::Watch> overItsPlace() {
+  constexpr float kHalfHouse = 0.4f, kWalls = 0.5f;
+  const auto* hand = MergeHandleViewModel::Active();
+  if (!hand || hand->IsMerging() || !hand->IsResting() || !hand->Held().IsNew()) return std::nullopt;
+  const HeldBuilding& held = hand->Held();
+  const glm::vec2 size(held.Width(), held.Depth());
+  return ClearSight::Watch{glm::vec2(held.Target().x, held.Target().y) + size * 0.5f, kHalfHouse, kWalls};
+}
+
 // Whoever the player looks at, or whom the eye goes along with; or that before which it stands: what has just been
 // unpacked, or the sign of land that is open.
 static std::optional<ClearSight::Watch> watched(const ModelRoot& root) {
+  if (root.BuildModeModel->IsBuildPanel.Value()) return overItsPlace();
   const GameboardInputSystem& input = *root.GameboardInputSystem;
   for (const auto* looked : {&input.inspectCar, &input.inspectCitizen}) {
     const auto somebody = looked->Value();
