@@ -39,7 +39,11 @@ void ClearSight::follow(const ShownBoard& board, const BoardModels& models, Game
   board_.emplace(board);
   models_.emplace(models);
   eye_ = engine::Ref<GameboardCameraController>(&eye);
-  for (const int32_t site : models.board.constructing) begun_[site] = -kBegins;
+  const auto comeToCity = [this] {  // his own, or a neighbour's: what is being built there is no news
+    for (const int32_t site : models_->board.constructing) begun_[site] = -kBegins;
+  };
+  comeToCity();
+  engine::Component::follow(models.board.OnGameboardInitialized, comeToCity);
 }
 
 void ClearSight::addBetween(Tiles& found, const glm::vec3& from, const glm::vec3& to, float spares) const {

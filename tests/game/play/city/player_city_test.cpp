@@ -587,14 +587,26 @@ TEST_F(Play, AHouseFoldsDownWhileItHidesWhomThePlayerWatches) {
   EXPECT_FLOAT_EQ(heightWhen(-behind), 1);
 
   sight.Watched = [] { return std::nullopt; };
-  engine::SceneObject* tower = root->ShownBoard->city.GetBuilding(home + TileCoordinates(-2, -1));
-  ASSERT_TRUE(tower);
-  engine::makeObject("CoinAnchor", tower).transform().setLocalPosition({0, 4, 0});
+  engine::SceneObject* tower = nullptr;
+  const auto raise = [&] {
+    tower = root->ShownBoard->city.GetBuilding(home + TileCoordinates(-2, -1));
+    engine::makeObject("CoinAnchor", tower).transform().setLocalPosition({0, 4, 0});
+  };
+  raise();
   root->GameboardModel->constructing.add(home.index);
   stage.frames(60);
   EXPECT_LT(tower->transform().localScale().y, 0.2f) << "builders have come behind it";
   stage.frames(180);
   EXPECT_FLOAT_EQ(tower->transform().localScale().y, 1) << "which will take them a while";
+
+  root->GameboardModel->constructing.remove(home.index);  // as a guest he sees others
+  stage.frame();
+  root->GameboardModel->constructing.add(home.index);
+  root->GameboardModel->OnGameboardInitialized.raise();
+  stage.frames(2);
+  raise();
+  stage.frames(60);
+  EXPECT_FLOAT_EQ(tower->transform().localScale().y, 1) << "at home nobody has come meanwhile";
 }
 
 }  // namespace
