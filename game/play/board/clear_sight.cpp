@@ -126,6 +126,7 @@ void ClearSight::onLateUpdate() {
     const TileCoordinates there = models_->board.GetOriginTile(tileAt(board_->root.transform(), watched));
     if (!models_->board.IsRoad(there)) std::erase(folded, there);
     if (at->stays && isBehind(there, stands, watched)) folded.push_back(there);
+    for (const TileCoordinates tile : at->gives) folded.push_back(models_->board.GetOriginTile(tile));
   }
   addBeforeSites(folded);
   if (!models_->plan.IsBuildPanel.Value()) {  // somebody shows him what can be merged

@@ -18,9 +18,10 @@ class ClearSight final : public engine::Component {
   void follow(const ShownBoard& board, const BoardModels& models, GameboardCameraController& eye);
   struct Watch {
     glm::vec2 place;
-    float aside = 0;      // so much of it is seen on either side
-    float height = 0.1f;  // and from here on; the middle of a car
-    bool stays = false;   // outside; else the house on whose plot it is stands, too, since it goes in there
+    float aside = 0;                     // so much of it is seen on either side
+    float height = 0.1f;                 // and from here on; the middle of a car
+    std::vector<TileCoordinates> gives;  // the ground that it would take
+    bool stays = false;  // outside; else the house on whose plot it is stands, too, since it goes in there
   };
   std::function<std::optional<Watch>()> Watched;  // what the player looks after, or holds over a place
   void onLateUpdate() override;

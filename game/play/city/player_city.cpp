@@ -153,10 +153,13 @@ static bool staysInSight(const Agent& somebody) {
 static std::optional<ClearSight::Watch> overItsPlace() {
   constexpr float kHalfHouse = 0.4f, kWalls = 0.5f;
   const auto* hand = MergeHandleViewModel::Active();
-  if (!hand || hand->IsMerging() || !hand->IsResting() || !hand->Held().IsNew()) return std::nullopt;
+  if (!hand || hand->IsMerging() || !hand->Held().IsNew()) return std::nullopt;
   const HeldBuilding& held = hand->Held();
   const glm::vec2 size(held.Width(), held.Depth());
-  return ClearSight::Watch{glm::vec2(held.Target().x, held.Target().y) + size * 0.5f, kHalfHouse, kWalls};
+  ClearSight::Watch place{glm::vec2(held.Target().x, held.Target().y) + size * 0.5f, kHalfHouse, kWalls};
+  for (int32_t i = 0; i < held.Width() * held.Depth(); ++i)
+    place.gives.push_back(held.Target() + TileCoordinates(i % held.Width(), i / held.Width()));
+  return place;
 }
 
 // Whoever the player looks at, or whom the eye goes along with; or that before which it stands: what has just been
