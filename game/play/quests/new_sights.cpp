@@ -122,10 +122,11 @@ engine::Routine present(const ModelRoot& root, std::vector<Ref<SceneObject>> sig
   GameboardCameraSystem& eye = *root.GameboardCameraSystem;
   eye.PresentsUntil = engine::frameTime().now + whole + kSeen + kBack;
   eye.LookAtMe({middle.x, middle.z}, kWay);
-  eye.SetExtraZoom(std::max(0.0f, kNear - eye.Zoom.Value()), kWay, false);
+  const float near = std::max(0.0f, kNear - eye.Zoom.Value());
+  eye.SetExtraZoom(near, kWay, false);
   co_yield lookDown(eye, kDown, kWay);
   co_yield engine::Seconds{whole - kWay + kSeen};
-  eye.SetExtraZoom(0, kBack, false);
+  if (eye.extraZoomTarget() == near) eye.SetExtraZoom(0, kBack, false);  // else he has turned to something himself
   co_yield lookDown(eye, 0, kBack);
   then(!ToDoList::Busy() && !root.BuildModeModel->IsBuildPanel.Value());
 }

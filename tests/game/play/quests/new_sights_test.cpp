@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "game/data/definitions/proto_database.h"
+#include "game/play/board/gameboard_input_system.h"
 #include "game/shell/local_player_info.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/shown_board.h"
@@ -12,15 +13,22 @@
 namespace game {
 namespace {
 
-// On either pavement of a street stands what another project has brought.
-TEST(NewSights, OnlyItsOwnComeUpAndTheEyeKeepsItsTilt) {
+// All books are full.
+struct NewSights : testing::Test {
   kit::PlayedCity city;
-  PlayerBlob& save = city.root->LocalPlayerInfo->Blob;
-  for (const ProtoProjectSchedule& book : city.root->ProtoDB->GetDataByType<ProtoProjectSchedule>())
-    save.ProjectScheduleProgress.Set(book.id, static_cast<int32_t>(book.ProjectChoices.size()));
-  city.HearOut();
-  city.stage.frames(3);
   const ShownBoard& board = *city.root->ShownBoard;
+  GameboardCameraSystem& eye = *city.root->GameboardCameraSystem;
+  NewSights() {
+    PlayerBlob& save = city.root->LocalPlayerInfo->Blob;
+    for (const ProtoProjectSchedule& book : city.root->ProtoDB->GetDataByType<ProtoProjectSchedule>())
+      save.ProjectScheduleProgress.Set(book.id, static_cast<int32_t>(book.ProjectChoices.size()));
+    city.HearOut();
+    city.stage.frames(3);
+  }
+};
+
+// On either pavement of a street stands what another project has brought.
+TEST_F(NewSights, OnlyItsOwnComeUpAndTheEyeKeepsItsTilt) {
   const auto sightsAt = [&](TileCoordinates tile) {
     std::vector<engine::SceneObject*> found;
     std::ranges::copy_if(board.city.GetBuilding(tile)->children(), std::back_inserter(found),
@@ -36,7 +44,6 @@ TEST(NewSights, OnlyItsOwnComeUpAndTheEyeKeepsItsTilt) {
   }
   ASSERT_TRUE(shared);
 
-  GameboardCameraSystem& eye = *city.root->GameboardCameraSystem;
   eye.SetPitch(0);
   city.stage.frames(2);
   const float steep = eye.Pitch.Value();
@@ -49,6 +56,20 @@ TEST(NewSights, OnlyItsOwnComeUpAndTheEyeKeepsItsTilt) {
   city.stage.frames(2);
   EXPECT_FLOAT_EQ(eye.Pitch.Value(), steep);
   EXPECT_EQ(eye.ExtraPitch.Value(), 0);
+}
+
+TEST_F(NewSights, WhoeverTurnsToAHouseMeanwhileStaysNearIt) {
+  bool done = false;
+  ShowNewSights(*city.root, *city.root->ProtoDB->GetDataByTypeAndId<ProtoProject>("ProjectMarketDay"),
+                [&](bool) { done = true; });
+  city.stage.frames(100);
+  const TileCoordinates home(*city.root->GameboardModel->GetTilesByType(ZoneType::HOME).begin());
+  city.root->GameboardInputSystem->Inspect(home);
+  city.stage.frames(30);
+  const float near = eye.extraZoomTarget();
+  ASSERT_GT(near, 0);
+  city.run([&] { return done; });
+  EXPECT_EQ(eye.extraZoomTarget(), near);
 }
 
 }  // namespace
