@@ -122,12 +122,19 @@ static bool showScene(const std::string& name) {
   return quest;
 }
 
+// "ProjectGoldenTill": as if it were finished just now.
+static bool celebrate(const std::string& name) {
+  const auto* project = ModelRoot::Instance().ProtoDB->GetDataByTypeAndId<ProtoProject>(name);
+  if (project) ShowProjectComplete(*project);
+  return project;
+}
+
 static std::function<void()> contentDialog(DLCDialogState state) {
   return [state] { GameComponent::Instance()->ContentDialog()->OpenDLCDialog(state); };
 }
 
 void showMoment(const std::string& name) {
-  if (showScene(name)) return;
+  if (showScene(name) || celebrate(name)) return;
   const auto news = [](AnnouncementType type, const char* subject = "") {
     return [type, subject] { ShowAnnouncement(type, subject); };
   };

@@ -130,7 +130,8 @@ void SocialSystems::askOnceQuiet(int calm, int patience) const {
     const QuestStory* story = QuestStory::Instance();
     const bool quiet = !ToDoList::Busy() && !Flyoff::HasToBeRead() && !(story && story->IsTelling()) &&
                        SecondsUntilBuilt(root_, INFINITY) <= 0;  // he waits for a house
-    quiet&& calm >= kCalm ? askSomething() : askOnceQuiet(quiet ? calm + 1 : 0, patience - 1);
+    if (quiet && calm >= kCalm) return askSomething();
+    askOnceQuiet(quiet ? calm + 1 : 0, patience - 1);
   });
 }
 

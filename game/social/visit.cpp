@@ -17,6 +17,7 @@
 #include "game/play/hud/hud_panels.h"
 #include "game/play/hud/hud_root.h"
 #include "game/play/hud/hud_tween.h"
+#include "game/play/hud/show.h"
 #include "game/play/markers/guitar_pick.h"
 #include "game/play/minigame/minigame.h"
 #include "game/play/minigame/minigame_system.h"
@@ -291,14 +292,6 @@ void VisitController::goHome() {
 bool VisitController::OnBackButton() {
   if (there_) LeaveVisit();
   return true;
-}
-
-void LeaveVisit() {
-  const auto leave = [] {
-    if (UIRootViewModel* hud = UIRootViewModel::Instance()) hud->ExitVisit();
-  };
-  const auto& root = UIContext::Instance().DialogRoot;
-  root ? ThroughClouds(*root, leave) : leave();
 }
 
 void VisitController::Exit() {

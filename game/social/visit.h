@@ -63,6 +63,4 @@ class VisitController final : public GameController {
   base::Life life_;
 };
 
-void LeaveVisit();  // behind clouds; the back key does the same
-
 }  // namespace game

@@ -4,6 +4,7 @@
 #include "engine/scene/safely.h"
 #include "engine/ui/text/markup.h"
 #include "game/city/board/gameboard_model.h"
+#include "game/play/hud/show.h"
 #include "game/shell/model_root.h"
 #include "game/shell/words.h"
 #include "game/social/chat_row.h"

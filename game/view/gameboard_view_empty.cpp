@@ -63,13 +63,13 @@ void GameboardViewEmpty::onFollow() {
       engine::safely([this](const std::vector<ProtoTileCoordinate>& tiles, bool entered) {
         showBorders(tiles, entered || edits_, entered);
       }));
-  land_ += models().board.OnGameboardInitialized.on(engine::safely([this] { FinishUnlocks(); }));  // another city's
+  land_ += models().board.OnGameboardInitialized.on(engine::safely([this] { finishTurns(true); }));  // another city's
   land_ += models().board.RoadsChanged.on(engine::safely([this] { otherRoads_ = true; }));
   land_ +=
       models().plan.OnChanged.on(engine::safely([this](TileCoordinates tile, int32_t near) { onPlanned(tile, near); }));
   land_ += models().plan.BuildMode.Changed.on(engine::safely([this] { onBuildModeChanged(); }));
   land_ += models().plan.IsBuildPanel.Changed.on(engine::safely([this] {
-    if (models().plan.IsBuildPanel.Value()) FinishUnlocks(false);  // who builds wants to see where
+    if (models().plan.IsBuildPanel.Value()) FinishUnlocks();  // who builds wants to see where
   }));
 }
 
@@ -156,7 +156,7 @@ void GameboardViewEmpty::foldSign(TileCoordinates tile) {
   });
 }
 
-void GameboardViewEmpty::FinishUnlocks(bool alsoUntold) {
+void GameboardViewEmpty::finishTurns(bool alsoUntold) {
   for (const auto& [tile, turn] : std::exchange(turns_, {})) {
     if (!alsoUntold && waits(models().land.GetSubdivisionId(tile).value_or(std::string()))) {
       turns_.emplace(tile, turn);

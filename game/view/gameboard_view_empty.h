@@ -21,8 +21,8 @@ class GameboardViewEmpty final : public GameboardView {
   // it by this answer.
   std::function<bool(const std::string& subdivisionId)> Waits;
   void Unfold(const ProtoSubdivision& area);
-  // Shows all of it at once. Whoever builds, or leaves for a game, does not wait for it.
-  void FinishUnlocks(bool alsoUntold = true);
+  // Whoever builds, or leaves for a game, does not wait until it has unfolded.
+  void FinishUnlocks() { finishTurns(false); }
   // Nothing grows where a house is offered.
   void MakeRoomFor(GhostHouses& offered);
   bool IsTurning() const { return !turns_.empty(); }
@@ -46,6 +46,7 @@ class GameboardViewEmpty final : public GameboardView {
   };
   bool waits(const std::string& subdivisionId) const { return Waits && Waits(subdivisionId); }
   void unlock(const std::string& subdivisionId);
+  void finishTurns(bool alsoUntold);
   void foldSign(TileCoordinates tile);
   bool turn(TileCoordinates tile, Turn& turn, float before);
   void grow(engine::SceneObject& land) const;

@@ -127,6 +127,10 @@ bool QuestHelper::IsReached(const PlayerBlob& blob, Db db, const ProtoQuest& que
   return standing >= quest.goalAmount;
 }
 
+bool QuestHelper::AsksForPoints(const ProtoQuest& quest) {
+  return quest.goalType == QuestGoalType::COLLECT && quest.goalItemId != kCoin;
+}
+
 void QuestHelper::CityScore(PlayerBlob& blob, Db db, Quest quest) {
   if (!quest) quest = GetQuest(blob, db);
   if (quest && IsReached(blob, db, *quest)) AddProgress(blob, db, quest->goalAmount, quest);

@@ -36,6 +36,8 @@ struct QuestHelper {
   static void ViewProject(PlayerBlob& blob, Db db, Quest quest);
   static void Minigame(PlayerBlob& blob, Db db, Quest quest);
 
+  static bool AsksForPoints(const ProtoQuest& quest);  // of the books; coins come by themselves
+
   // Counts towards the quest whatever its goal; at its goal it grants the rewards.
   static void AddProgress(PlayerBlob& blob, Db db, int32_t amount, Quest quest);
   static void ForceComplete(PlayerBlob& blob, Db db, Quest quest);

@@ -17,6 +17,7 @@ constexpr float kHighest = 4;                   // no house reaches an eye above
 constexpr float kStep = 0.3f, kSpares = 1.6f;   // tiles; what stands beside the place is not in front of it
 constexpr float kLength = 0.25f;                // half a car
 constexpr float kAim = 1.2f, kBeside = 0.35f;   // a street of houses is a view, too: only towers hide it
+constexpr double kBegins = 2.5;                 // seconds for which one sees where the builders have come
 constexpr float kStall = 0.5f;                  // as high as what stands on a pavement
 
 // A house folds as a whole; of a street, what has been put there.
@@ -38,6 +39,11 @@ void ClearSight::follow(const ShownBoard& board, const BoardModels& models, Game
   board_.emplace(board);
   models_.emplace(models);
   eye_ = engine::Ref<GameboardCameraController>(&eye);
+  const auto comeToCity = [this] {  // his own, or a neighbour's: what is being built there is no news
+    for (const int32_t site : models_->board.constructing) begun_[site] = -kBegins;
+  };
+  comeToCity();
+  engine::Component::follow(models.board.OnGameboardInitialized, comeToCity);
 }
 
 void ClearSight::addBetween(Tiles& found, const glm::vec3& from, const glm::vec3& to, float spares) const {
@@ -82,6 +88,25 @@ ClearSight::Tiles ClearSight::beforeThePlace() const {
   return found;
 }
 
+// A tower hides even what has just been planned behind it, or the scaffold of what is paid for.
+void ClearSight::addBeforeSites(Tiles& found) {
+  constexpr float kScaffold = 0.8f, kOwn = 0.8f;  // tiles
+  const auto add = [&](int32_t tile) {
+    const glm::vec3 ground = middleOf(board_->root.transform(), TileCoordinates(tile));
+    addBetween(found, eye_->transform().position(), ground + glm::vec3(0, kScaffold, 0), kOwn);
+    std::erase(found, TileCoordinates(tile));
+  };
+  if (models_->plan.BuildMode.Value() == BuildModeType::ZONE) {
+    for (const auto& [tile, planned] : models_->plan.Planned())
+      if (planned && planned->ZoneType(models_->db) != ZoneType::EMPTY) add(tile);
+  }
+  const double now = engine::frameTime().now;
+  const auto& sites = models_->board.constructing.items();
+  std::erase_if(begun_, [&](const auto& one) { return std::ranges::find(sites, one.first) == sites.end(); });
+  for (const int32_t site : sites)
+    if (now - begun_.try_emplace(site, now).first->second <= kBegins) add(site);
+}
+
 void ClearSight::onLateUpdate() {
   if (!eye_ || !board_) return;
   // What comes while the eye rests is what the player looks at.
@@ -92,7 +117,7 @@ void ClearSight::onLateUpdate() {
   else if (moved)
     hides_ = beforeThePlace();
   Tiles folded = hides_;
-  const auto at = Watched && !models_->plan.IsBuildPanel.Value() ? Watched() : std::nullopt;
+  const auto at = Watched ? Watched() : std::nullopt;
   if (at) {
     const glm::vec3 watched(at->place.x, at->height, at->place.y);
     addBetween(folded, stands, watched, kLength);
@@ -101,7 +126,9 @@ void ClearSight::onLateUpdate() {
     const TileCoordinates there = models_->board.GetOriginTile(tileAt(board_->root.transform(), watched));
     if (!models_->board.IsRoad(there)) std::erase(folded, there);
     if (at->stays && isBehind(there, stands, watched)) folded.push_back(there);
+    for (const TileCoordinates tile : at->gives) folded.push_back(models_->board.GetOriginTile(tile));
   }
+  addBeforeSites(folded);
   if (!models_->plan.IsBuildPanel.Value()) {  // somebody shows him what can be merged
     const auto& framed = board_->merge.MergeHighlights();
     for (const auto& [tile, frame] : framed)

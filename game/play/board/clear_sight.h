@@ -18,16 +18,18 @@ class ClearSight final : public engine::Component {
   void follow(const ShownBoard& board, const BoardModels& models, GameboardCameraController& eye);
   struct Watch {
     glm::vec2 place;
-    float aside = 0;      // so much of it is seen on either side
-    float height = 0.1f;  // and from here on; the middle of a car
-    bool stays = false;   // outside; else the house on whose plot it is stands, too, since it goes in there
+    float aside = 0;                     // so much of it is seen on either side
+    float height = 0.1f;                 // and from here on; the middle of a car
+    std::vector<TileCoordinates> gives;  // the ground that it would take
+    bool stays = false;  // outside; else the house on whose plot it is stands, too, since it goes in there
   };
-  std::function<std::optional<Watch>()> Watched;  // what the player looks after
+  std::function<std::optional<Watch>()> Watched;  // what the player looks after, or holds over a place
   void onLateUpdate() override;
 
  private:
   using Tiles = std::vector<TileCoordinates>;
   Tiles beforeThePlace() const;
+  void addBeforeSites(Tiles& found);
   bool isBehind(TileCoordinates house, const glm::vec3& from, const glm::vec3& to) const;
   void addBetween(Tiles& found, const glm::vec3& from, const glm::vec3& to, float spares) const;
 
@@ -41,6 +43,7 @@ class ClearSight final : public engine::Component {
     double since = 0, hides = 0;  // when it began to stand in the way, and when it did at last
   };
   std::map<int32_t, Fold> folds_;
+  std::map<int32_t, double> begun_;  // when the builders came there
 };
 
 }  // namespace game

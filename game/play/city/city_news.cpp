@@ -14,7 +14,7 @@
 #include "game/data/records/city.h"
 #include "game/data/save/player_blob.h"
 #include "game/data/schedule/timeline.h"
-#include "game/play/board/gameboard_input_system.h"
+#include "game/play/board/into_picture.h"
 #include "game/play/city/city_life.h"
 #include "game/play/markers/guitar_pick.h"
 #include "game/play/markers/tap_target.h"
@@ -33,6 +33,7 @@
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/life/bounce.h"
+#include "game/view/roof_height.h"
 #include "game/view/shown_board.h"
 
 namespace game {
@@ -79,21 +80,6 @@ void tellScore(const ShownBoard& board, SceneObject& building, int32_t score) {
   lastPlace = place;
 }
 
-// What ends at the edge of the picture is brought into it whole. Whoever looks at something else stays there.
-void bringIntoPicture(const ModelRoot& root, const SceneObject& building) {
-  constexpr float kWhole = 0.34f, kSeen = 0.58f;  // of the screen's width, from its middle
-  GameboardCameraSystem& eye = *root.GameboardCameraSystem;
-  const engine::Camera* camera = UIContext::Instance().CityCamera.get();
-  if (!camera || eye.IsTaken() || eye.IsCameraLockedForFTUE() || root.BuildModeModel->IsBuildPanel.Value() ||
-      root.GameboardInputSystem->Inspecting() || CityCovered().held() || engine::frameTime().now <= eye.PresentsUntil)
-    return;
-  const float beside = std::abs(camera->worldToViewport(building.transform().position()).x - 0.5f);
-  if (beside < kWhole || beside > kSeen) return;
-  const glm::vec3 middle = building.transform().localPosition();
-  const glm::vec2 from = eye.FocusPoint.Value(), way = glm::vec2(middle.x, middle.z) - from;
-  eye.LookAtMe(from + way * (1 - kWhole / beside), kLook);
-}
-
 void tellUnwrapped(ModelRoot& root, ShownBoard& board, const GameboardViewCity::Unwrapping& news) {
   const ProtoBuilding& building = news.building;
   const bool celebrates = news.isFirst && building.ConstructionData.Celebrate;
@@ -105,7 +91,10 @@ void tellUnwrapped(ModelRoot& root, ShownBoard& board, const GameboardViewCity::
     if (over) tellScore(board, *over, score);
   };
   if (building.CityScore > 0) root.BogTimeline->Insert(news.isFirst && !celebrates ? kNameFirst : 0, tell);
-  if (!news.byHand) return bringIntoPicture(root, news.object);
+  if (!news.byHand) {
+    if (!root.BuildModeModel->IsBuildPanel.Value()) BringIntoPicture(root, news.tile, HeightOfRoof(news.object));
+    return;
+  }
   const auto& blob = root.GameboardModel->Blob();
   TrackCount({.counter = "game_action",
               .kingdom = building.GetZoneTrackingName(),
@@ -114,7 +103,7 @@ void tellUnwrapped(ModelRoot& root, ShownBoard& board, const GameboardViewCity::
               .genus = std::to_string(blob ? DailyTaskHelper::CalculateCityScore(*root.ProtoDB, *blob) : 0)});
   const glm::vec3 middle = news.object.transform().localPosition();
   GameboardCameraSystem& eye = *root.GameboardCameraSystem;
-  if (engine::frameTime().now > eye.PresentsUntil) eye.LookAtMe({middle.x, middle.z}, kLook);
+  if (!eye.Presents()) eye.LookAtMe({middle.x, middle.z}, kLook);
 }
 
 // Signs whose land the score has opened while the player looked on. He is told of each only once, and not of what was

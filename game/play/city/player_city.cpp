@@ -135,8 +135,10 @@ static engine::Routine presentBalloon(ModelRoot& root, engine::Ref<HotAirBalloon
     }
     co_yield engine::NextFrame{};
   }
-  if (*drags || ToDoList::Busy()) co_return;
-  camera.StopFollowing();
+  const bool goesBack = !*drags && !ToDoList::Busy();
+  camera.PresentsUntil = engine::frameTime().now + (goesBack ? kBack : 0);
+  if (!camera.followTransform) camera.StopFollowing();  // else he has chosen somebody to look after
+  if (!goesBack) co_return;
   camera.LookAtMe(before, kBack);
   co_yield engine::Seconds{kBack};
 }
@@ -147,9 +149,23 @@ static bool staysInSight(const Agent& somebody) {
   return !somebody.IsHidden(true) && somebody.Plan().Seconds() - somebody.OnTheWay() > kWorth;
 }
 
+// A building that he has won and holds in his hand, where it would stand.
+static std::optional<ClearSight::Watch> overItsPlace() {
+  constexpr float kHalfHouse = 0.4f, kWalls = 0.5f;
+  const auto* hand = MergeHandleViewModel::Active();
+  if (!hand || hand->IsMerging() || !hand->Held().IsNew()) return std::nullopt;
+  const HeldBuilding& held = hand->Held();
+  const glm::vec2 size(held.Width(), held.Depth());
+  ClearSight::Watch place{glm::vec2(held.Target().x, held.Target().y) + size * 0.5f, kHalfHouse, kWalls};
+  for (int32_t i = 0; i < held.Width() * held.Depth(); ++i)
+    place.gives.push_back(held.Target() + TileCoordinates(i % held.Width(), i / held.Width()));
+  return place;
+}
+
 // Whoever the player looks at, or whom the eye goes along with; or that before which it stands: what has just been
 // unpacked, or the sign of land that is open.
 static std::optional<ClearSight::Watch> watched(const ModelRoot& root) {
+  if (root.BuildModeModel->IsBuildPanel.Value()) return overItsPlace();
   const GameboardInputSystem& input = *root.GameboardInputSystem;
   for (const auto* looked : {&input.inspectCar, &input.inspectCitizen}) {
     const auto somebody = looked->Value();
@@ -181,7 +197,7 @@ static std::optional<ClearSight::Watch> watched(const ModelRoot& root) {
   const auto newest = root.ShownBoard ? root.ShownBoard->city.newest() : std::nullopt;
   if (newest && engine::frameTime().now < newest->whole + kAdmired) {
     const glm::vec2 place(newest->place.x, newest->place.z);
-    const TileCoordinates ground(static_cast<int32_t>(std::floor(place.x)), static_cast<int32_t>(std::floor(place.y)));
+    const TileCoordinates ground = tileAt(root.ShownBoard->root.transform(), newest->place);
     const float aside = root.GameboardModel->IsRoad(ground) ? 0 : kHalfHouse;  // beside a street stand its houses
     if (glm::distance(place, eye) < kBefore) return ClearSight::Watch{place, aside, kDoors};
   }

@@ -21,6 +21,7 @@
 #include "game/transactions/actions/advance_population.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/context/ui_context.h"
+#include "game/ui/motion/arrival.h"
 #include "game/ui/pickups/purse.h"
 #include "game/ui/screens/show.h"
 #include "game/ui/screens/to_do_list.h"
@@ -197,6 +198,15 @@ void UIRootViewModel::onDestroyed() {
   ofCity_.end();
   if (instance().untilBuried() == this) instance() = nullptr;
   ViewModelBase::onDestroyed();
+}
+
+void LeaveVisit(std::function<void()> atHome) {
+  const auto leave = [atHome = std::move(atHome)] {
+    if (UIRootViewModel* hud = UIRootViewModel::Instance()) hud->ExitVisit();
+    if (atHome) atHome();
+  };
+  const auto& root = UIContext::Instance().DialogRoot;
+  root ? ThroughClouds(*root, leave) : leave();
 }
 
 void UIRootViewModel::cityChanged() {

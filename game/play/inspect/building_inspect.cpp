@@ -20,6 +20,7 @@ namespace game {
 
 namespace {
 constexpr float kCloser = 0.15f;
+constexpr float kFits = 8.2f;  // tiles: from the furthest place, so much fits between its card and the paint
 
 TilePtr standing(const ModelRoot& root, TileCoordinates tile) { return root.GameboardModel->Get(tile); }
 
@@ -92,7 +93,9 @@ void BuildingInspectController::Open() {
   const glm::vec3 anchor(middle.x, roof ? roof->transform().position().y : 0, middle.y);
   LookAt(anchor);
   GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
-  camera.SetExtraZoom(ExtraZoomFor(camera.Zoom.Value() + kCloser), kWay, false);
+  const float now = camera.Zoom.Value(),
+              whole = camera.ZoomToSee ? camera.ZoomToSee(0, kFits / std::max(1.0f, anchor.y)) : 1;
+  camera.SetExtraZoom(std::min(ExtraZoomFor(now + kCloser), whole - now), kWay, false);  // a tower keeps its foot
   CountOnBuilding(root_, held->Id.value_or(""), "click", "inspect");
   if (locked_) root_.LandSubdivisionSystem->OnInspect(tile_, true);
   if (ICritterView* critters = root_.City->CritterSystem->View()) critters->OnInspect(tile_);

@@ -15,6 +15,7 @@
 #include "game/data/save/player_blob.h"
 #include "game/input/locks.h"
 #include "game/play/board/gameboard_input_system.h"
+#include "game/play/board/into_picture.h"
 #include "game/play/markers/building_markers.h"
 #include "game/play/markers/guitar_pick.h"
 #include "game/shell/local_player_info.h"
@@ -268,6 +269,8 @@ engine::Routine play(std::shared_ptr<Merge> merge) {
   resize(lifted, glm::vec3(0));  // it hangs in the hand
   auto answered = std::make_shared<bool>(false);
   const bool begun = held.PutDown([answered] { *answered = true; });
+  constexpr float kGrows = 0.5f;                              // tiles, at most
+  if (!quiet) BringIntoPicture(root, target, high + kGrows);  // a masterpiece has an eye of its own
   burst(kGather, board.root, middle, {held.Width(), 1, held.Depth()});
   const float length = guests.empty() ? kFall : guests.back().from + kLeap + kBreath;
   float swell = 1;

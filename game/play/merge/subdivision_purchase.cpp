@@ -41,7 +41,7 @@ class SubdivisionPurchaseViewModel final : public ScreenModel {
 static void lookAt(const ProtoSubdivision& land, bool begins) {
   constexpr float kWay = 0.5f, kHigher = 0.16f;  // seconds; a part of the screen
   ModelRoot& root = ModelRoot::Instance();
-  for (const char* piece : {"BuildButton", "StoreButton", "TeamButton"})
+  for (const char* piece : {"BuildButton", "StoreButton", "TeamButton", "DynamicQuestButton"})
     begins ? HUDTween::Hide(piece) : HUDTween::Show(piece);
   if (begins) {
     HUDPanels::Show("_");  // the books would stick out below

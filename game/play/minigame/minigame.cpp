@@ -3,7 +3,6 @@
 #include "game/city/board/gameboard_model.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/presentation.h"
-#include "game/play/hud/hud_root.h"
 #include "game/play/hud/show.h"
 #include "game/play/minigame/day.h"
 #include "game/play/minigame/minigame_system.h"
@@ -12,8 +11,6 @@
 #include "game/shell/player_prefs.h"
 #include "game/shell/sound.h"
 #include "game/transactions/processor/detached.h"
-#include "game/ui/context/ui_context.h"
-#include "game/ui/motion/arrival.h"
 #include "game/view/shown_board.h"
 
 namespace game {
@@ -142,14 +139,8 @@ void Minigame::ShowCollect() {
     const auto collect = [city, id] {
       ShowMinigameWinnings(city, id, [id] { MinigameSystem::Instance().MinigamePlayed(id); });
     };
-    if (!ModelRoot::Instance().GameboardModel->visiting()) return collect();
     // The prizes fly to the player's own counters, and those are at home.
-    const auto leave = [collect] {
-      if (UIRootViewModel* hud = UIRootViewModel::Instance()) hud->ExitVisit();
-      collect();
-    };
-    const UIContext* context = ModelRoot::Instance().UIContext;
-    context && context->DialogRoot ? ThroughClouds(*context->DialogRoot, leave) : leave();
+    ModelRoot::Instance().GameboardModel->visiting() ? LeaveVisit(collect) : collect();
   });
 }
 

@@ -44,14 +44,14 @@ std::vector<Ref<SceneObject>> sightsOf(const ShownBoard& board, const std::strin
   return found;
 }
 
-// Between two rows of houses one sees a street only from above. The player's own tilt stays as it was in the end.
+// Between two rows of houses one sees a street only from above.
 engine::Routine lookDown(GameboardCameraSystem& eye, float degrees, float seconds) {
-  CameraMove move = CameraMove::easeOut({0, 0}, {degrees, 0}, seconds);
-  for (float before = 0; move.running();) {
+  CameraMove move = CameraMove::easeOut({eye.ExtraPitch.Value(), 0}, {degrees, 0}, seconds);
+  while (move.running()) {
     co_yield engine::NextFrame{};
-    const float now = move.advance(static_cast<float>(engine::frameTime().delta)).x;
-    eye.Pitch.SetValue(eye.Pitch.Value() + now - std::exchange(before, now));
+    eye.ExtraPitch.SetValue(move.advance(static_cast<float>(engine::frameTime().delta)).x);
   }
+  eye.ExtraPitch.SetValue(degrees);
 }
 
 // A brook lies at one's feet, and houses have to step aside for it; a stall is seen above their gardens.
@@ -122,11 +122,12 @@ engine::Routine present(const ModelRoot& root, std::vector<Ref<SceneObject>> sig
   GameboardCameraSystem& eye = *root.GameboardCameraSystem;
   eye.PresentsUntil = engine::frameTime().now + whole + kSeen + kBack;
   eye.LookAtMe({middle.x, middle.z}, kWay);
-  eye.SetExtraZoom(std::max(0.0f, kNear - eye.Zoom.Value()), kWay, false);
+  const float near = std::max(0.0f, kNear - eye.Zoom.Value());
+  eye.SetExtraZoom(near, kWay, false);
   co_yield lookDown(eye, kDown, kWay);
   co_yield engine::Seconds{whole - kWay + kSeen};
-  eye.SetExtraZoom(0, kBack, false);
-  co_yield lookDown(eye, -kDown, kBack);
+  if (eye.extraZoomTarget() == near) eye.SetExtraZoom(0, kBack, false);  // else he has turned to something himself
+  co_yield lookDown(eye, 0, kBack);
   then(!ToDoList::Busy() && !root.BuildModeModel->IsBuildPanel.Value());
 }
 

@@ -83,7 +83,8 @@ class ProjectCompleteViewModel final : public ScreenModel {
   int32_t GetDisoveredLevel() const { return level().value_or(0) + 1; }
   std::string GetDiscoveredItem() const { return subject.empty() ? "" : T("Dialogs", subject + "_name"); }
   std::string RewardIcon() const;
-  std::string RewardModel() const;  // in place of the icon
+  std::string RewardModel() const;    // in place of the icon
+  std::string RewardPalette() const;  // the colours in which he has just built it
   bool UseRewardIcon() const { return RewardModel().empty(); }
   std::string ButtonText() const;
   std::string AdvisorImage() const;
@@ -220,6 +221,12 @@ std::string ProjectCompleteViewModel::RewardModel() const {
   }
   if (type == Type::TownSquare) return "BuildingTownSquare";
   return type == Type::CritterDiscovered || type == Type::BuildingDiscovered ? subject : "";
+}
+
+std::string ProjectCompleteViewModel::RewardPalette() const {
+  const auto stands = type == Type::BuildingDiscovered ? root().GameboardModel->TryFindBuilding(subject) : std::nullopt;
+  const TilePtr tile = stands ? root().GameboardModel->Get(*stands) : nullptr;
+  return tile ? tile->PaletteId.value_or("") : "";
 }
 
 std::string ProjectCompleteViewModel::ButtonText() const {
@@ -555,8 +562,8 @@ class Announcer final : public engine::Component {
 
 BINDABLE(ProjectCompleteViewModel, ScreenModel, _buildingAnchor, _capRaiseAnchor, cells, AnnouncementType, Package,
          Title1, Title2, CompletionKey, CompletionText, Name, Words, PopulationMilestoneAmount, GetDisoveredLevel,
-         GetDiscoveredItem, RewardIcon, RewardModel, UseRewardIcon, ButtonText, AdvisorImage, AdvisorModel,
-         OnButtonPressed, CloseDialog);
+         GetDiscoveredItem, RewardIcon, RewardModel, RewardPalette, UseRewardIcon, ButtonText, AdvisorImage,
+         AdvisorModel, OnButtonPressed, CloseDialog);
 AUTHORED(Announcer);
 
 namespace game {

@@ -157,7 +157,7 @@ static std::string_view diagramOf(const ProtoQuest& quest) {
 static std::optional<TileCoordinates> placeOf(const ProtoQuest& quest, const ModelRoot& root) {
   const GameboardModel& board = *root.GameboardModel;
   if (quest.goalType == QuestGoalType::MINIGAME) return board.TryFindBuilding(PlayerNameCache::kMinigameBuilding);
-  if (quest.goalType != QuestGoalType::COLLECT || quest.goalItemId == PlayerBlob::Inventory_Gold_ID) return {};
+  if (!QuestHelper::AsksForPoints(quest)) return {};
   for (const ProtoBuilding& landmark : root.ProtoDB->GetDataByType<ProtoBuilding>()) {
     const auto& drops = landmark.OutingData.LootDrops;
     if (landmark.ZoneData || std::ranges::find(drops, quest.goalItemId, &ProtoCityLootDrop::ItemId) == drops.end())

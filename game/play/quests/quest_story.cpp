@@ -372,8 +372,7 @@ engine::Routine QuestStory::outros() {
       const engine::Wait free([this, waits] {
         const bool speaks = ToDoList::Busy() || ToDoList::Instance().Holds("ProjectCompleteDialog");
         return !introRuns_ && cardState() != State::HIDDEN && !(speaks && waits) && HasLookedAround() &&
-               engine::frameTime().now >= root_.GameboardCameraSystem->PresentsUntil &&
-               !root_.GameboardModel->OfflineEarningsWait();
+               !root_.GameboardCameraSystem->Presents() && !root_.GameboardModel->OfflineEarningsWait();
       });
       endWaits_ = waits;
       co_yield free;
@@ -430,8 +429,7 @@ engine::Routine QuestStory::admire() {
   co_yield engine::NextFrame{};  // the board draws it at the end of this one
   setHints();                    // nothing is wished for any more
   co_yield engine::NextFrame{};
-  if (const auto newest = BuiltJustNow(root_);
-      newest && !HoldsCamera() && engine::frameTime().now > root_.GameboardCameraSystem->PresentsUntil) {
+  if (const auto newest = BuiltJustNow(root_); newest && !HoldsCamera() && !root_.GameboardCameraSystem->Presents()) {
     showsBuilt_ = true;
     root_.GameboardCameraSystem->LookAtMe({newest->place.x, newest->place.z}, kWay);
   }

@@ -1,14 +1,12 @@
 #include "game/play/quests/wanted_in_sight.h"
 
 #include "engine/draw/camera.h"
-#include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
 #include "engine/scene/world.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/quest_helper.h"
 #include "game/data/records/quest.h"
-#include "game/play/quests/quest_steps.h"
 #include "game/play/quests/quest_story.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
@@ -21,9 +19,7 @@ namespace game {
 
 static const ProtoQuest* asksForPoints(const ModelRoot& root) {
   const ProtoQuest* quest = QuestHelper::GetQuest(root.LocalPlayerInfo->Blob, *root.ProtoDB);
-  const bool asks =
-      quest && quest->goalType == QuestGoalType::COLLECT && quest->goalItemId != PlayerBlob::Inventory_Gold_ID;
-  return asks ? quest : nullptr;
+  return quest && QuestHelper::AsksForPoints(*quest) ? quest : nullptr;
 }
 
 // The roof where it waits; none when one of them has its bubble before the player's eyes.
@@ -63,8 +59,7 @@ engine::Routine WantedInSight::look() {
   GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
   const engine::Wait free([&camera] {
     const QuestStory* story = QuestStory::Instance();
-    return !ToDoList::Busy() && LooksFreely() && !camera.IsTaken() && story && !story->IsTelling() &&
-           !story->HoldsCamera() && engine::frameTime().now >= camera.PresentsUntil;
+    return camera.IsFree() && !ToDoList::Busy() && story && !story->IsTelling();
   });
   co_yield free;
   const ProtoQuest* quest = asksForPoints(root_);

@@ -52,6 +52,7 @@ void GameboardCameraController::onCreated() {
   following_ += system_->FocusPoint.Changed.on(engine::safely([this] { place(); }));
   following_ += system_->Offset.Changed.on(engine::safely([this] { place(); }));
   following_ += system_->Pitch.Changed.on(engine::safely([this] { turn(); }));
+  following_ += system_->ExtraPitch.Changed.on(engine::safely([this] { turn(); }));
   following_ += system_->Yaw.Changed.on(engine::safely([this] { turn(); }));
   following_ += system_->Zoom.Changed.on(engine::safely([this] { zoom(); }));
   following_ += system_->ExtraZoom.Changed.on(engine::safely([this] { zoom(); }));
@@ -107,8 +108,13 @@ void GameboardCameraController::place() {
   transform().setLocalPosition(position - glm::vec3(shifted->x - middle->x, 0, shifted->z - middle->z));
 }
 
+float GameboardCameraController::pitch() const {
+  const float all = system_->Pitch.Value() + system_->ExtraPitch.Value();
+  return settings() ? std::min(all, settings()->maxPitch) : all;
+}
+
 void GameboardCameraController::turn() {
-  transform().setLocalEuler({system_->Pitch.Value(), system_->Yaw.Value() + kDiagonal, 0});
+  transform().setLocalEuler({pitch(), system_->Yaw.Value() + kDiagonal, 0});
   place();
 }
 
@@ -148,7 +154,7 @@ void GameboardCameraController::zoom() {
 glm::vec2 GameboardCameraController::overLand(const glm::vec2& focus) const {
   if (!settings()) return focus;
   const float zoom = system_->Zoom.Value(), distance = settings()->GetDistance(zoom);
-  const float half = glm::radians(settings()->GetFOV(zoom)) / 2, down = glm::radians(system_->Pitch.Value());
+  const float half = glm::radians(settings()->GetFOV(zoom)) / 2, down = glm::radians(pitch());
   const glm::vec2 screen(engine::screenSize());
   const float beside = kBeside * distance * std::tan(half) * std::min(screen.x / screen.y, 1.0f);
   const float below = kBelow * distance * std::sin(half) / std::sin(down + half);
@@ -173,7 +179,7 @@ glm::vec2 GameboardCameraController::handleAt(const glm::vec2& point) const {
   const auto* camera = object().below<engine::Camera>();
   if (!camera) return glm::vec2(0);
   const float half = std::tan(glm::radians(camera->fieldOfView) / 2);
-  const float above = std::tan(glm::radians(system_->Pitch.Value() - kFlat)) / half;  // the middle of the picture
+  const float above = std::tan(glm::radians(pitch() - kFlat)) / half;  // the middle of the picture
   const float highest = (above + 1) / 2 * static_cast<float>(engine::screenSize().y);
   const auto at = [this](float x, float y) {
     const auto ground = groundAt({x, y});

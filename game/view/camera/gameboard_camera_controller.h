@@ -43,6 +43,7 @@ class GameboardCameraController final : public engine::Component {
   glm::vec3 positionFor(const glm::vec2& focus, float zoom) const;
   void give(const glm::vec3& wanted);
   void place();
+  float pitch() const;  // as it looks by now
   void turn();
   void zoom();
   float tiltByZoom();

@@ -4,6 +4,8 @@
 #include <cmath>
 #include <glm/geometric.hpp>
 
+#include "engine/scene/frame_time.h"
+
 namespace game {
 
 namespace {
@@ -41,6 +43,8 @@ CameraMove CameraMove::glide(const glm::vec2& from, const glm::vec2& to, const g
 void GameboardCameraSystem::finish(Callback& callback) {
   if (const Callback done = std::exchange(callback, {})) done();
 }
+
+bool GameboardCameraSystem::Presents() const { return engine::frameTime().now < PresentsUntil; }
 
 void GameboardCameraSystem::SetCameraFocus(const glm::vec2& targetPosition) {
   StopFollowing();

@@ -35,6 +35,7 @@ class GameboardCameraSystem {
 
   Observable<glm::vec2> FocusPoint{glm::vec2(0)}, Offset{glm::vec2(0)};  // the latter in parts of the screen
   Observable<float> Pitch{0}, Yaw{0}, Zoom{0}, ExtraZoom{0};
+  Observable<float> ExtraPitch{0};  // so much further down it looks for a moment; the player's own tilt stays
   // Where the camera will stand and how wide it will see once it has arrived.
   Observable<glm::vec3> RawCameraPosition{glm::vec3(0)};
   Observable<float> RawFov{0};
@@ -49,7 +50,10 @@ class GameboardCameraSystem {
   std::function<bool()> HeldByTutorial;
   // Something new unfolds where the eye is, until then: whoever only looks back at a deed leaves it there.
   double PresentsUntil = 0;
+  bool Presents() const;
   bool IsCameraLockedForFTUE() const { return HeldByTutorial && HeldByTutorial(); }
+  // Neither the player leads it, nor a lesson, nor something new: the game may look at something of its own accord.
+  bool IsFree() const { return !IsTaken() && !IsCameraLockedForFTUE() && !Presents(); }
 
   // ---- moves of the game ----
   bool IsInitialized() const { return initialized_; }

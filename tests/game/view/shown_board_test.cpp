@@ -436,6 +436,7 @@ TEST_F(ShownCity, LandWaitsUntilSomebodyHasSpokenOfIt) {
     board->land.Waits = [](const std::string&) { return true; };
     city->device.Do<UnlockLandSubdivision>("0", "meadow");
     city->plan.IsBuildPanel.SetValue(true);
+    board->land.FinishUnlocks();  // also for a game
     city->stage.frames(50, 0.1);
     EXPECT_FALSE(at(0, 0).starts_with("- lawn")) << at(0, 0);
     if (leaves)

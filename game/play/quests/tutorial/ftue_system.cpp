@@ -5,6 +5,7 @@
 #include "game/city/board/gameboard_model.h"
 #include "game/city/projects/project_monitoring_system.h"
 #include "game/data/definitions/proto_database.h"
+#include "game/data/progress/quest_helper.h"
 #include "game/data/schedule/timeline.h"
 #include "game/play/quests/admired.h"
 #include "game/play/quests/quest_hints.h"
@@ -22,6 +23,7 @@ namespace game {
 static constexpr const char* kIdle = "Idle";
 static constexpr float kCalm = 14;  // seconds: he first does what he was asked for
 static constexpr double kAll = INFINITY;
+static constexpr int32_t kFew = 10;
 
 FTUESystem* FTUESystem::Instance() { return ModelRoot::Current() ? ModelRoot::Current()->FTUESystem : nullptr; }
 
@@ -71,8 +73,8 @@ std::string FTUESystem::stateNow() const {
   const QuestHints* hints = QuestHints::Instance();
   const ProtoQuest* quest = story ? story->Current() : nullptr;
   const bool builds = hints && quest && hints->IsUnderWay(*quest);
-  const bool looksForPoints =
-      quest && quest->goalType == QuestGoalType::COLLECT && quest->goalItemId != PlayerBlob::Inventory_Gold_ID;
+  // A single point he looks for; hundreds come within days.
+  const bool looksForPoints = quest && QuestHelper::AsksForPoints(*quest) && quest->goalAmount <= kFew;
   const bool isCalm = engine::frameTime().now - changed_ >= kCalm && !builds && !looksForPoints &&
                       SecondsUntilBuilt(Root, kAll) <= 0 && secondsShown(Root) <= 0 &&
                       !Root.GameboardModel->OfflineEarningsWait();

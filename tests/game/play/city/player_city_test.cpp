@@ -15,7 +15,9 @@
 #include "game/input/locks.h"
 #include "game/play/board/clear_sight.h"
 #include "game/play/board/gameboard_input_system.h"
+#include "game/play/board/into_picture.h"
 #include "game/play/city/city_life.h"
+#include "game/play/markers/building_picture.h"
 #include "game/play/markers/guitar_pick.h"
 #include "game/play/merge/merge_handle.h"
 #include "game/play/merge/show.h"
@@ -29,6 +31,7 @@
 #include "game/view/life/car_load.h"
 #include "game/view/life/mood.h"
 #include "game/view/shown_board.h"
+#include "game/view/springs_up.h"
 #include "tests/kit/scene/fingers.h"
 #include "tests/kit/screens/played_city.h"
 
@@ -219,6 +222,29 @@ TEST_F(Play, NobodyIsLedAwayToBarePaper) {
       }
       EXPECT_GT(land * 100 / all, 30) << zoom << " " << way.x << " " << way.y;
     }
+  }
+}
+
+TEST_F(Play, WhatRisesAtTheEdgeOfThePictureIsBroughtIntoIt) {
+  GameboardCameraSystem& camera = *root->GameboardCameraSystem;
+  camera.HeldByTutorial = {};
+  const TileCoordinates shop(-8, -2);
+  constexpr float kRoof = 1.5f;
+  const auto fits = [&] {
+    return FreeRoom::ShareFor(PictureOf(*root->ProtoDB, *root->GameboardModel, shop, kRoof)) >= 1;
+  };
+  for (const glm::vec2 aside : {glm::vec2(2.5f, -2.5f), {-2.5f, 2.5f}}) {
+    start.HearOut();
+    camera.LookAtMe(glm::vec2(shop.x, shop.y) + aside, 0.1f);
+    stage.frames(30);
+    ASSERT_FALSE(fits());
+    BringIntoPicture(*root, shop, kRoof);
+    stage.frames(90);
+    EXPECT_TRUE(fits());
+    const glm::vec2 rests = camera.FocusPoint.Value();
+    BringIntoPicture(*root, shop, kRoof);
+    stage.frames(60);
+    EXPECT_EQ(camera.FocusPoint.Value(), rests) << "it is there";
   }
 }
 
@@ -530,7 +556,7 @@ TEST_F(Play, ASignThatHopsWhileItMakesWayComesBackWhole) {
 
 TEST_F(Play, AHouseFoldsDownWhileItHidesWhomThePlayerWatches) {
   const TileCoordinates home(-5, 2);
-  const engine::SceneObject* house = root->ShownBoard->city.GetBuilding(home);
+  engine::SceneObject* house = root->ShownBoard->city.GetBuilding(home);
   ASSERT_TRUE(house);
   const glm::vec3 stands = house->transform().position(), ahead = eye->transform().forward();
   const glm::vec2 behind = glm::normalize(glm::vec2(ahead.x, ahead.z)) * 0.75f;
@@ -555,6 +581,32 @@ TEST_F(Play, AHouseFoldsDownWhileItHidesWhomThePlayerWatches) {
   house->find("CoinAnchor")->transform().setLocalPosition({0, 3, 0});  // a tower
   root->ShownBoard->city.Admire(stands + glm::vec3(behind.x, 0, behind.y) * 1.4f, 5);
   EXPECT_LT(heightWhen(-behind), 0.2f) << "a new house behind it";
+  SpringsUp::Begin(*house);
+  EXPECT_FLOAT_EQ(heightWhen(-behind), 1) << "it is new itself";
+  root->ShownBoard->city.Admire(stands, 0);
+  EXPECT_FLOAT_EQ(heightWhen(-behind), 1);
+
+  sight.Watched = [] { return std::nullopt; };
+  engine::SceneObject* tower = nullptr;
+  const auto raise = [&] {
+    tower = root->ShownBoard->city.GetBuilding(home + TileCoordinates(-2, -1));
+    engine::makeObject("CoinAnchor", tower).transform().setLocalPosition({0, 4, 0});
+  };
+  raise();
+  root->GameboardModel->constructing.add(home.index);
+  stage.frames(60);
+  EXPECT_LT(tower->transform().localScale().y, 0.2f) << "builders have come behind it";
+  stage.frames(180);
+  EXPECT_FLOAT_EQ(tower->transform().localScale().y, 1) << "which will take them a while";
+
+  root->GameboardModel->constructing.remove(home.index);  // as a guest he sees others
+  stage.frame();
+  root->GameboardModel->constructing.add(home.index);
+  root->GameboardModel->OnGameboardInitialized.raise();
+  stage.frames(2);
+  raise();
+  stage.frames(60);
+  EXPECT_FLOAT_EQ(tower->transform().localScale().y, 1) << "at home nobody has come meanwhile";
 }
 
 }  // namespace

@@ -32,7 +32,7 @@ struct Pachinko : testing::Test {
   void win(MinigamePachinko& game) {
     do {
       if (game.GetState() == MinigamePachinko::State::MULLIGAN) game.Restore();
-      city.stage.frames(20);
+      city.stage.frames(40);
       game.Drop();
       while (game.GetState() == MinigamePachinko::State::PLAYING) city.stage.frame();
     } while (game.GetState() == MinigamePachinko::State::MULLIGAN);
@@ -73,8 +73,12 @@ TEST_F(Pachinko, WhoeverSpeaksMeanwhileEndsNoResult) {
   city.stage.frames(20);
   ASSERT_EQ(ToDoList::Instance().Controller()->Name(), "OutOfCurrencyDialog");
   city.root->BackButtonStack->OnBackButton();
-  city.stage.frames(600);
-  EXPECT_EQ(game->GetState(), MinigamePachinko::State::STARTING) << "the next ball";
+  city.run([&] { return game->GetState() == MinigamePachinko::State::STARTING; });  // the next ball
+  game->Drop();
+  EXPECT_EQ(game->GetState(), MinigamePachinko::State::STARTING) << "that finger has meant the sheet";
+  city.stage.frames(40);
+  game->Drop();
+  EXPECT_EQ(game->GetState(), MinigamePachinko::State::PLAYING);
 }
 
 TEST_F(Pachinko, AGameThatWasLeftGoesOnWithItsOwnPrizes) {
@@ -133,7 +137,7 @@ TEST_F(Pachinko, TheLastBallLeadsToThePrizesAndARest) {
     if (ball == 1)
       blob.Minigames.Set("Pachinko", std::make_shared<MinigameWinnings>(**blob.Minigames.TryGetValue("Pachinko")));
     game->Next();
-    if (ball < 2) city.stage.frames(60);
+    if (ball < 2) city.stage.frames(10);
   }
   const int32_t won = stored("Coin");
   const int32_t most = BuffHelper::GetMaxGold(*city.root->ProtoDB, blob);

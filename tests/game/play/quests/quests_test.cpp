@@ -175,6 +175,22 @@ TEST_F(Quests, WhoeverMovesTheCityKeepsItWhereItIsWhenABalloonComes) {
   EXPECT_LT(glm::distance(eye.FocusPoint.Value(), his), 0.5f);
 }
 
+TEST_F(Quests, AScreenEndsTheWayBesideABalloonAndTheEyeIsFreeAgain) {
+  save.Flags.Set("camera", 1);
+  city.HearOut();
+  const GameboardCameraSystem& eye = *city.root->GameboardCameraSystem;
+  ProtoQuestReward gift;
+  gift.sideEffect = ProtoQuestRewardEffect::TRIGGER_BALLOON;
+  const engine::RoutineRef shows = story.Present(gift);
+  city.stage.frames(30);
+  ASSERT_TRUE(shows.running());
+  EXPECT_FALSE(eye.IsFree());
+  ShowOutOfCurrency(1);
+  city.stage.frames(30);
+  EXPECT_FALSE(shows.running());
+  EXPECT_TRUE(eye.IsFree());
+}
+
 TEST_F(Quests, ASiteHoldsTheStoryUpOnlyWhileItIsSoonDone) {
   const auto home = std::make_shared<TileData>("BuildingHomeBasic_0", 7);
   home->ConstructionTime = base::OffsetDate::utc(base::utcNow()).plusSeconds(10);
@@ -188,7 +204,20 @@ TEST_F(Quests, ASiteHoldsTheStoryUpOnlyWhileItIsSoonDone) {
   EXPECT_EQ(SecondsUntilBuilt(*city.root, INFINITY), 0) << "nobody waits for a day because he set his clock back";
 }
 
-// The book's quest asks for no house: nobody waits until one stands that was begun just now.
+TEST_F(Quests, WhatHeHasJustBegunStandsBeforeAnybodyPraisesHim) {
+  save.CompletedQuest.SetValue(base::OptText("Quest007"));
+  changed();
+  city.HearOut();
+  const auto home = std::make_shared<TileData>("BuildingHomeBasic_0", 7);
+  home->ConstructionTime = base::OffsetDate::utc(base::utcNow()).plusSeconds(20);
+  const std::vector<ModifyCityAction> begun{{-7, 0, home}};
+  city.root->TransactionProcessor->CommitAsync(std::make_shared<ModifyCity>("0", begun)).value();
+  const double stands = engine::frameTime().now + SecondsUntilBuilt(*city.root, INFINITY);
+  reachGoal();
+  ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
+  EXPECT_GE(engine::frameTime().now, stands);
+}
+
 TEST_F(Quests, TheEyeGoesToThePointThatIsAskedFor) {
   save.CompletedQuest.SetValue(base::OptText("Quest006"));
   save.Flags.Set("camera", 1);

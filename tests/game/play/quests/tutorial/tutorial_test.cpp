@@ -202,6 +202,20 @@ TEST_F(Tutorial, WaitsUntilTheEyeHasShownWhatIsNew) {
   EXPECT_GE(engine::frameTime().now, shown);
 }
 
+// Hundreds of points come within days; a single one he looks for at once.
+TEST_F(Tutorial, WaitsOnlyWhileASinglePointIsLookedFor) {
+  step(lesson, "LogMessage");
+  lesson.startState = ProtoFTUEStartState::Idle;
+  system.TryLater(lesson);
+  for (const auto& [before, waits] : {std::pair("Quest006", true), std::pair("Quest034", false)}) {
+    save.CompletedQuest.SetValue(base::OptText(before));
+    EXPECT_THROW(city.root->TransactionProcessor->InitializeLastProcessedChecksum(), base::Error);  // changed by hand
+    city.HearOut();
+    city.stage.frames(30 * 60);
+    EXPECT_NE(save.CompletedFTUEs.Contains(lesson.id), waits) << before;
+  }
+}
+
 TEST_F(Tutorial, SwitchedOffItPassesUnseen) {
   FTUESystem::SetFTUEDisabled(true);
   step(lesson, "ShowTooltip");

@@ -1,0 +1,13 @@
+// The eye's way to a building that is cut by the edge of the picture or by a button.
+#pragma once
+
+#include "game/data/records/tile_coordinates.h"
+
+namespace game {
+
+struct ModelRoot;
+
+// The shortest after which it is seen whole. Whoever looks at something else stays there.
+void BringIntoPicture(const ModelRoot& root, TileCoordinates tile, float roof);
+
+}  // namespace game

@@ -1,0 +1,35 @@
+#include "game/play/markers/building_picture.h"
+
+#include <cmath>
+#include <glm/common.hpp>
+
+#include "engine/draw/camera.h"
+#include "game/city/board/footprint.h"
+#include "game/city/board/gameboard_model.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/ui/context/ui_context.h"
+
+namespace game {
+
+engine::Box PictureOf(const IProtoDatabase& db, const GameboardModel& board, TileCoordinates tile, float roof) {
+  constexpr float kCore = 0.4f;  // of its footprint, to each side
+  const UIContext& context = UIContext::Instance();
+  const TilePtr held = board.Get(tile);
+  const ProtoBuilding& building = ProtoBuilding::Find(db, held ? held->Id.value_or("") : "");
+  const Footprint ground(building, held ? held->Rotation : 0);
+  const glm::vec3 centre(static_cast<float>(tile.x) + ground.centreX(), 0,
+                         static_cast<float>(tile.y) + ground.centreZ());
+  const glm::vec2 reach = kCore * glm::vec2(ground.x, ground.z);
+  glm::vec2 low(INFINITY), high(-INFINITY);
+  for (const float height : {0.0f, roof}) {
+    for (const glm::vec2 corner : {glm::vec2(-1, -1), {-1, 1}, {1, -1}, {1, 1}}) {
+      const glm::vec3 screen =
+          context.CityCamera->worldToScreen(centre + glm::vec3(corner.x * reach.x, height, corner.y * reach.y));
+      const glm::vec2 at(context.UICamera->screenToWorld({screen.x, screen.y, 0}));
+      low = glm::min(low, at), high = glm::max(high, at);
+    }
+  }
+  return {low, high};
+}
+
+}  // namespace game

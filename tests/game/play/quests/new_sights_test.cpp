@@ -1,0 +1,76 @@
+#include "game/play/quests/new_sights.h"
+
+#include <gtest/gtest.h>
+
+#include "game/data/definitions/proto_database.h"
+#include "game/play/board/gameboard_input_system.h"
+#include "game/shell/local_player_info.h"
+#include "game/view/camera/gameboard_camera_system.h"
+#include "game/view/shown_board.h"
+#include "game/view/springs_up.h"
+#include "tests/kit/screens/played_city.h"
+
+namespace game {
+namespace {
+
+// All books are full.
+struct NewSights : testing::Test {
+  kit::PlayedCity city;
+  const ShownBoard& board = *city.root->ShownBoard;
+  GameboardCameraSystem& eye = *city.root->GameboardCameraSystem;
+  NewSights() {
+    PlayerBlob& save = city.root->LocalPlayerInfo->Blob;
+    for (const ProtoProjectSchedule& book : city.root->ProtoDB->GetDataByType<ProtoProjectSchedule>())
+      save.ProjectScheduleProgress.Set(book.id, static_cast<int32_t>(book.ProjectChoices.size()));
+    city.HearOut();
+    city.stage.frames(3);
+  }
+};
+
+// On either pavement of a street stands what another project has brought.
+TEST_F(NewSights, OnlyItsOwnComeUpAndTheEyeKeepsItsTilt) {
+  const auto sightsAt = [&](TileCoordinates tile) {
+    std::vector<engine::SceneObject*> found;
+    std::ranges::copy_if(board.city.GetBuilding(tile)->children(), std::back_inserter(found),
+                         [](const engine::SceneObject* piece) { return piece->name() == GameboardView::kSight; });
+    return found;
+  };
+  const ProtoProject* shared = nullptr;
+  TileCoordinates street;
+  for (const ProtoProject& project : city.root->ProtoDB->GetDataByType<ProtoProject>()) {
+    for (const TileCoordinates tile : board.sights.Of(project.id)) {
+      if (board.sights.SideOf(project.id) && sightsAt(tile).size() == 2) shared = &project, street = tile;
+    }
+  }
+  ASSERT_TRUE(shared);
+
+  eye.SetPitch(0);
+  city.stage.frames(2);
+  const float steep = eye.Pitch.Value();
+  bool done = false;
+  ShowNewSights(*city.root, *shared, [&](bool) { done = true; });
+  city.stage.frames(2);
+  const auto comes = [](const engine::SceneObject* piece) { return piece->get<SpringsUp>() != nullptr; };
+  EXPECT_EQ(std::ranges::count_if(sightsAt(street), comes), 1);
+  city.run([&] { return done; });
+  city.stage.frames(2);
+  EXPECT_FLOAT_EQ(eye.Pitch.Value(), steep);
+  EXPECT_EQ(eye.ExtraPitch.Value(), 0);
+}
+
+TEST_F(NewSights, WhoeverTurnsToAHouseMeanwhileStaysNearIt) {
+  bool done = false;
+  ShowNewSights(*city.root, *city.root->ProtoDB->GetDataByTypeAndId<ProtoProject>("ProjectMarketDay"),
+                [&](bool) { done = true; });
+  city.stage.frames(100);
+  const TileCoordinates home(*city.root->GameboardModel->GetTilesByType(ZoneType::HOME).begin());
+  city.root->GameboardInputSystem->Inspect(home);
+  city.stage.frames(30);
+  const float near = eye.extraZoomTarget();
+  ASSERT_GT(near, 0);
+  city.run([&] { return done; });
+  EXPECT_EQ(eye.extraZoomTarget(), near);
+}
+
+}  // namespace
+}  // namespace game
