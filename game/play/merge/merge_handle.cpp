@@ -130,7 +130,7 @@ void MergeHandleViewModel::showBubbles() {
     return &bubble;
   };
   GuitarPick* tools =
-      spawn("FrostingGuitarPick", "FrostingTarget", 0, [this] { return isResting.Value() && !merging_; });
+      spawn("FrostingGuitarPick", "FrostingTarget", -kHigh, [this] { return isResting.Value() && !merging_; });
   if (auto* view = tools->object().below<FrostingToolViewModel>(engine::Search::All)) view->Initialize(*this);
   if (held_->IsNew()) return;
   const SceneObject* roof = model_ ? model_->find("CoinAnchor") : nullptr;
