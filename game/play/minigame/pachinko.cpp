@@ -144,12 +144,14 @@ void MinigamePachinko::Restart() {
 void MinigamePachinko::onUpdate() {
   if (!sim_ || !ball) return;
   const auto seconds = static_cast<float>(engine::frameTime().delta);
+  ball->Hide((starting_ || almostDone_) && GetBalls() < 1);  // after the last one none hangs there
   if (starting_) {
     Sway(seconds);
   } else if (!almostDone_) {
     Advance(seconds);
   } else {  // it hangs ready for the next turn while the result is told
-    ball->SetPosition({0, dropPosition_.y, dropPosition_.z}, seconds);
+    const float x = carrier ? object().transform().toLocal(carrier->transform().position()).x : 0;
+    ball->SetPosition({x, dropPosition_.y, dropPosition_.z}, seconds);
   }
   ball->Show(seconds);
 }

@@ -71,6 +71,12 @@ void MinigameBall::SetPosition(const glm::vec3& place, float seconds) {
   shell_->velocity = gone / seconds * board_->startMomentum;
 }
 
+void MinigameBall::Hide(bool hidden) {
+  object().setActive(!hidden);
+  for (const auto& ghost : tail)
+    if (ghost) ghost->setActive(!hidden);
+}
+
 void MinigameBall::Show(float seconds) {
   shell_->position.z = 0;
   const engine::Transform& board = board_->transform();

@@ -28,6 +28,7 @@ class MinigameBall final : public engine::Component {
   void Initialize(MinigamePachinko& board, const glm::vec3& place);
   void SetPosition(const glm::vec3& place, float seconds);  // by hand; it keeps some of that speed when let go
   void Show(float seconds);
+  void Hide(bool hidden);  // with its tail
   const MinigamePhysics::Sphere& Body() const { return *shell_; }
 
  private:
