@@ -124,11 +124,15 @@ void SocialSystems::askSomething() const {
 // He may be busy with what the joy has brought: nobody takes the word from others, nor a tool from his hand.
 void SocialSystems::askOnceQuiet(int calm, int patience) const {
   constexpr int kCalm = 5;  // seconds
+  constexpr double kAway = 30;
   if (patience <= 0) return;
-  root_.BogTimeline->Insert(1, [this, alive = life_.ref(), calm, patience] {
+  root_.BogTimeline->Insert(1, [this, alive = life_.ref(), calm, patience, asked = base::utcNow()] {
     if (!alive) return;
     const QuestStory* story = QuestStory::Instance();
-    const bool quiet = !ToDoList::Busy() && !Flyoff::HasToBeRead() && !(story && story->IsTelling()) &&
+    const bool comesBack =
+        (base::utcNow() - asked).totalSeconds() > kAway;  // and is told first what has come meanwhile
+    const bool quiet = !comesBack && !root_.GameboardModel->OfflineEarningsWait() && !ToDoList::Busy() &&
+                       !Flyoff::HasToBeRead() && !(story && story->IsTelling()) &&
                        SecondsUntilBuilt(root_, INFINITY) <= 0;  // he waits for a house
     if (quiet && calm >= kCalm) return askSomething();
     askOnceQuiet(quiet ? calm + 1 : 0, patience - 1);
