@@ -111,6 +111,7 @@ bool StreetSights::isFree(const Piece& piece, const StreetSight& sight, size_t s
 // Not far from the middle of the town, where the street is long enough. New streets at its rim draw nothing away.
 StreetSights::Place StreetSights::placeFor(const StreetSight& sight, const std::vector<Piece>& pieces) const {
   constexpr float kMissing = 2;  // tiles of way that a missing one is worth
+  constexpr float kBehind = 5;   // and a pavement where it turns its back to the player
   const TileCoordinates middle = middleOfTown(models_->db);
   Place best;
   const Piece* first = nullptr;
@@ -121,7 +122,7 @@ StreetSights::Place StreetSights::placeFor(const StreetSight& sight, const std::
     for (const Piece& piece : pieces) {
       if (!isFree(piece, sight, side)) continue;
       const auto missing = static_cast<float>(std::max(0, sight.Length - room[piece.street]));
-      const float away = distance(piece.tile, middle) + kMissing * missing +
+      const float away = distance(piece.tile, middle) + kMissing * missing + (side == 0 ? kBehind : 0) +
                          sight.Away * chance(sight.Project, piece.tile.index, side);
       if (first && away >= least) continue;
       first = &piece, least = away, best.side = side;

@@ -109,8 +109,13 @@ std::string InspectPanelViewModel::GetWords() const {
   if (car_ && !car_->CurrentJob().key.empty()) {
     const Car::Job& job = car_->CurrentJob();
     const std::string itsCar = "Car_" + job.key;  // told from the building that sent it
+    const TilePtr from = root_->GameboardModel->GetWithOffsets(TileCoordinates(job.from)),
+                  to = root_->GameboardModel->GetWithOffsets(TileCoordinates(job.to));
+    const bool twins = from && to && job.from != job.to && from->Id == to->Id;
+    base::Any there(building(job.to));
+    if (twins) there = base::Any(T("Dialogs", "TheNextOne", {{"name", there}}));
     return T("Dialogs", coord_ && LocKeyExists("Dialogs", itsCar) ? itsCar : job.key,
-             {{"from", base::Any(building(job.from))}, {"to", base::Any(building(job.to))}});
+             {{"from", base::Any(building(job.from))}, {"to", there}});
   }
   const TilePtr held = Tile();
   if (IsLocked()) {
