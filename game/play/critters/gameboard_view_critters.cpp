@@ -249,8 +249,11 @@ void GameboardViewCritters::markEmptyPark() {
 
 // ---- an animal has found its park ----
 
+static constexpr double kArrives = 1;  // seconds
+
 void GameboardViewCritters::OnZoopStart(const glm::vec3& park, float seconds) {
   root_->GameboardCameraSystem->LookAtMe({park.x, park.z}, seconds);
+  board_->city.Admire(park, seconds + kArrives);  // houses step aside for its new home
 }
 
 void GameboardViewCritters::claim(Critter& critter) {

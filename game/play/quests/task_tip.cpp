@@ -158,6 +158,8 @@ static void lookAt(SceneObject& somebody, bool drives) {
   }
   const glm::vec3 place = somebody.transform().position();
   eye.LookAtMe({place.x, place.z}, kSeconds);
+  constexpr double kFinds = 3;
+  if (root().ShownBoard) root().ShownBoard->city.Admire(place, kFinds);  // houses step aside for it
 }
 
 // Right after a start all are still at home. The eye waits in the middle of the town and goes along with the first that
