@@ -131,7 +131,23 @@ engine::Routine present(const ModelRoot& root, std::vector<Ref<SceneObject>> sig
   then(!ToDoList::Busy() && !root.BuildModeModel->IsBuildPanel.Value());
 }
 
+// The board puts them there a frame or two after the project is paid for.
+engine::Routine hide(const ModelRoot& root, std::string project) {
+  constexpr double kComes = 0.5;
+  constexpr float kAtLast = 120;  // seconds: should nobody show them
+  for (const double until = engine::frameTime().now + kComes; engine::frameTime().now < until && root.ShownBoard;) {
+    const auto sights = sightsOf(*root.ShownBoard, project);
+    for (const Ref<SceneObject>& one : sights) SpringsUp::Begin(*one, {.delay = kAtLast});
+    if (!sights.empty()) co_return;
+    co_yield engine::NextFrame{};
+  }
+}
+
 }  // namespace
+
+void HideNewSights(const ModelRoot& root, const ProtoProject& project) {
+  if (root.ShownBoard) root.ShownBoard->root.start(hide(root, project.id));
+}
 
 void ShowNewSights(const ModelRoot& root, const ProtoProject& project, std::function<void(bool)> then) {
   const auto sights = root.ShownBoard ? sightsOf(*root.ShownBoard, project.id) : std::vector<Ref<SceneObject>>();

@@ -257,6 +257,7 @@ std::string ProjectCompleteViewModel::AdvisorImage() const {
 }
 
 void ProjectCompleteViewModel::Begin() {
+  if (project) HideNewSights(root(), *project);
   if (type == Type::CityPopulationMilestone && !milestone()) return;  // it was the last: nothing to celebrate aloud
   const auto* buff = type == Type::CapRaise ? root().ProtoDB->GetDataByTypeAndId<ProtoBuff>(subject) : nullptr;
   if (buff && _capRaiseAnchor) cells.ShowRoom(*_capRaiseAnchor, *buff);

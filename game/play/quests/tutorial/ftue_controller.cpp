@@ -54,7 +54,8 @@ void FTUEController::Enter() {
   // Whoever reaches for a button as it begins has not seen it yet: it comes another time.
   following_ += InputSystem::Instance().AnyTouch.on(engine::safely([this](const engine::PointerEvent& touch) {
     const auto& hud = UIContext::Instance().HUDRoot;
-    if (IsUnderWay("ShowTooltip") || !hud) return;
+    seen_ = seen_ || IsUnderWay("ShowTooltip");  // also while that same finger trembles, or taps once more
+    if (seen_ || !hud) return;
     MeantFor = buttonUnder(touch.position, *hud);
     if (MeantFor) skip_ = restart_ = true;
   }));

@@ -88,8 +88,8 @@ class FTUEController final : public GameController {
   std::vector<std::shared_ptr<ProtoActionController>> steps_;
   base::Subscriptions following_;
   engine::RoutineRef running_;
-  bool considered_ = false, suspended_ = false, skip_ = false, restart_ = false, pendingComplete_ = false,
-       savingWaits_ = false;
+  bool considered_ = false, seen_ = false, suspended_ = false, skip_ = false, restart_ = false,
+       pendingComplete_ = false, savingWaits_ = false;
 };
 
 // Of those that hang below an object; none: the finger is somewhere else.

@@ -73,14 +73,22 @@ TEST_F(Tutorial, SkippedInTheMiddleItTakesAllAwayAndCountsAsDone) {
 TEST_F(Tutorial, ATapOnABrightButtonIsMeantForThat) {
   step(lesson, "ShowTooltip");
   lesson.actions[0].locator = "Build";
+  step(lesson, "HideTooltip");
+  step(lesson, "WaitForDurationSeconds", 0.3f);  // its light goes out
   system.TryStart(lesson);
   city.stage.frames(20);
   ASSERT_TRUE(Tooltip::Shown());
   const engine::Box box = city.find("HUD/Safe/TopBar/Settings")->get<engine::Rect>()->box();
   const glm::vec3 middle = city.find("HUD/Safe/TopBar/Settings")->transform().toWorld({(box.low + box.high) / 2.0f, 0});
-  kit::Fingers(city.stage).tap(engine::Camera::forLayer(engine::Layer::Interface)->worldToScreen(middle));
-  city.stage.frames(30);
+  const glm::vec2 place = engine::Camera::forLayer(engine::Layer::Interface)->worldToScreen(middle);
+  kit::Fingers fingers(city.stage);
+  fingers.down(place);
+  city.stage.frames(3);
+  fingers.move(place + glm::vec2(2));  // no finger is quite still
+  fingers.up(place + glm::vec2(2));
+  city.stage.frames(60);
   EXPECT_FALSE(runs());
+  EXPECT_TRUE(save.CompletedFTUEs.Contains(lesson.id)) << "he has done what it asks for";
   ASSERT_TRUE(ToDoList::Busy());
   EXPECT_EQ(ToDoList::Instance().Controller()->Name(), "SettingsDialog");
 }
