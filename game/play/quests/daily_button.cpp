@@ -54,6 +54,7 @@ class DynamicQuestButtonViewModel final : public ViewModelBase {
   bool hasTasks() const;
   bool questReady() const;
   std::vector<std::string> ready() const;  // the goals that are reached, and wait to be collected
+  void noteTold();
   void checkState();
   void followTasks();
   void followQuest();
@@ -72,7 +73,7 @@ class DynamicQuestButtonViewModel final : public ViewModelBase {
   News news_ = News::Task;
   TaskPtr toasted_;             // of which the note speaks
   base::OffsetDate day_;        // whose tasks they are
-  std::set<std::string> told_;  // its goals that the note spoke of
+  std::set<std::string> told_;  // its goals that the note spoke of, or that he has seen in the list
 };
 
 void DynamicQuestButtonViewModel::onStarted() {
@@ -176,6 +177,10 @@ std::vector<std::string> DynamicQuestButtonViewModel::ready() const {
   return goals;
 }
 
+void DynamicQuestButtonViewModel::noteTold() {
+  for (const std::string& goal : ready()) told_.insert(goal);
+}
+
 engine::Routine DynamicQuestButtonViewModel::coolDown(float seconds) {
   cooling_ = true;
   HUDTween::Hide("DynamicQuestContents");
@@ -233,9 +238,7 @@ engine::Routine DynamicQuestButtonViewModel::toast() {
     co_yield over;
     HUDTween::Hide("DynamicQuestToast");
   }
-  if (std::exchange(news_, News::Task) == News::Task) {
-    for (const std::string& goal : ready()) told_.insert(goal);
-  }
+  if (std::exchange(news_, News::Task) == News::Task && !hasLooked_) noteTold();
   toasting_ = false;
   checkState();
 }
@@ -261,6 +264,7 @@ void DynamicQuestButtonViewModel::OpenDynamicQuestDialog() {
   const int32_t score = DailyTaskHelper::CalculateCityScore(*root_->ProtoDB, root_->LocalPlayerInfo->Blob);
   TrackCount({.counter = "hud_click", .kingdom = "daily_quest", .phylum = "view", .genus = std::to_string(score)});
   hasLooked_ = true;
+  noteTold();
   ShowDailyTasks();
   RaiseAudio("PlanShow");
 }

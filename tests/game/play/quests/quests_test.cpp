@@ -6,6 +6,7 @@
 #include "engine/scene/layers.h"
 #include "engine/ui/label.h"
 #include "engine/ui/opacity_group.h"
+#include "engine/ui/widgets/button.h"
 #include "game/city/agents/city_sim.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/city/city_systems.h"
@@ -1028,6 +1029,24 @@ TEST_F(Quests, ANoteWaitsUntilItCanBeRead) {
   EXPECT_FALSE(tells(1));
   dialog.release();
   EXPECT_FALSE(tells(2)) << "he has been told";
+}
+
+TEST_F(Quests, WhoeverHasSeenTheListHearsOnlyOfWhatIsDoneAfterThat) {
+  beginDay({"task_score", "task_merge", "task_cars"});
+  EXPECT_FALSE(tells(7));
+  for (const bool another : {false, true}) {
+    base::Hold covered = CityCovered().take();
+    save.DailyTasks[another]->Progress.SetValue(3);
+    city.stage.frames(10);
+    engine::PointerEvent finger;
+    city.find("HUD/Safe/Daily/Button/Contents/Tasks")->need<engine::DraggableButton>().OnPointerClicked(finger);
+    ASSERT_TRUE(until([&] { return top() == "DynamicQuestDialog"; }));
+    ToDoList::Instance().Controller()->OnBackButton();
+    ASSERT_TRUE(until([&] { return top().empty(); }));
+    if (another) save.DailyTasks[2]->Progress.SetValue(3);
+    covered.release();
+    EXPECT_EQ(tells(3), another);
+  }
 }
 
 // Whoever thanks him and the chest of the night come first. A note that stands there is read before anybody speaks.
