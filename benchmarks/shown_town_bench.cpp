@@ -9,9 +9,11 @@
 #include "engine/draw/light.h"
 #include "engine/draw/visible.h"
 #include "game/entry/types.h"
+#include "game/play/board/clear_sight.h"
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/city/city_life.h"
 #include "game/shell/model_root.h"
+#include "game/view/camera/gameboard_camera_controller.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/shown_board.h"
 #include "sdk/tasks/logging/config.h"
@@ -29,6 +31,7 @@ struct ShownTown {
   game::InputLimits limits;
   game::GameboardInputSystem fingers{town.db, town.board, *town.city.BuildModeModel, limits};  // and nobody touches it
   engine::Frame frame;
+  std::optional<game::ShownBoard> board;
 
   ShownTown() {
     base::chance() = base::Random(7);  // the same traffic each time
@@ -41,9 +44,8 @@ struct ShownTown {
     root.GameboardModel = &town.board;
     root.GameboardCameraSystem = &camera;
     root.GameboardInputSystem = &fingers;
-    auto& board =
-        game::showBoard({town.db, town.board, *town.city.BuildModeModel, *town.city.LandSubdivisionSystem}).root;
-    engine::makeObject("Life", &board).add<game::CityLife>().follow(root);
+    board.emplace(game::showBoard({town.db, town.board, *town.city.BuildModeModel, *town.city.LandSubdivisionSystem}));
+    engine::makeObject("Life", &board->root).add<game::CityLife>().follow(root);
     engine::Camera& camera = engine::makeObject("Camera").add<engine::Camera>();
     camera.fieldOfView = 27.5f, camera.shadowDistance = 90;
     camera.transform().setEuler({51, 27, 0});
@@ -84,6 +86,38 @@ const Figure time_(
       return best;
     },
     3, "ms");
+
+// Every second house shall be built anew, and those that stand before such a place make way.
+const Figure plans(
+    "city: finding in a frame what hides 150 planned houses",
+    [] {
+      ShownTown shown;
+      shown.next();
+      const game::BoardModels models{shown.town.db, shown.town.board, *shown.town.city.BuildModeModel,
+                                     *shown.town.city.LandSubdivisionSystem};
+      size_t planned = 0;
+      for (const auto& [index, tile] : *shown.town.board.data()) {
+        if (!shown.town.board.IsRoad(game::TileCoordinates(index)) && ++planned % 2 == 0 && planned <= 300)
+          models.plan.Set(game::TileCoordinates(index), std::make_shared<game::TileData>("BuildingHomeBasic_0", index));
+      }
+      models.plan.BuildMode.SetValue(game::BuildModeType::ZONE);
+      models.plan.IsBuildPanel.SetValue(true);
+      auto& eye = engine::makeObject("Eye").add<game::GameboardCameraController>();
+      auto& sight = engine::makeObject("Sight").add<game::ClearSight>();
+      sight.follow(*shown.board, models, eye);
+      shown.next();
+      eye.transform().setEuler({40, 45, 0});
+      eye.transform().setPosition(eye.transform().forward() * -12.0f);
+      double best = 1e9;
+      for (int run = 0; run < 120; ++run) {
+        const auto from = std::chrono::steady_clock::now();
+        sight.onLateUpdate();
+        best =
+            std::min(best, std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - from).count());
+      }
+      return best;
+    },
+    0.5, "ms");
 
 // A finger drags the town along, at six tiles a second. The shadows are drawn anew only when the picture leaves their
 // map.

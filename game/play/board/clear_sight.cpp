@@ -1,6 +1,7 @@
 #include "game/play/board/clear_sight.h"
 
 #include <algorithm>
+#include <glm/common.hpp>
 #include <glm/geometric.hpp>
 
 #include "engine/scene/frame_time.h"
@@ -46,15 +47,25 @@ void ClearSight::follow(const ShownBoard& board, const BoardModels& models, Game
   engine::Component::follow(models.board.OnGameboardInitialized, comeToCity);
 }
 
+// Hundreds of them are looked for in a frame while he plans: all that can be is done once for several steps.
 void ClearSight::addBetween(Tiles& found, const glm::vec3& from, const glm::vec3& to, float spares) const {
-  const glm::vec3 way = to - from;
-  const float length = glm::length(way);
+  if (from.y > kHighest && to.y >= kHighest) return;  // he looks at a balloon
+  const float length = glm::distance(from, to);
   const float begins = from.y > kHighest ? length * (from.y - kHighest) / (from.y - to.y) : 0;
+  const engine::Transform& board = board_->root.transform();
+  const glm::vec3 here = board.toLocal(from), there = board.toLocal(to);
+  std::optional<TileCoordinates> over;
+  TileCoordinates house;
+  float roof = 0;
   for (float at = begins; at < length - spares; at += kStep) {
-    const glm::vec3 point = from + way * (at / length);
-    const TileCoordinates tile = models_->board.GetOriginTile(tileAt(board_->root.transform(), point));
-    if (heightOf(board_->city.GetBuilding(tile)) > point.y && std::ranges::find(found, tile) == found.end())
-      found.push_back(tile);
+    const float share = at / length;
+    const glm::vec3 place = glm::floor(glm::mix(here, there, share));
+    const TileCoordinates tile(static_cast<int32_t>(place.x), static_cast<int32_t>(place.z));
+    if (std::exchange(over, tile) != tile) {
+      house = models_->board.GetOriginTile(tile);
+      roof = heightOf(board_->city.GetBuilding(house));
+    }
+    if (roof > glm::mix(from.y, to.y, share) && std::ranges::find(found, house) == found.end()) found.push_back(house);
   }
 }
 
