@@ -51,8 +51,6 @@ void MergeController::Initialize(engine::SceneObject& object) {
   if (focus->Data) {
     plan.BuildMode.SetValue(BuildModeType::NONE);  // the tray would lie over the place where the gift is to go
     place(focus->Data, focus->Coord).SetVfxPrefab(focus->Effect);
-    root_.GameboardCameraSystem->LookAtMe(
-        glm::vec2(focus->Coord.x, focus->Coord.y) + 0.5f * glm::vec2(hangs_.footprint), 1);
   } else {
     pickUp(focus->Coord);
   }
@@ -116,6 +114,8 @@ MergeHandleViewModel& MergeController::place(TilePtr building, TileCoordinates t
                                        std::make_unique<HeldBuilding>(*root_.ProtoDB, *root_.GameboardModel, plan,
                                                                       *root_.LandSubdivisionSystem, building, tile),
                                        hangs);
+  if (!hangs)  // under no finger: he looks for it
+    root_.GameboardCameraSystem->LookAtMe(glm::vec2(tile.x, tile.y) + 0.5f * glm::vec2(hangs_.footprint), 1);
   RaiseAudio("Move");
   if (view_) view_->StartFrosting();
   BuildTipViewModel::Refresh();
