@@ -1,5 +1,6 @@
 #include "game/play/quests/tutorial/ftue_controller.h"
 
+#include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
 #include "engine/scene/world.h"
 #include "engine/ui/pointer/event_system.h"
@@ -53,6 +54,7 @@ void FTUEController::Enter() {
   }));
   // Whoever reaches for a button as it begins has not seen it yet: it comes another time.
   following_ += InputSystem::Instance().AnyTouch.on(engine::safely([this](const engine::PointerEvent& touch) {
+    if (!engine::rests(touch)) dragged_ = engine::frameTime().now;
     const auto& hud = UIContext::Instance().HUDRoot;
     seen_ = seen_ || IsUnderWay("ShowTooltip");  // also while that same finger trembles, or taps once more
     if (seen_ || !hud) return;
@@ -132,6 +134,12 @@ std::vector<ProtoAction> FTUEController::processMacros() const {
   return actions;
 }
 
+// A finger that moves the city by now would take the words away before they are read.
+bool FTUEController::drags() const {
+  constexpr double kLifts = 0.2;  // seconds
+  return engine::frameTime().now - dragged_ < kLifts;
+}
+
 bool FTUEController::skips() const { return skip_ || FTUESystem::IsFTUEDisabled(); }
 
 engine::Routine FTUEController::run(std::shared_ptr<FTUEController> self) {
@@ -146,6 +154,7 @@ engine::Routine FTUEController::run(std::shared_ptr<FTUEController> self) {
       step->Skipped = true;
       continue;
     }
+    while (step->Data().actionType == "ShowTooltip" && drags() && !skips()) co_yield engine::NextFrame{};
     if (skips()) step->Skip();
     if (step->IsComplete) continue;
     let(*step, &ProtoActionController::Enter);

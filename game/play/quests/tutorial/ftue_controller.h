@@ -79,6 +79,7 @@ class FTUEController final : public GameController {
   engine::Routine run(std::shared_ptr<FTUEController> self);
   base::Task<> completeFTUE();
   bool skips() const;
+  bool drags() const;
 
   FTUESystem& system_;
   const ModelRoot& root_;
@@ -88,6 +89,7 @@ class FTUEController final : public GameController {
   std::vector<std::shared_ptr<ProtoActionController>> steps_;
   base::Subscriptions following_;
   engine::RoutineRef running_;
+  double dragged_ = -1;  // when a finger did so last
   bool considered_ = false, seen_ = false, suspended_ = false, skip_ = false, restart_ = false,
        pendingComplete_ = false, savingWaits_ = false;
 };

@@ -70,6 +70,27 @@ TEST_F(Tutorial, SkippedInTheMiddleItTakesAllAwayAndCountsAsDone) {
   EXPECT_TRUE(system.CheckCriteriaAndBucket(lesson));
 }
 
+TEST_F(Tutorial, WhoeverMovesTheCityAsItBeginsReadsItAfterwards) {
+  step(lesson, "WaitForDurationSeconds", 0.3f);
+  step(lesson, "ShowTooltip");
+  step(lesson, "HideTooltip");
+  system.TryStart(lesson);
+  city.stage.frames(6);
+  kit::Fingers fingers(city.stage);
+  const glm::vec2 place = glm::vec2(engine::screenSize()) * 0.5f;
+  fingers.down(place);
+  for (int i = 1; i < 60; ++i) {
+    fingers.move(place + glm::vec2(4 * i, 0));
+    city.stage.frame();
+  }
+  fingers.up(place);
+  city.stage.frames(30);
+  EXPECT_TRUE(Tooltip::Shown());
+  EXPECT_FALSE(save.CompletedFTUEs.Contains(lesson.id));
+  fingers.tap(place);
+  EXPECT_TRUE(until([&] { return save.CompletedFTUEs.Contains(lesson.id); }));
+}
+
 TEST_F(Tutorial, ATapOnABrightButtonIsMeantForThat) {
   step(lesson, "ShowTooltip");
   lesson.actions[0].locator = "Build";
