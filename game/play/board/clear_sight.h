@@ -1,6 +1,6 @@
 // A house may stand between the eye and what it looks at: near the ground the place ahead, and from everywhere the car,
-// the person, the sign or the twins that the player watches. It folds down onto its plot, as card does, until they have
-// moved on.
+// the person, the sign or the twins that the player watches, what he plans, and where builders have just come. It folds
+// down onto its plot, as card does, until they have moved on.
 #pragma once
 
 #include <functional>

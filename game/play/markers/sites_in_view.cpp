@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <utility>
 
-#include "engine/draw/camera.h"
 #include "engine/scene/frame_time.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/play/markers/building_picture.h"
