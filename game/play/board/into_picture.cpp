@@ -1,5 +1,7 @@
 #include "game/play/board/into_picture.h"
 
+#include <algorithm>
+#include <glm/common.hpp>
 #include <glm/geometric.hpp>
 
 #include "engine/draw/camera.h"
@@ -15,24 +17,32 @@
 namespace game {
 
 void BringIntoPicture(const ModelRoot& root, TileCoordinates tile, float roof) {
-  constexpr float kHardly = 25, kFar = 400;  // units of the interface: not worth a move; not what he looks at
-  constexpr glm::vec2 kBreath(90, 40);       // around it, once it is worth one: words rise from it
-  constexpr float kWay = 0.8f;               // seconds
+  constexpr float kHardly = 25;         // units of the interface: not worth a move
+  constexpr glm::vec2 kBreath(90, 40);  // around it, once it is worth one: words rise from it
+  constexpr float kWay = 0.8f;          // seconds
   GameboardCameraSystem& eye = *root.GameboardCameraSystem;
   const UIContext& context = UIContext::Instance();
   if (!context.CityCamera || !context.UICamera || !eye.IsFree() || root.GameboardInputSystem->Inspecting() ||
       CityCovered().held())
     return;
   const auto* controller = context.CityCamera->object().get<GameboardCameraController>();
+  const engine::Camera& interface = *context.UICamera;
+  const engine::Box screen{glm::vec2(interface.screenToWorld(glm::vec3(0))),
+                           glm::vec2(interface.screenToWorld({engine::screenSize(), 0}))};
   const engine::Box picture = PictureOf(*root.ProtoDB, *root.GameboardModel, tile, roof);
+  const glm::vec2 walls = picture.size() / 8.0f;  // around the core of it
+  const bool isSeen = screen.contains(glm::clamp(screen.centre(), picture.low - walls, picture.high + walls));
   const glm::vec2 from = picture.centre(), reach = picture.size() * 0.5f;
-  const float away = glm::distance(from, FreeRoom::Nearest(from, reach));
-  if (!controller || away < kHardly || away > kFar) return;
+  if (!controller || !isSeen || glm::distance(from, FreeRoom::Nearest(from, reach)) < kHardly) return;
   const auto ground = [&](const glm::vec2& place) {
-    return controller->groundAt(glm::vec2(context.UICamera->worldToScreen({place.x, place.y, 0})));
+    return controller->groundAt(glm::vec2(interface.worldToScreen({place.x, place.y, 0})));
   };
   const auto now = ground(from), then = ground(FreeRoom::Nearest(from, reach + kBreath));
-  if (now && then) eye.LookAtMe(eye.FocusPoint.Value() + glm::vec2(now->x - then->x, now->z - then->z), kWay);
+  // Towards the horizon a finger's breadth of the picture is half of the town: what he looks at shall stay in it.
+  const float aside = std::min(screen.size().x, screen.size().y) * 0.5f;
+  const auto looksAt = ground(screen.centre()), edge = ground(screen.centre() + glm::vec2(aside, 0));
+  if (!now || !then || !looksAt || !edge || glm::distance(*now, *then) > glm::distance(*looksAt, *edge)) return;
+  eye.LookAtMe(eye.FocusPoint.Value() + glm::vec2(now->x - then->x, now->z - then->z), kWay);
 }
 
 }  // namespace game

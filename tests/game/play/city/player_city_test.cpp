@@ -246,6 +246,15 @@ TEST_F(Play, WhatRisesAtTheEdgeOfThePictureIsBroughtIntoIt) {
     stage.frames(60);
     EXPECT_EQ(camera.FocusPoint.Value(), rests) << "it is there";
   }
+  for (const glm::vec2 aside : {glm::vec2(-6, -6), {-3.5f, 3.5f}}) {  // under the counters, far away; outside
+    camera.LookAtMe(glm::vec2(shop.x, shop.y) + aside, 0.1f);
+    stage.frames(30);
+    ASSERT_FALSE(fits());
+    const glm::vec2 rests = camera.FocusPoint.Value();
+    BringIntoPicture(*root, shop, kRoof);
+    stage.frames(60);
+    EXPECT_EQ(camera.FocusPoint.Value(), rests) << "he looks at something else";
+  }
 }
 
 TEST_F(Play, AStreetGoesOnFromTheEdgeOfTheScreen) {
