@@ -19,7 +19,7 @@ namespace game {
 
 namespace {
 
-constexpr float kTapSize = 2.5f, kHop = 0.2f;
+constexpr float kTapSize = 2.5f, kHop = 0.2f, kHighHop = 0.35f;
 
 }  // namespace
 
@@ -48,7 +48,8 @@ void Animal::OnPointerClicked() {
   ++numTapped_;
   canTap_ = false;
   start(react(engine::Ref<Animal>(this)));
-  if (numTapped_ >= kind.NumTaps) leave();
+  if (numTapped_ < kind.NumTaps) return Leap(kHighHop);  // it has seen him, and wants to be asked once more
+  leave();
 }
 
 bool Animal::leave() {

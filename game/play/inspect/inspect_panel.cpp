@@ -80,6 +80,7 @@ int32_t InspectPanelViewModel::GetGloomy() const {
 void InspectPanelViewModel::take(std::shared_ptr<Car> car) {
   following_.end();
   car_ = std::move(car);
+  lookForCar();
   if (!car_) return;
   following_ += car_->Changed.on(engine::safely([this] { NotifyPropertyChanged("GetWords"); }));
   following_ += root_->CitySim->OnAgentGone.on(engine::safely([this](const Agent& agent) {
@@ -171,9 +172,12 @@ void InspectPanelViewModel::OnViewHappinessClick() {
   if (const auto view = ViewAllHappiness) view();
 }
 
-bool InspectPanelViewModel::HasCar() const {
+// The sheet shrinks in the same moment in which the button goes.
+void InspectPanelViewModel::lookForCar() {
   constexpr float kWorth = 3;  // seconds, for the eye to find it and see it arrive
-  return car_ && car_->Plan().Seconds() - car_->OnTheWay() > kWorth;
+  const bool drives = car_ && car_->Plan().Seconds() - car_->OnTheWay() > kWorth;
+  if (std::exchange(hasCar_, drives) == drives) return;
+  for (const char* name : {"HasCar", "HasDeeds"}) NotifyPropertyChanged(name);
 }
 
 // The eye stays with it after the panel has gone, near enough to see it.

@@ -28,10 +28,10 @@ class InspectPanelViewModel final : public ViewModelBase {
   Content GetContent() const { return content_; }
   TilePtr Tile() const;                                          // the building that is looked at
   const std::shared_ptr<Car>& ShownCar() const { return car_; }  // the one that is looked at, or that delivers for it
-  std::string GetWords() const;  // where the car is going, else what the building is like
-  int32_t GetHappy() const;      // homes that a park reaches
-  int32_t GetGloomy() const;     // homes that none reaches, or that a factory spoils
-  bool HasCar() const;           // that the eye could follow; not one that is home at once
+  std::string GetWords() const;            // where the car is going, else what the building is like
+  int32_t GetHappy() const;                // homes that a park reaches
+  int32_t GetGloomy() const;               // homes that none reaches, or that a factory spoils
+  bool HasCar() const { return hasCar_; }  // that the eye could follow; not one that is home at once
   bool ShouldShowFollowCar() const { return car_ && !coord_; }       // it is what he looks at
   bool ShouldShowFindCar() const { return car_ && delivers(); }      // one is on its way for this building
   bool ShouldNotShowFindCar() const { return !car_ && delivers(); }  // none is
@@ -55,14 +55,13 @@ class InspectPanelViewModel final : public ViewModelBase {
   void OnViewHappinessClick();
   void FollowCar();
 
-  void onCreated() override {
-    for (const char* name : {"HasCar", "HasDeeds"}) observe(name, ObserveFrequency::Second);
-  }
+  void onUpdate() override { lookForCar(); }
   void onDisabled() override;
 
  private:
   void show(InspectScreen& screen, ModelRoot& root, Content content);
   void take(std::shared_ptr<Car> car);
+  void lookForCar();
   bool delivers() const;
   InspectCakeViewModel* picker() const;
 
@@ -71,6 +70,7 @@ class InspectPanelViewModel final : public ViewModelBase {
   Content content_ = Content::WORDS;
   std::optional<TileCoordinates> coord_;
   std::shared_ptr<Car> car_;
+  bool hasCar_ = false;
   base::Subscriptions following_;
   base::Subscription next_;  // car that sets out from the building
 };

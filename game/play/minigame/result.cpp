@@ -84,19 +84,23 @@ engine::Routine MinigamePachinko::showResult(engine::Ref<MinigameTriggerCylinder
     other.SetMultiplier(factor + pocket->multiplier);
     if (other.label) risen.push_back(other.label);
   });
-  if (label && home) {
+  const auto goHome = [&] {
+    if (!label || !home) return;
     label->setParent(home.get(), engine::Keep::World);
     label->setSiblingIndex(place);
     label->transform().setPosition(from);
     label->transform().setLocalScale(glm::vec3(1));
-  }
+  };
+  const bool isLast = GetBalls() < 1;
+  if (!isLast) goHome();
   const auto scale = [&](float size) {
     for (const auto& one : risen) one->transform().setLocalScale(glm::vec3(size));
   };
   const Show reveal = [&](float u) { scale(revealScale.at(u)); };
   co_yield phase(resultDurationSeconds, reveal);
   scale(1);
-  while (GetBalls() < 1 && !hurry_) co_yield engine::NextFrame{};  // the chest is opened by hand
+  while (isLast && !hurry_) co_yield engine::NextFrame{};  // the chest is opened by hand, and the factor stays above it
+  if (isLast) goHome();
   if (resultsNode && resultsOffscreen) {
     resultPlace_ = resultsNode->transform().localPosition();
     const glm::vec3 away = resultsOffscreen->transform().localPosition();

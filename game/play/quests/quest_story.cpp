@@ -76,13 +76,21 @@ int32_t coinsOf(const ProtoQuest& quest) {
   return coins;
 }
 
-// A tutorial would swallow a scene that comes meanwhile; and whoever looks at somebody keeps his eye there.
-engine::Wait untilHeard(const ProtoQuestSequence& step) {
+// A tutorial would swallow a scene that comes meanwhile; and whoever looks at somebody keeps his eye there. Nobody
+// speaks while the city still passes by.
+engine::Wait untilHeard(const ProtoQuestSequence& step, const GameboardCameraSystem& eye) {
   if (step.type == ProtoQuestSequenceType::FOLLOW_CAR || step.type == ProtoQuestSequenceType::FOCUS_TILE)
     return engine::Wait(LooksFreely);
   const bool speaks =
       step.type == ProtoQuestSequenceType::ADVISOR_SCENE || step.type == ProtoQuestSequenceType::ANNOUNCE;
-  return engine::Wait([speaks] { return !speaks || !ToDoList::OuterInstance().Controller(); });
+  constexpr double kRests = 0.7, kPatience = 5;  // seconds; he may not let go of it
+  const double now = engine::frameTime().now;
+  return engine::Wait(
+      [&eye, speaks, at = eye.FocusPoint.Value(), since = now - kRests, latest = now + kPatience]() mutable {
+        const double time = engine::frameTime().now;
+        if (std::exchange(at, eye.FocusPoint.Value()) != eye.FocusPoint.Value()) since = time;
+        return !speaks || (!ToDoList::OuterInstance().Controller() && (time - since >= kRests || time >= latest));
+      });
 }
 
 bool endsWithScene(const ProtoQuest& quest) {
@@ -285,7 +293,7 @@ engine::Routine QuestStory::intro() {
       const ProtoQuestSequence& step = quest->Intro[i];
       Log::Info("quest: {0}, intro: {1}, type: {2}", quest->id, i, base::nameOf(step.type));
       setHints();
-      co_yield untilHeard(step);
+      co_yield untilHeard(step, *root_.GameboardCameraSystem);
       const QuestPause pause = tryStep(step, {*this, root_, *quest, step.param, true});
       if (pause.frame) co_yield engine::NextFrame{};
       if (pause.until && !pause.until()) {
@@ -454,7 +462,7 @@ engine::Routine QuestStory::outro(const ProtoQuest& quest) {
   for (size_t i = 0; i < quest.Outro.size(); ++i) {
     const ProtoQuestSequence& step = quest.Outro[i];
     Log::Info("quest: {0}, outro: {1}, type: {2}", quest.id, i, base::nameOf(step.type));
-    co_yield untilHeard(step);
+    co_yield untilHeard(step, *root_.GameboardCameraSystem);
     const QuestPause pause = tryStep(step, {*this, root_, quest, step.param, false});
     waited |= pause.frame || (pause.until && !pause.until());
     if (pause.frame) co_yield engine::NextFrame{};

@@ -111,6 +111,17 @@ class Inspecting : public testing::Test {
   InspectPanelViewModel& panel() {
     return *HUDPanels::Instance()->Find("InspectPanel")->object().get<InspectPanelViewModel>();
   }
+  std::shared_ptr<Car> onItsWay() {
+    for (const char* flag : {"cars", "recalculating"}) root.LocalPlayerInfo->Blob.Flags.Set(flag, 1);
+    std::shared_ptr<Car> car;
+    for (int i = 0; i < 9000 && !car; ++i) {
+      stage.frame(0.05);
+      for (const CitySim::AgentPtr& agent : root.CitySim->Agents())
+        if (const auto one = std::dynamic_pointer_cast<Car>(agent); one && !one->CurrentJob().key.empty()) car = one;
+    }
+    city.HearOut();
+    return car;
+  }
   TileCoordinates aPlotAtAStreet() {
     for (const int32_t plot : root.GameboardModel->empty) {
       const TileCoordinates tile(plot);
@@ -335,17 +346,21 @@ TEST_F(Inspecting, AFireStationMissesItsRoad) {
   }
 }
 
-TEST_F(Inspecting, WhereACarWasGoingIsReadToTheEnd) {
-  for (const char* flag : {"cars", "recalculating"}) root.LocalPlayerInfo->Blob.Flags.Set(flag, 1);
-  std::shared_ptr<Car> car;
-  const auto drives = [&] {
-    for (const CitySim::AgentPtr& agent : root.CitySim->Agents())
-      if (const auto one = std::dynamic_pointer_cast<Car>(agent); one && !one->CurrentJob().key.empty()) car = one;
-    return car != nullptr;
-  };
-  for (int i = 0; i < 9000 && !drives(); ++i) stage.frame(0.05);
+TEST_F(Inspecting, TheSheetShrinksWithItsLastButton) {
+  const std::shared_ptr<Car> car = onItsWay();
   ASSERT_TRUE(car);
-  city.HearOut();
+  ShowCarInspect(car);
+  const engine::SceneObject &button = *panel().object().find("Deeds/Follow"),
+                            &room = *panel().object().find("Low/WithDeeds");
+  for (int i = 0; i < 600 && car->OnTheWay() < car->Plan().Seconds() - 1; ++i) {
+    stage.frame(0.05);
+    ASSERT_EQ(button.activeSelf(), room.activeSelf()) << "it would lie over the words";
+  }
+}
+
+TEST_F(Inspecting, WhereACarWasGoingIsReadToTheEnd) {
+  const std::shared_ptr<Car> car = onItsWay();
+  ASSERT_TRUE(car);
   ShowCarInspect(car);
   stage.frames(10);
   const std::string words = panel().GetWords();
