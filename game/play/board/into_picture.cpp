@@ -16,7 +16,7 @@
 
 namespace game {
 
-void BringIntoPicture(const ModelRoot& root, TileCoordinates tile, float roof) {
+void BringIntoPicture(const ModelRoot& root, TileCoordinates tile, float roof, bool byHand) {
   constexpr float kHardly = 25;         // units of the interface: not worth a move
   constexpr glm::vec2 kBreath(90, 40);  // around it, once it is worth one: words rise from it
   constexpr float kWay = 0.8f;          // seconds
@@ -41,7 +41,8 @@ void BringIntoPicture(const ModelRoot& root, TileCoordinates tile, float roof) {
   // Towards the horizon a finger's breadth of the picture is half of the town: what he looks at shall stay in it.
   const float aside = std::min(screen.size().x, screen.size().y) * 0.5f;
   const auto looksAt = ground(screen.centre()), edge = ground(screen.centre() + glm::vec2(aside, 0));
-  if (!now || !then || !looksAt || !edge || glm::distance(*now, *then) > glm::distance(*looksAt, *edge)) return;
+  if (!now || !then || !looksAt || !edge) return;
+  if (!byHand && glm::distance(*now, *then) > glm::distance(*looksAt, *edge)) return;
   eye.LookAtMe(eye.FocusPoint.Value() + glm::vec2(now->x - then->x, now->z - then->z), kWay);
 }
 

@@ -8,6 +8,7 @@ namespace game {
 struct ModelRoot;
 
 // The shortest after which it is seen whole. Whoever looks at something else stays there.
-void BringIntoPicture(const ModelRoot& root, TileCoordinates tile, float roof);
+// `byHand`: it is what he looks at, however far away.
+void BringIntoPicture(const ModelRoot& root, TileCoordinates tile, float roof, bool byHand = false);
 
 }  // namespace game

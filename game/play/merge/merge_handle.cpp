@@ -16,6 +16,7 @@
 #include "game/data/definitions/proto_database.h"
 #include "game/data/save/player_blob.h"
 #include "game/play/board/gameboard_input_system.h"
+#include "game/play/board/into_picture.h"
 #include "game/play/hud/building_stat.h"
 #include "game/play/hud/hud_tween.h"
 #include "game/play/markers/guitar_pick.h"
@@ -32,6 +33,7 @@
 #include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/global_shader_manager.h"
 #include "game/view/life/mood.h"
+#include "game/view/roof_height.h"
 #include "game/view/shown_board.h"
 
 namespace game {
@@ -40,6 +42,7 @@ using engine::Ref;
 using engine::SceneObject;
 
 namespace {
+constexpr float kUsualRoof = 1;
 constexpr float kHigh = 0.7f, kRise = 12;  // over the ground, and how fast it gets there
 constexpr float kFollow = 0.125f;          // of the way, in each step
 constexpr float kPale = 0.5f;              // of its colours, where it cannot stand
@@ -367,6 +370,12 @@ void MergeHandleViewModel::SwapButton() {
   if (!merging_ && !ended_ && held_->WhatNow() == HeldBuilding::Drop::Swap) ConfirmButton();
 }
 
+// The finger that has confirmed it leaves the city first.
+static engine::Routine bring(const ModelRoot& root, TileCoordinates tile, float roof) {
+  co_yield engine::NextFrame{};
+  BringIntoPicture(root, tile, roof, true);
+}
+
 void MergeHandleViewModel::putDown(MergeController& screen) {
   const bool swaps = held_->WhatNow() == HeldBuilding::Drop::Swap;
   if (swaps) {
@@ -390,6 +399,8 @@ void MergeHandleViewModel::putDown(MergeController& screen) {
                     .delay = 0.05f,
                     .paints = false});
   held_->Plan();
+  if (held_->IsNew())
+    root_->ShownBoard->root.start(bring(*root_, held_->Target(), model_ ? HeightOfRoof(*model_) : kUsualRoof));
   screen.Apply(swaps);  // two that change places go on being built
 }
 
