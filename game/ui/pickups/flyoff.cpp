@@ -25,7 +25,9 @@ void Flyoff::begin(std::string locKey) {
 
 void Flyoff::show(float share) {
   if (follower_) follower_->UpdatePosition();
-  half_ = size() * 0.5f;  // a name may come later than its words
+  half_ = size() * 0.5f;      // a name may come later than its words
+  constexpr float kSoon = 8;  // of what is left, a second
+  keepClear(std::min(1.0f, kSoon * static_cast<float>(engine::frameTime().delta)));
   if (next_) standBefore(*next_);
   engine::Transform& place = transform();
   if (!riseCurve.empty()) place.setLocalPosition(from_ + glm::vec3(0, riseCurve.at(share), 0));
@@ -86,10 +88,11 @@ bool Flyoff::Says(std::string_view locKey) {
                              [locKey](const engine::Ref<Flyoff>& words) { return words && words->locKey_ == locKey; });
 }
 
-// Over a roof behind the counters its whole way begins further down, or beside them.
-void Flyoff::keepClear() {
-  if (!follower_) return;  // it belongs to a dialog
+// Over a roof behind the counters its whole way begins further down, or beside them; as long as that roof is there.
+void Flyoff::keepClear(float haste) {
+  if (!follower_ || riseCurve.empty()) return;  // it belongs to a dialog
   half_ = size() * 0.5f;
+  from_ = roof_;
   const glm::vec2 highest = restingPlace().centre() + glm::vec2(0, riseCurve.at(1) - riseCurve.at(0.5f));
   glm::vec2 place = FreeRoom::Nearest(highest, half_);
   if (const auto& eye = UIContext::Instance().UICamera) {  // pressed down onto the house itself, it stands beside that
@@ -99,7 +102,8 @@ void Flyoff::keepClear() {
     place.x += place.x > eye->viewportToWorld({0.5f, 0.5f, 0}).x ? -aside : aside;
     place = FreeRoom::Nearest(place, half_);
   }
-  from_ += glm::vec3(place - highest, 0);
+  aside_ += (place - highest - aside_) * haste;
+  from_ += glm::vec3(aside_, 0);
 }
 
 // However long the words are, they do not touch.
@@ -123,7 +127,8 @@ engine::Routine Flyoff::run(engine::Ref<Flyoff> self) {
     if (!self) co_return;
     if (self->follower_) self->follower_->UpdatePosition();
     self->from_ = self->transform().localPosition();
-    if (!self->riseCurve.empty()) self->keepClear();
+    self->roof_ = self->from_;
+    self->keepClear(1);
     std::erase_if(said_, [](const auto& one) { return !one; });
     said_.emplace_back(self);
     // Bubbles leave the place that it takes before anybody sees it, and older words end. Others follow at their time.

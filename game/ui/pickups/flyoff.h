@@ -54,14 +54,16 @@ class Flyoff : public ViewModelBase {
   glm::vec2 inside(const glm::vec2& place) const;
   glm::vec2 size() const;
   engine::Box restingPlace() const;
-  void keepClear();
+  void keepClear(float haste);
   void standBefore(const Flyoff& next);
   static bool isCovered();
   inline static int rising_ = 0, toBeRead_ = 0;
   inline static std::vector<engine::Ref<Flyoff>> said_;
   glm::vec2 half_{0};  // of its size
   PlaceOverCity over_;
-  glm::vec3 from_{0};  // where it begins to rise
+  glm::vec3 from_{0};   // where it begins to rise
+  glm::vec3 roof_{0};   // and would, if nothing were in the way
+  glm::vec2 aside_{0};  // of that
   engine::Ref<ViewportFollower> follower_;
   engine::Ref<const Flyoff> next_;
   std::string locKey_;
