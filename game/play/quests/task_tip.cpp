@@ -162,27 +162,28 @@ static void lookAt(SceneObject& somebody, bool drives) {
   if (root().ShownBoard) root().ShownBoard->city.Admire(place, kFinds);  // houses step aside for it
 }
 
-// Right after a start all are still at home. The eye waits in the middle of the town and goes along with the first that
-// sets out, unless he has turned to something else by then.
-static engine::Routine awaitCar(const ModelRoot& root) {
-  constexpr double kPatience = 20;
+// Right after a start all are still at home, or in the woods. The eye waits in the middle of the town and goes to the
+// first that comes, unless he has turned to something else by then.
+static engine::Routine await(const ModelRoot& root, Goal type) {
+  constexpr double kPatience = 45;
+  const bool drives = type == Goal::COLLECT_FROM_CARS;
   LookAtPlace(root, "NewCityStartingCameraFocus");
   SceneObject& street = engine::makeObject("Street", &root.ShownBoard->root);
   const glm::vec2 middle = root.GameboardCameraSystem->focusTarget();
   street.transform().setLocalPosition({middle.x, 0, middle.y});
   engine::destroyLater(&street, 3);
-  SpawnFlyoff<FlyoffTextSimple>("ui/refusal", street).Initialize("NextCarSoon", 0);
+  SpawnFlyoff<FlyoffTextSimple>("ui/refusal", street).Initialize(drives ? "NextCarSoon" : "NextAnimalSoon", 0);
   bool turnsAway = false;
   const base::Subscription finger = InputSystem::Instance().AnyTouch.on([&](const auto&) { turnsAway = true; });
   const engine::Wait sets([&, latest = engine::frameTime().now + kPatience] {
     turnsAway = turnsAway || ToDoList::Busy() || engine::frameTime().now > latest;
-    return turnsAway || tappedFor(Goal::COLLECT_FROM_CARS);
+    return turnsAway || tappedFor(type);
   });
   co_yield sets;
-  SceneObject* car = turnsAway ? nullptr : tappedFor(Goal::COLLECT_FROM_CARS);
-  if (!car) co_return;
-  RaiseAudio("Horn");
-  lookAt(*car, true);
+  SceneObject* somebody = turnsAway ? nullptr : tappedFor(type);
+  if (!somebody) co_return;
+  RaiseAudio(drives ? "Horn" : "TapAnimal");
+  lookAt(*somebody, drives);
 }
 
 // What he is sent to begins in the same moment.
@@ -195,10 +196,11 @@ bool DynamicQuestDialogViewModel::GoTo(const ProtoDailyTaskGoal& goal) {
   const bool drives = isAny(goal.goalType, {Goal::COLLECT_FROM_CARS, Goal::EMIT_POPULATION});
   if (drives || isAny(goal.goalType, {Goal::COLLECT_CRITTERS, Goal::COLLECT_FROM_BALLOONS})) {
     SceneObject* somebody = tappedFor(goal.goalType);
-    const bool waits = !somebody && goal.goalType == Goal::COLLECT_FROM_CARS && root().ShownBoard;
+    const bool comes = isAny(goal.goalType, {Goal::COLLECT_FROM_CARS, Goal::COLLECT_CRITTERS});
+    const bool waits = !somebody && comes && root().ShownBoard;
     if (!somebody && !waits) return false;
     closeAtOnce();
-    waits ? void(root().ShownBoard->root.start(awaitCar(root()))) : lookAt(*somebody, drives);
+    waits ? void(root().ShownBoard->root.start(await(root(), goal.goalType))) : lookAt(*somebody, drives);
     return true;
   }
   if (goal.goalType == Goal::FUND_PROJECT) return goToProject();

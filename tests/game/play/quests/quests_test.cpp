@@ -827,7 +827,7 @@ TEST_F(Quests, ATaskForTheScoreLeadsToWhatRaisesItNow) {
   }
 }
 
-// While nobody is there whom one could tap, it is at least explained how they come.
+// While nobody is there whom one could tap, he hears that one will come, and the eye goes to it then.
 TEST_F(Quests, ATaskForAnimalsLeadsToOne) {
   ICritterView& animals = *city.root->City->CritterSystem->View();
   beginDay({"task_animals", "task_merge", "task_paint"});
@@ -838,13 +838,13 @@ TEST_F(Quests, ATaskForAnimalsLeadsToOne) {
     ShowDailyTasks();
     ASSERT_TRUE(until([&] { return top() == "DynamicQuestDialog"; }));
     city.stage.frames(5);
-    auto& dialog = *city.find("Dialogs")->below<DynamicQuestDialogViewModel>();
-    dialog.object().below<DailyTaskCellViewModel>()->Go();
-    EXPECT_EQ(dialog.ShouldShowTooltip(), !isThere);
-    if (!isThere) ToDoList::Instance().Controller()->OnBackButton();
+    city.find("Dialogs")->below<DynamicQuestDialogViewModel>()->object().below<DailyTaskCellViewModel>()->Go();
     ASSERT_TRUE(until([&] { return top().empty(); }));
+    city.stage.frames(5);
+    EXPECT_TRUE(isThere || Flyoff::Says("NextAnimalSoon"));
+    if (!isThere) animals.SpawnWildernessCritter(*db.GetDataByTypeAndId<ProtoCritter>("critter_duck"), tile);
     const glm::vec2 duck = glm::vec2(tile.x, tile.y) + 0.5f;
-    EXPECT_EQ(glm::distance(city.root->GameboardCameraSystem->focusTarget(), duck) < 1, isThere);
+    EXPECT_TRUE(until([&] { return glm::distance(city.root->GameboardCameraSystem->focusTarget(), duck) < 1; }));
   }
 }
 
