@@ -39,7 +39,7 @@ void BringIntoPicture(const ModelRoot& root, TileCoordinates tile, float roof, b
   };
   const auto now = ground(from), then = ground(FreeRoom::Nearest(from, reach + kBreath));
   // Towards the horizon a finger's breadth of the picture is half of the town: what he looks at shall stay in it.
-  const float aside = std::min(screen.size().x, screen.size().y) * 0.5f;
+  const float aside = std::min(screen.size().x, screen.size().y) * 0.6f;
   const auto looksAt = ground(screen.centre()), edge = ground(screen.centre() + glm::vec2(aside, 0));
   if (!now || !then || !looksAt || !edge) return;
   if (!byHand && glm::distance(*now, *then) > glm::distance(*looksAt, *edge)) return;
