@@ -168,6 +168,9 @@ void BuildAllController::click(TileCoordinates tile) {
   if (mode == BuildModeType::ERASE && !free) count("add", seen->Id);
   if (mode == BuildModeType::ROAD && free) count("add");  // one that is taken away is none
   if (mode == BuildModeType::ZONE && plan.GetPlanningCount() > before) count("add");
+  const bool refused = !plan.AnyChanges(tile) && plan.GetPlanningCount() == before;
+  if (mode == BuildModeType::ZONE && refused && plan.AnyPlanningChanges())
+    return;  // the bill stays with what it is for
   if (mode == BuildModeType::ZONE) return showArrows(tile);
   if (arrows_) arrows_->ShowAt(tile, RoadArrows::State::NONE);  // what the plan costs is told there
 }
