@@ -83,14 +83,24 @@ void tellScore(const ShownBoard& board, SceneObject& building, int32_t score) {
 void tellUnwrapped(ModelRoot& root, ShownBoard& board, const GameboardViewCity::Unwrapping& news) {
   const ProtoBuilding& building = news.building;
   const bool celebrates = news.isFirst && building.ConstructionData.Celebrate;
+  const glm::vec3 middle = news.object.transform().localPosition();
+  GameboardCameraSystem& eye = *root.GameboardCameraSystem;
+  // Where the eye has a way to go, its name rises once it is nearly there.
+  constexpr float kFar = 2.5f, kNearlyThere = 0.6f;  // tiles; seconds
+  const bool goes = news.byHand && !eye.Presents();
+  const float wait =
+      goes && glm::distance(eye.FocusPoint.Value(), glm::vec2(middle.x, middle.z)) > kFar ? kNearlyThere : 0;
+  const auto name = [&root, &board, &building, over = Ref<SceneObject>(&news.object)] {
+    if (over) tellName(anchorOver(board, *over), building, *root.ProtoDB);
+  };
   if (celebrates)
     ShowAnnouncement(AnnouncementType::BuildingDiscovered, building.id);
   else if (news.isFirst)
-    tellName(anchorOver(board, news.object), building, *root.ProtoDB);
+    wait > 0 ? void(root.BogTimeline->Insert(wait, name)) : name();
   const auto tell = [&board, over = Ref<SceneObject>(&news.object), score = building.CityScore] {
     if (over) tellScore(board, *over, score);
   };
-  if (building.CityScore > 0) root.BogTimeline->Insert(news.isFirst && !celebrates ? kNameFirst : 0, tell);
+  if (building.CityScore > 0) root.BogTimeline->Insert(wait + (news.isFirst && !celebrates ? kNameFirst : 0), tell);
   if (!news.byHand) {
     if (!root.BuildModeModel->IsBuildPanel.Value()) BringIntoPicture(root, news.tile, HeightOfRoof(news.object));
     return;
@@ -101,9 +111,7 @@ void tellUnwrapped(ModelRoot& root, ShownBoard& board, const GameboardViewCity::
               .phylum = building.id,
               .class_ = "unwrap",
               .genus = std::to_string(blob ? DailyTaskHelper::CalculateCityScore(*root.ProtoDB, *blob) : 0)});
-  const glm::vec3 middle = news.object.transform().localPosition();
-  GameboardCameraSystem& eye = *root.GameboardCameraSystem;
-  if (!eye.Presents()) eye.LookAtMe({middle.x, middle.z}, kLook);
+  if (goes) eye.LookAtMe({middle.x, middle.z}, kLook);
 }
 
 // Signs whose land the score has opened while the player looked on. He is told of each only once, and not of what was

@@ -5,6 +5,8 @@
 #include "base/text/format.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
+#include "engine/ui/opacity_group.h"
+#include "engine/ui/rect.h"
 #include "game/city/planning/build_mode_model.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/building.h"
@@ -12,6 +14,7 @@
 #include "game/play/hud/hud_root.h"
 #include "game/play/merge/merge_handle.h"
 #include "game/play/merge/planning_view_model.h"
+#include "game/play/quests/board_point.h"
 #include "game/shell/model_root.h"
 #include "game/shell/words.h"
 #include "game/ui/pickups/purse.h"
@@ -86,6 +89,10 @@ void BuildTipViewModel::Refresh() {
 }
 
 void BuildTipViewModel::onUpdate() {
+  constexpr float kFades = 0.15f;  // seconds
+  const float step = static_cast<float>(engine::frameTime().delta) / kFades;
+  if (auto* group = object().get<engine::OpacityGroup>())
+    group->alpha = std::clamp(group->alpha + (covers() ? -step : step), 0.0f, 1.0f);
   if (hopeless_ || glow_ > 0)
     SetProperty(glow_, hopeless_ ? GlowAt(engine::frameTime().now, GlowFrequency) : 0, "GetGlow");
 }
@@ -100,6 +107,18 @@ static std::string takenAway(const IProtoDatabase& db) {
     names += (names.empty() ? "" : ", ") + T("Dialogs", ProtoBuilding::Find(db, gone->Id.value_or("")).id + "_name");
   }
   return names.empty() ? "" : T("Dialogs", "BuildModeTipReplaces", {{"what", base::Any(names)}});
+}
+
+// It makes way for a high building that he holds there, unless it says what he would lose.
+bool BuildTipViewModel::covers() const {
+  constexpr float kWalls = 40;  // to each side of its middle, on the interface
+  const MergeHandleViewModel* handle = MergeHandleViewModel::Active();
+  if (!root_ || !handle || handle->IsMerging() || !handle->Held().IsNew() || !takenAway(*root_->ProtoDB).empty())
+    return false;
+  const auto corners = object().need<engine::Rect>().corners();
+  const glm::vec2 top(boardPoint(handle->Top())), foot(boardPoint(handle->transform().position()));
+  return top.x > corners[0].x - kWalls && top.x < corners[2].x + kWalls && top.y > corners[0].y &&
+         foot.y < corners[2].y;
 }
 
 std::string BuildTipViewModel::GetText() const {

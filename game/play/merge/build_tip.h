@@ -37,6 +37,7 @@ class BuildTipViewModel final : public ViewModelBase {
  private:
   const ModelRoot* root_ = nullptr;
   float glow_ = 0;
+  bool covers() const;
   bool hopeless_ = false;
   base::Subscriptions following_;
 };

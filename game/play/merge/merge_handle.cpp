@@ -42,7 +42,6 @@ using engine::Ref;
 using engine::SceneObject;
 
 namespace {
-constexpr float kUsualRoof = 1;
 constexpr float kHigh = 0.7f, kRise = 12;  // over the ground, and how fast it gets there
 constexpr float kFollow = 0.125f;          // of the way, in each step
 constexpr float kPale = 0.5f;              // of its colours, where it cannot stand
@@ -107,6 +106,7 @@ void MergeHandleViewModel::begin(std::optional<glm::vec2> place) {
   following_ += isResting.Changed.on(engine::safely([] {
     if (QuestHints* hints = QuestHints::Instance()) hints->SetHints();
   }));
+  if (model_) roof_ = HeightOfRoof(*model_);
   spawnFootprint();
   showBubbles();
   refresh();
@@ -399,8 +399,7 @@ void MergeHandleViewModel::putDown(MergeController& screen) {
                     .delay = 0.05f,
                     .paints = false});
   held_->Plan();
-  if (held_->IsNew())
-    root_->ShownBoard->root.start(bring(*root_, held_->Target(), model_ ? HeightOfRoof(*model_) : kUsualRoof));
+  if (held_->IsNew()) root_->ShownBoard->root.start(bring(*root_, held_->Target(), roof_));
   screen.Apply(swaps);  // two that change places go on being built
 }
 

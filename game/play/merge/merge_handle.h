@@ -40,6 +40,7 @@ class MergeHandleViewModel final : public ViewModelBase,
   const HeldBuilding& Held() const { return *held_; }
   bool IsResting() const { return isResting.Value(); }
   bool IsMerging() const { return merging_; }
+  glm::vec3 Top() const { return transform().position() + glm::vec3(0, roof_, 0); }
 
   // ---- what it offers where it is ----
   Observable<bool> isResting{false}, isHoveringAndCanMerge{false};
@@ -91,7 +92,7 @@ class MergeHandleViewModel final : public ViewModelBase,
   glm::vec2 place_{0}, raw_{0}, grab_{0};  // middles, on the board
   glm::vec2 ground_{0};                    // of the footprint
   Follower follow_;
-  float height_ = 0;
+  float height_ = 0, roof_ = 1;
   glm::vec2 lean_{0};
   bool dragging_ = false, dragged_ = false, settled_ = false, merging_ = false, ended_ = false, faded_ = false;
   bool cityChanged_ = false;

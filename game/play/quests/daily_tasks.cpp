@@ -9,6 +9,7 @@
 #include "game/data/progress/buff_helper.h"
 #include "game/data/progress/daily_task_helper.h"
 #include "game/data/records/loot.h"
+#include "game/data/schedule/timeline.h"
 #include "game/play/hud/hud_root.h"
 #include "game/play/hud/hud_tween.h"
 #include "game/play/quests/delivery.h"
@@ -259,10 +260,16 @@ void DynamicQuestDialogViewModel::collectCrate() {
   crateAsked_ = true;
   NotifyPropertyChanged("ChestOpens");
   RaiseAudio("DailyQuestRewardCollect");
+  constexpr float kRead = 1.2f;  // seconds, once all have landed
   letFly({{PlayerBlob::Inventory_Gold_ID, GetChestCoins()}}, DooberAnchor, {.least = 1, .after = 0.25f},
          [screen = Controller] {
-           if (const auto open = screen.lock()) open->Close();
+           const ModelRoot* session = ModelRoot::Current();
+           if (!session) return;
+           session->BogTimeline->Insert(kRead, [screen] {
+             if (const auto open = screen.lock()) open->Close();
+           });
          });
+  if (DooberAnchor) ShowFlyOff(*DooberAnchor, "DailyTaskFlyoff_Coin", GetChestCoins());
   day().Collect(-1);
 }
 
