@@ -262,11 +262,12 @@ void DynamicQuestDialogViewModel::collectCrate() {
   RaiseAudio("DailyQuestRewardCollect");
   constexpr float kRead = 1.2f;  // seconds, once all have landed
   letFly({{PlayerBlob::Inventory_Gold_ID, GetChestCoins()}}, DooberAnchor, {.least = 1, .after = 0.25f},
-         [screen = Controller] {
+         [self = engine::Ref<DynamicQuestDialogViewModel>(this)] {
            const ModelRoot* session = ModelRoot::Current();
            if (!session) return;
-           session->BogTimeline->Insert(kRead, [screen] {
-             if (const auto open = screen.lock()) open->Close();
+           session->BogTimeline->Insert(kRead, [self] {
+             // While a neighbour's wish can be brought it stays: it closes once he has been thanked.
+             if (self && self->state_ == State::NORMAL) self->Close();
            });
          });
   if (DooberAnchor) ShowFlyOff(*DooberAnchor, "DailyTaskFlyoff_Coin", GetChestCoins());
