@@ -113,7 +113,7 @@ static std::string takenAway(const IProtoDatabase& db) {
 bool BuildTipViewModel::covers() const {
   constexpr float kWalls = 40;  // to each side of its middle, on the interface
   const MergeHandleViewModel* handle = MergeHandleViewModel::Active();
-  if (!root_ || !handle || handle->IsMerging() || !handle->Held().IsNew() || !takenAway(*root_->ProtoDB).empty())
+  if (!root_ || !handle || handle->IsMerging() || hopeless_ || !takenAway(*root_->ProtoDB).empty())
     return false;
   const auto corners = object().need<engine::Rect>().corners();
   const glm::vec2 top(boardPoint(handle->Top())), foot(boardPoint(handle->transform().position()));
