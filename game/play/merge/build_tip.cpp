@@ -113,8 +113,7 @@ static std::string takenAway(const IProtoDatabase& db) {
 bool BuildTipViewModel::covers() const {
   constexpr float kWalls = 40;  // to each side of its middle, on the interface
   const MergeHandleViewModel* handle = MergeHandleViewModel::Active();
-  if (!root_ || !handle || handle->IsMerging() || hopeless_ || !takenAway(*root_->ProtoDB).empty())
-    return false;
+  if (!root_ || !handle || handle->IsMerging() || hopeless_ || !takenAway(*root_->ProtoDB).empty()) return false;
   const auto corners = object().need<engine::Rect>().corners();
   const glm::vec2 top(boardPoint(handle->Top())), foot(boardPoint(handle->transform().position()));
   return top.x > corners[0].x - kWalls && top.x < corners[2].x + kWalls && top.y > corners[0].y &&
