@@ -46,7 +46,7 @@ const ProtoCritter* CritterSystem::any(int32_t type) const {
 }
 
 void CritterSystem::TrySpawnWildernessCritter() {
-  if (!view_ || !view_->CanSpawnWildernessCritters() || board_.empty.empty()) return;
+  if (!view_ || !view_->CanSpawnWildernessCritters() || !HasWoods()) return;
   const ProtoCritter* critter = any(static_cast<int32_t>(CritterType::Animal));
   if (!critter) return;
   const std::vector<int32_t> tiles = board_.empty.items();

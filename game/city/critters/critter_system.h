@@ -49,6 +49,7 @@ class CritterSystem {
   bool HasEmptyPark() const { return !emptyParks_.empty(); }
   bool IsEmptyPark(TileCoordinates tile) const { return emptyParks_.contains(tile.index); }
   bool IsEmptyTile(TileCoordinates tile) const { return board_.empty.contains(tile.index); }
+  bool HasWoods() const { return !board_.empty.empty(); }  // else no animal can come out of them
   const CityDimensions& Land() const { return board_.CityDimensions; }
 
   // ---- what happens on the board ----

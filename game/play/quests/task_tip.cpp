@@ -196,7 +196,8 @@ bool DynamicQuestDialogViewModel::GoTo(const ProtoDailyTaskGoal& goal) {
   const bool drives = isAny(goal.goalType, {Goal::COLLECT_FROM_CARS, Goal::EMIT_POPULATION});
   if (drives || isAny(goal.goalType, {Goal::COLLECT_CRITTERS, Goal::COLLECT_FROM_BALLOONS})) {
     SceneObject* somebody = tappedFor(goal.goalType);
-    const bool comes = isAny(goal.goalType, {Goal::COLLECT_FROM_CARS, Goal::COLLECT_CRITTERS});
+    const bool comes = goal.goalType == Goal::COLLECT_FROM_CARS ||
+                       (goal.goalType == Goal::COLLECT_CRITTERS && root().City->CritterSystem->HasWoods());
     const bool waits = !somebody && comes && root().ShownBoard;
     if (!somebody && !waits) return false;
     closeAtOnce();

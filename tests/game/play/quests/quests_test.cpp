@@ -827,25 +827,41 @@ TEST_F(Quests, ATaskForTheScoreLeadsToWhatRaisesItNow) {
   }
 }
 
-// While nobody is there whom one could tap, he hears that one will come, and the eye goes to it then.
+// While nobody is there whom one could tap, he hears that one will come, and the eye goes to it then. Where none can
+// come, it is at least explained how they do.
 TEST_F(Quests, ATaskForAnimalsLeadsToOne) {
   ICritterView& animals = *city.root->City->CritterSystem->View();
-  beginDay({"task_animals", "task_merge", "task_paint"});
-  for (const bool isThere : {false, true}) {
-    animals.ClearAllCritters();
-    const TileCoordinates tile(city.root->GameboardModel->empty.items().back());
-    if (isThere) animals.SpawnWildernessCritter(*db.GetDataByTypeAndId<ProtoCritter>("critter_duck"), tile);
+  const TileCoordinates tile(city.root->GameboardModel->empty.items().back());
+  const auto spawn = [&] {
+    animals.SpawnWildernessCritter(*db.GetDataByTypeAndId<ProtoCritter>("critter_duck"), tile);
+  };
+  const auto looksAtIt = [&] {
+    const glm::vec2 duck = glm::vec2(tile.x, tile.y) + 0.5f;
+    return glm::distance(city.root->GameboardCameraSystem->focusTarget(), duck) < 1;
+  };
+  const auto go = [&] {
     ShowDailyTasks();
     ASSERT_TRUE(until([&] { return top() == "DynamicQuestDialog"; }));
     city.stage.frames(5);
     city.find("Dialogs")->below<DynamicQuestDialogViewModel>()->object().below<DailyTaskCellViewModel>()->Go();
-    ASSERT_TRUE(until([&] { return top().empty(); }));
     city.stage.frames(5);
-    EXPECT_TRUE(isThere || Flyoff::Says("NextAnimalSoon"));
-    if (!isThere) animals.SpawnWildernessCritter(*db.GetDataByTypeAndId<ProtoCritter>("critter_duck"), tile);
-    const glm::vec2 duck = glm::vec2(tile.x, tile.y) + 0.5f;
-    EXPECT_TRUE(until([&] { return glm::distance(city.root->GameboardCameraSystem->focusTarget(), duck) < 1; }));
+  };
+  beginDay({"task_animals", "task_merge", "task_paint"});
+  for (const bool isThere : {true, false}) {
+    animals.ClearAllCritters();
+    if (isThere) spawn();
+    go();
+    EXPECT_TRUE(top().empty());
+    EXPECT_EQ(Flyoff::Says("NextAnimalSoon"), !isThere);
+    EXPECT_EQ(looksAtIt(), isThere);
+    if (!isThere) spawn();
+    EXPECT_TRUE(until(looksAtIt));
   }
+  animals.ClearAllCritters();
+  for (const int32_t plot : city.root->GameboardModel->empty.items()) city.root->GameboardModel->empty.remove(plot);
+  go();
+  const auto* dialog = city.find("Dialogs")->below<DynamicQuestDialogViewModel>();
+  EXPECT_TRUE(dialog && dialog->ShouldShowTooltip());
 }
 
 // Right after a start all are still at home: he hears so, and the eye goes along with the first that sets out.
