@@ -99,7 +99,8 @@ void Flyoff::keepClear(float haste) {
     constexpr float kTouches = 16, kCovers = 90, kHouse = 100;
     const float covers = std::clamp((highest.y - place.y - kTouches) / (kCovers - kTouches), 0.0f, 1.0f);
     const float aside = covers * (half_.x + kHouse);
-    place.x += place.x > eye->viewportToWorld({0.5f, 0.5f, 0}).x ? -aside : aside;
+    if (haste >= 1) left_ = place.x > eye->viewportToWorld({0.5f, 0.5f, 0}).x;  // and on that side it stays
+    place.x += left_ ? -aside : aside;
     place = FreeRoom::Nearest(place, half_);
   }
   aside_ += (place - highest - aside_) * haste;

@@ -64,6 +64,7 @@ class Flyoff : public ViewModelBase {
   glm::vec3 from_{0};   // where it begins to rise
   glm::vec3 roof_{0};   // and would, if nothing were in the way
   glm::vec2 aside_{0};  // of that
+  bool left_ = false;   // of the house, where it is pressed down onto it
   engine::Ref<ViewportFollower> follower_;
   engine::Ref<const Flyoff> next_;
   std::string locKey_;
