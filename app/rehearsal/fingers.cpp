@@ -33,7 +33,8 @@ constexpr const char* kEdge = "the edge of the screen";
 static glm::vec2 middleOf(const engine::Rect& rect) {
   const engine::Box box = rect.box();
   const glm::vec3 middle = rect.transform().toWorld(glm::vec3((box.low + box.high) / 2.0f, 0));
-  return engine::cameraOf(rect.object())->worldToScreen(middle);
+  const engine::Camera* camera = engine::cameraOf(rect.object());
+  return camera ? glm::vec2(camera->worldToScreen(middle)) : glm::vec2(-1);  // between two scenes nobody sees it
 }
 
 static glm::vec3 middleOf(game::TileCoordinates tile) {
