@@ -233,27 +233,25 @@ TEST_F(Play, WhatRisesAtTheEdgeOfThePictureIsBroughtIntoIt) {
   const auto fits = [&] {
     return FreeRoom::ShareFor(PictureOf(*root->ProtoDB, *root->GameboardModel, shop, kRoof)) >= 1;
   };
-  for (const glm::vec2 aside : {glm::vec2(2.5f, -2.5f), {-2.5f, 2.5f}}) {
+  const auto moves = [&] {
+    const glm::vec2 rests = camera.FocusPoint.Value();
+    BringIntoPicture(*root, shop, kRoof);
+    stage.frames(90);
+    return camera.FocusPoint.Value() != rests;
+  };
+  struct Case {
+    glm::vec2 aside;
+    bool isCut;  // else it lies far away under the counters, or outside: he looks at something else
+  };
+  for (const auto& [aside, isCut] :
+       {Case{{2.5f, -2.5f}, true}, {{-2.5f, 2.5f}, true}, {{-6, -6}, false}, {{-3.5f, 3.5f}, false}}) {
     start.HearOut();
     camera.LookAtMe(glm::vec2(shop.x, shop.y) + aside, 0.1f);
     stage.frames(30);
     ASSERT_FALSE(fits());
-    BringIntoPicture(*root, shop, kRoof);
-    stage.frames(90);
-    EXPECT_TRUE(fits());
-    const glm::vec2 rests = camera.FocusPoint.Value();
-    BringIntoPicture(*root, shop, kRoof);
-    stage.frames(60);
-    EXPECT_EQ(camera.FocusPoint.Value(), rests) << "it is there";
-  }
-  for (const glm::vec2 aside : {glm::vec2(-6, -6), {-3.5f, 3.5f}}) {  // under the counters, far away; outside
-    camera.LookAtMe(glm::vec2(shop.x, shop.y) + aside, 0.1f);
-    stage.frames(30);
-    ASSERT_FALSE(fits());
-    const glm::vec2 rests = camera.FocusPoint.Value();
-    BringIntoPicture(*root, shop, kRoof);
-    stage.frames(60);
-    EXPECT_EQ(camera.FocusPoint.Value(), rests) << "he looks at something else";
+    EXPECT_EQ(moves(), isCut) << aside.x;
+    EXPECT_EQ(fits(), isCut) << aside.x;
+    EXPECT_FALSE(moves()) << "it is there, or he looks elsewhere";
   }
 }
 

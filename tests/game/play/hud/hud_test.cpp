@@ -38,6 +38,7 @@
 #include "game/ui/screens/show.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/camera/gameboard_camera_system.h"
+#include "tests/kit/screens/empty_screen.h"
 #include "tests/kit/screens/played_city.h"
 
 namespace game {
@@ -158,12 +159,7 @@ TEST_F(Hud, AFaultInAScreenNeverTakesBackWhatThePlayerDid) {
 
 // A lesson keeps the dialog away in which he would take it.
 TEST_F(Hud, ANightIsPaidThoughALessonIsOn) {
-  struct Lesson final : GameController {
-    std::string Name() const override { return "FTUE"; }
-    int32_t GetPriority() const override { return MID; }
-    void Enter() override {}
-  };
-  ToDoList::OuterInstance().Add(std::make_shared<Lesson>());
+  ToDoList::OuterInstance().Add(std::make_shared<kit::EmptyScreen>("FTUE"));
   comeBack("Rep", 10);
   city.stage.frames(300);
   EXPECT_EQ(city.root->LocalPlayerInfo->Blob.Inventory["Rep"], 50);

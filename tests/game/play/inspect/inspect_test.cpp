@@ -21,6 +21,7 @@
 #include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/shown_board.h"
 #include "tests/kit/district/district.h"
+#include "tests/kit/screens/empty_screen.h"
 #include "tests/kit/screens/played_city.h"
 
 namespace game {
@@ -207,12 +208,7 @@ TEST_F(Inspecting, AParkLightsItsStreetsAndTheyGoDarkAgain) {
 }
 
 TEST_F(Inspecting, CanLookAgainAfterALessonKeptItAway) {
-  struct Lesson final : GameController {
-    std::string Name() const override { return "Lesson"; }
-    int32_t GetPriority() const override { return HIGH; }
-    void Enter() override {}
-  };
-  const auto lesson = std::make_shared<Lesson>();
+  const auto lesson = std::make_shared<kit::EmptyScreen>("Lesson", GameController::HIGH);
   ToDoList::OuterInstance().Add(lesson);
   look(shop);
   EXPECT_FALSE(ToDoList::Busy());

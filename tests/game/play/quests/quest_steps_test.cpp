@@ -17,6 +17,7 @@
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "tests/game/play/quests/shown_hint.h"
+#include "tests/kit/screens/empty_screen.h"
 #include "tests/kit/screens/played_city.h"
 
 namespace game {
@@ -24,14 +25,6 @@ namespace {
 
 using enum ProtoQuestSequenceType;
 using State = QuestViewModel::State;
-
-struct Screen final : GameController {
-  explicit Screen(std::string name) : name(std::move(name)) {}
-  std::string Name() const override { return name; }
-  int32_t GetPriority() const override { return MID; }
-  void Enter() override {}
-  const std::string name;
-};
 
 struct QuestSteps : testing::Test {
   kit::PlayedCity city;
@@ -161,7 +154,7 @@ TEST_F(QuestSteps, WaitForThePlayer) {
   const QuestPause idle = play(WAIT_FOR_IDLE, false), carrying = play(WAIT_UNTIL_MERGE_CONTROLLER, true);
   EXPECT_TRUE(idle.until());
   EXPECT_FALSE(carrying.until());
-  const auto hand = std::make_shared<Screen>("Merge");
+  const auto hand = std::make_shared<kit::EmptyScreen>("Merge");
   ToDoList::Instance().Add(hand);
   EXPECT_FALSE(idle.until());
   EXPECT_TRUE(carrying.until());
@@ -178,7 +171,7 @@ TEST_F(QuestSteps, ACloseLookEndsForWhoTakesATool) {
   const QuestPause look = play(ZOOM_CAMERA, false, "0.75");
   EXPECT_EQ(camera.extraZoomTarget(), 0.75f);
   EXPECT_FALSE(look.until());
-  const auto tools = std::make_shared<Screen>("BuildAll");
+  const auto tools = std::make_shared<kit::EmptyScreen>("BuildAll");
   ToDoList::Instance().Add(tools);
   ASSERT_TRUE(look.until());
   look.then();
@@ -230,7 +223,7 @@ TEST_F(QuestSteps, SomebodySpeaksAboveWhatLiesBelow) {
       EXPECT_EQ(top(), intro ? row.intro : row.outro);
     }
   }
-  const auto hand = std::make_shared<Screen>("Merge");
+  const auto hand = std::make_shared<kit::EmptyScreen>("Merge");
   ToDoList::Instance().Add(hand);
   const struct {
     const char *speech, *after;

@@ -50,6 +50,7 @@
 #include "game/view/shown_board.h"
 #include "tests/game/play/quests/shown_hint.h"
 #include "tests/kit/scene/fingers.h"
+#include "tests/kit/screens/empty_screen.h"
 #include "tests/kit/screens/played_city.h"
 
 namespace game {
@@ -648,12 +649,7 @@ TEST_F(Quests, WhatOnlyMergingMakesMayStandAlready) {
 TEST_F(Quests, WhileTheToolsAreOpenOnlyTheHintedTilesCanBePlanned) {
   auto& quest = const_cast<ProtoQuest&>(*QuestHelper::GetQuest(save, db));
   const auto own = std::exchange(quest.MakeZoneHints, {{-6, 3, ""}, {-5, 3, ""}});
-  struct Tools : GameController {
-    std::string Name() const override { return "BuildAll"; }
-    int32_t GetPriority() const override { return MID; }
-    void Enter() override {}
-  };
-  const auto tools = std::make_shared<Tools>();
+  const auto tools = std::make_shared<kit::EmptyScreen>("BuildAll");
   ToDoList::Instance().Add(tools);
   city.stage.frames(2);
   EXPECT_FALSE(QuestHints::Instance()->EnabledTiles()) << "first he chooses the tool";
@@ -1101,12 +1097,7 @@ TEST_F(Quests, ANoteCutsNobodyShortAndIsNotCutShort) {
 
 // However long the last content was on its way: time to look around begins when the eye has landed.
 TEST_F(Quests, HeSeesHisTownBeforeAnybodySpeaks) {
-  struct Look final : GameController {
-    std::string Name() const override { return "FirstLook"; }
-    int32_t GetPriority() const override { return SUPERMAX; }
-    void Enter() override {}
-  };
-  const auto look = std::make_shared<Look>();
+  const auto look = std::make_shared<kit::EmptyScreen>("FirstLook", GameController::SUPERMAX);
   ToDoList::Instance().Add(look);
   story.Begin();
   city.stage.frames(600);
