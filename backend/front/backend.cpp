@@ -99,14 +99,14 @@ Reply Backend::spoiled(const std::string& name, Reply reply) {
 BodyLimits Backend::admit(const Request& head) const {
   const std::string* player = playerOf(head);
   if (!player) {
-    BodyLimits limits{256u << 10, 1u << 20, {}, {}};
+    BodyLimits limits{256u << 10, 1u << 20};
     for (const auto& service : services_) {
       if (!limits.sender) limits.sender = service->senderOf(head);
     }
     return limits;
   }
   const bool large = std::ranges::any_of(services_, [&](const auto& service) { return service->takesLarge(head); });
-  return large ? BodyLimits{.who = *player} : BodyLimits{1u << 20, 4u << 20, *player};
+  return large ? BodyLimits{.who = *player, .staysPacked = true} : BodyLimits{1u << 20, 4u << 20, *player};
 }
 
 const std::string* Backend::playerOf(const Request& request) const {

@@ -1,5 +1,6 @@
 #include "backend/game/judging.h"
 
+#include "backend/game/limits.h"
 #include "backend/game/neighbours.h"
 
 namespace backend {
@@ -7,7 +8,8 @@ namespace backend {
 using game::BatchResultType;
 
 namespace {
-constexpr size_t kKeptPerDevice = 100;
+constexpr size_t kKeptPerDevice = 100, kMostKept = 2000;
+constexpr size_t kMostKeptBefore = 1u << 20;  // bytes of bare ids
 constexpr size_t kMostTrials = 50;
 
 // The experiments active when the work was done; if unknown, the current ones.
@@ -26,6 +28,10 @@ void remember(StoredSave& save, SettledBatch batch) {
     save.Settled.erase(oldest);
   }
   save.Settled.push_back(std::make_shared<SettledBatch>(std::move(batch)));
+  // Nobody has so many devices.
+  if (save.Settled.size() > kMostKept) save.Settled.erase(save.Settled.begin());
+  if (save.SettledBefore.size() > kMostKeptBefore)
+    save.SettledBefore.erase(save.SettledBefore.begin(), save.SettledBefore.begin() + kMostKeptBefore / 2);
 }
 
 // The earlier answer to a batch that is sent again because the answer was lost. The batch's changes are kept.
@@ -83,6 +89,12 @@ std::optional<game::BatchResult> Judging::step() {
       break;
   }
   if (trial_->Unanswered) return game::BatchResult{BatchResultType::Exception, trial_->Unanswered};
+  if (const size_t size = trial_->Blob().Serialize().size();
+      size > kLargestSave && size > save_.User.value_or("").size() && refusals_.size() < batch_.Transactions.size()) {
+    refuseFrom(0);
+    again();
+    return std::nullopt;
+  }
   settled_ = settle();
   return publish();
 }
@@ -97,10 +109,13 @@ std::optional<game::BatchResult> Judging::publish() {
 void Judging::again() {
   services_.Storage().Forget();
   trial_.reset();
-  if (++changedAndRefused_ < kMostTrials) return;
   // No device makes so many. What follows is refused unseen, or this would never end.
+  if (++changedAndRefused_ >= kMostTrials) refuseFrom(refusals_.keys().back());
+}
+
+void Judging::refuseFrom(size_t first) {
   const auto refused = std::make_shared<game::TransactionResult>(game::TransactionResultType::UnrecoverableError);
-  for (size_t i = refusals_.keys().back(); i < batch_.Transactions.size(); ++i) {
+  for (size_t i = first; i < batch_.Transactions.size(); ++i) {
     if (!refusals_.find(i)) refusals_.set(i, refused);
   }
 }
