@@ -2,8 +2,7 @@
 
 #include <sys/resource.h>
 
-#include <cstdio>
-
+#include "backend/front/report.h"
 #include "base/data/json.h"
 #include "base/tasks/clock.h"
 
@@ -122,7 +121,7 @@ Reply Backend::guarded(const std::string& name, const std::function<Reply()>& an
   } catch (const base::IoError&) {
     throw;  // our own fault: a 503, never a response that makes the game drop something
   } catch (const base::Error& error) {
-    std::fprintf(stderr, "backend: %s refused a request: %s\n", name.c_str(), error.what());
+    report(name + " refused a request: " + error.what());
     return plainError(400, "request.invalid", error.message());
   }
 }

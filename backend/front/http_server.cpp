@@ -16,6 +16,7 @@
 
 #include "backend/front/fair_share.h"
 #include "backend/front/plain_line.h"
+#include "backend/front/report.h"
 #include "backend/front/web_socket.h"
 #include "base/error/error.h"
 #include "base/io/stream.h"
@@ -523,7 +524,7 @@ std::optional<Reply> HttpServer::State::guarded(const std::function<std::optiona
   try {
     return make();
   } catch (...) {
-    std::fprintf(stderr, "backend: %s\n", base::describe(std::current_exception()).c_str());
+    report(base::describe(std::current_exception()));
     return Reply{503, "", "text/plain"};
   }
 }

@@ -1,5 +1,6 @@
 #include "backend/game/judging.h"
 
+#include "backend/front/report.h"
 #include "backend/game/limits.h"
 #include "backend/game/neighbours.h"
 
@@ -131,8 +132,7 @@ game::BatchResult Judging::settle() {
   } else if (seeded || (known && args_.Cas->Value != save_.Cas) || (!known && save_.User)) {
     verdict = BatchResultType::HandledCasMismatch;
   } else if (!trial_->Difference.empty()) {
-    std::fprintf(stderr, "The save of player %s differs from the device's %s.\n", player().ToString().c_str(),
-                 trial_->Difference.c_str());
+    report("The save of player " + player().ToString() + " differs from the device's " + trial_->Difference + ".");
     verdict = BatchResultType::ChecksumMismatch;
   }
   remember(save_, {batch_.Guid.text(), args_.DeviceId, static_cast<int32_t>(verdict), save_.Cas + 1});

@@ -1,5 +1,6 @@
 #include "backend/game/trial.h"
 
+#include "backend/front/report.h"
 #include "backend/game/limits.h"
 #include "base/tasks/clock.h"
 #include "game/data/expressions/simple_functions.h"
@@ -184,7 +185,7 @@ TransactionResultPtr Trial::run(game::Transaction& action) {
   } catch (...) {
     // A result that does not let the device retry, or it would do so for ever.
     const std::string cause = base::describe(std::current_exception());
-    std::fprintf(stderr, "%s has failed: %s\n", action.ToString().c_str(), cause.c_str());
+    report(action.ToString() + " has failed: " + cause);
     return refusal(UnrecoverableError, cause);
   }
 }

@@ -79,6 +79,10 @@ class GameService : public Service {
       });
       return true;
     }
+    if (name == "memory") {  // for batches in progress, in bytes
+      mostInProgress_ = static_cast<size_t>(detail.asInt());
+      return true;
+    }
     if (name == "contestPoints") {  // sets a player's points; contest 0: the current one, -1: the previous one
       server_.Edit(sdk::Pid(detail["player"].asText()), [&](game::PlayerBlob& blob) {
         blob.Rep.Set(contestNow() + static_cast<int32_t>(detail["contest"].asInt()),
@@ -230,7 +234,9 @@ class GameService : public Service {
                       if (auto reply = begin(work, player, request)) return reply;
                     }
                     const auto result = work->judging ? work->judging->step() : std::nullopt;
-                    return result ? std::optional(judged(work->guid, *result)) : std::nullopt;
+                    if (!result) return std::nullopt;
+                    work->judging.reset();
+                    return judged(work->guid, *result);
                   });
   }
 
@@ -270,11 +276,11 @@ class GameService : public Service {
   }
   bool hasRoomFor(size_t weight) {
     const size_t others = weighProgress();
-    return others == 0 || others + weight <= kMostInProgress;
+    return others == 0 || others + weight <= mostInProgress_;
   }
   // The largest batches begin again when the others are done.
   void makeRoom() {
-    while (weighProgress() > kMostInProgress && inProgress_.size() > 1) {
+    while (weighProgress() > mostInProgress_ && inProgress_.size() > 1) {
       const auto weightOf = [](const std::weak_ptr<Work>& one) {
         const WorkPtr work = one.lock();
         return work->judging->isSettled() ? 0 : work->weight;
@@ -296,7 +302,6 @@ class GameService : public Service {
   }
 
   static constexpr size_t kMostParts = 500'000, kWeightOfPart = 150;
-  static constexpr size_t kMostInProgress = 64u << 20;
   Backend& backend_;
   const Experiments* const experiments_;
   DefinitionsShelf shelf_;
@@ -304,6 +309,7 @@ class GameService : public Service {
   base::OrderedMap<std::string, Value> faults_;
   std::vector<std::pair<sdk::Pid, game::BatchEndpointArgs>> late_;
   std::vector<std::weak_ptr<Work>> inProgress_;
+  size_t mostInProgress_ = 64u << 20;                // bytes
   std::map<sdk::Pid, std::deque<int64_t>> waiting_;  // order of waiting calls
   int64_t lastTurn_ = 0;
   const std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);

@@ -2,13 +2,14 @@
 #include "backend/front/backend.h"
 #include "backend/players/json_file.h"
 #include "backend/players/players.h"
+#include "base/text/text.h"
 
 namespace backend {
 namespace {
 
 using base::Value;
 
-constexpr size_t kMostRecipients = 500, kLongestRecord = 4000, kMostAddresses = 20;
+constexpr size_t kMostRecipients = 500, kLongestPlayer = 40, kLongestRecord = 4000, kMostAddresses = 20;
 constexpr const char* kChannels[] = {"pn", "email", "a2u"};
 
 class Messaging : public Service {
@@ -90,9 +91,10 @@ class Messaging : public Service {
 
   void send(const Call& call, const std::string& recipient, const Value& message) {
     const Value template_ = message["template_id"], parameters = message["params"];
+    if (recipient.size() > kLongestPlayer) throw base::BadArgument("There is no such player.");
     std::printf("A message (%s) for player %s: template %lld, %s\n", base::writeJson(call["channel"]).c_str(),
                 base::writeJson(recipient).c_str(), static_cast<long long>(template_.asInt()),
-                base::writeJson(parameters).c_str());
+                std::string(base::shortened(base::writeJson(parameters), 500)).c_str());
     std::fflush(stdout);
     backend_.keep(name(), Value::map({{"channel", call["channel"]}, {"player", recipient}, {"message", message}}));
   }
