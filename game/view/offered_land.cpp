@@ -39,7 +39,7 @@ void addEdges(SceneObject& sheet, const std::vector<TileCoordinates>& tiles, Til
 
 }  // namespace
 
-void OfferedLand::follow(LandSubdivisionSystem& land, const engine::Ref<BoardLook>& look) {
+void OfferedLand::attach(LandSubdivisionSystem& land, const engine::Ref<BoardLook>& look) {
   look_ = look;
   following_ =
       land.OnSubdivisionInspect.on(engine::safely([this](const std::vector<ProtoTileCoordinate>& tiles, bool entered) {

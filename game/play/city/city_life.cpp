@@ -38,7 +38,7 @@ constexpr float kMiddle = 0.08f;  // over the ground
 constexpr float kFlash = 0.5f;    // seconds, over before the truck may be gone
 }  // namespace
 
-void CityLife::follow(ModelRoot& root) {
+void CityLife::attach(ModelRoot& root) {
   root_ = &root;
   gone_ = root.CitySim->OnAgentGone.on(engine::safely([this](const Agent& agent) { forget(agent); }));
 }

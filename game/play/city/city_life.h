@@ -14,7 +14,7 @@ struct ModelRoot;
 
 class CityLife final : public engine::Component {
  public:
-  void follow(ModelRoot& root);  // which outlives this
+  void attach(ModelRoot& root);  // which outlives this
   void onLateUpdate() override;
   // False when nobody is near that place of the screen.
   bool Tap(const engine::Camera& eye, const glm::vec2& point);

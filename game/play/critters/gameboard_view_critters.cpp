@@ -46,7 +46,7 @@ int32_t balloonPause() { return base::chance().between(kBalloonLeast, kBalloonMo
 
 }  // namespace
 
-void GameboardViewCritters::follow(ModelRoot& root, const ShownBoard& board) {
+void GameboardViewCritters::attach(ModelRoot& root, const ShownBoard& board) {
   root_ = &root;
   board_ = &board;
   nextAnimal_ = static_cast<float>(nextAnimal());

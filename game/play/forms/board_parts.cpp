@@ -141,7 +141,7 @@ void GameboardCameraFacingBillboard::onLateUpdate() {
 void FTUECupcakeMonitor::onCreated() {
   const ModelRoot* root = ModelRoot::Current();
   if (!root || !root->GameboardModel) return;
-  follow(root->GameboardModel->EconomyChanged, [this, &board = *root->GameboardModel] {
+  listen(root->GameboardModel->EconomyChanged, [this, &board = *root->GameboardModel] {
     if (board.GhostTileList && board.GhostTileList().empty()) object().setActive(false);
   });
 }

@@ -41,10 +41,10 @@ void CoinWalletViewModel::onStarted() {
         engine::safely([this](const std::string&) { waysChanged(); }));
   if (root_ && root_->LocalPlayerInfo) {  // whoever finishes quests and projects may carry more
     const PlayerBlob& save = root_->LocalPlayerInfo->Blob;
-    const auto follow = [this](auto& event) { following_ += event.on(engine::safely([this] { amountsChanged(); })); };
-    follow(save.CompletedQuest.Changed);
-    follow(save.ProjectScheduleProgress.CollectionModified);
-    follow(save.ProjectChoiceNext.CollectionModified);
+    const auto changed = [this] { amountsChanged(); };
+    listen(save.CompletedQuest.Changed, changed);
+    listen(save.ProjectScheduleProgress.CollectionModified, changed);
+    listen(save.ProjectChoiceNext.CollectionModified, changed);
     following_ += save.Inventory.CollectionModified.on(engine::safely([this](const auto& change) {
       if (change.Modification == DictionaryModification::Clear) return showPaid(kPaidShown);  // a save is read anew
       if (change.Modification == DictionaryModification::Set && change.Key == kCoins)

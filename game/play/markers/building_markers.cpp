@@ -18,7 +18,7 @@ using engine::SceneObject;
 
 static constexpr float kOverSign = 1.65f;  // clear of its plate, also while that hops: it would keep the bubble away
 
-void BuildingMarkers::follow(const BoardModels& models, GameboardViewCity& city) {
+void BuildingMarkers::attach(const BoardModels& models, GameboardViewCity& city) {
   models_.emplace(models);
   city_ = &city;
   types_.push_back(makeCitizenActionMarkers(models.board));

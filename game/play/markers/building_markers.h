@@ -28,7 +28,7 @@ class BuildingMarkers final : public engine::Component {
  public:
   static constexpr int kLateOrder = engine::UpdateOrder::Layers + 1;
 
-  void follow(const BoardModels& models, GameboardViewCity& city);  // both outlive this
+  void attach(const BoardModels& models, GameboardViewCity& city);  // both outlive this
   void refresh() { wanted_ = true; }                                // at the end of the frame
   bool HandleClick(TileCoordinates tile);
   void Dismiss(TileCoordinates tile);  // its building is lifted

@@ -43,7 +43,7 @@ void BuildModeViewModel::Show(BuildAllController& screen, ModelRoot& root) {
       root.GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Changed.on(engine::safely([this] {
         changed();
       }));
-  follow(root);
+  attach(root);
 }
 
 void BuildModeViewModel::changed() {
@@ -176,7 +176,7 @@ void BuildToolCell::onStarted() {
   if (root_ && root_->BuildModeModel)
     following_ += root_->BuildModeModel->BuildMode.Changed.on(engine::safely([this] { NotifyAllPropertiesChanged(); }));
   if (auto* hud = UIRootViewModel::Instance())
-    following_ += hud->follow("GetBuildShake", [this] { NotifyPropertyChanged("GetShake"); });
+    following_ += hud->onProperty("GetBuildShake", [this] { NotifyPropertyChanged("GetShake"); });
   // Room that a quest gives, and tools that a lesson opens, come while the box is open.
   if (auto* hud = UIRootViewModel::Instance())
     following_ += hud->ZonesChanged.on(engine::safely([this] { NotifyAllPropertiesChanged(); }));

@@ -38,7 +38,7 @@ std::vector<StorageModel> StoredBuildings(const ModelRoot& root, const base::Opt
 
 void MergeModeViewModel::Show(MergeController& screen, ModelRoot& root) {
   screen_ = screen.weak_from_this();
-  follow(root);
+  attach(root);
   RefreshStorage();
 }
 

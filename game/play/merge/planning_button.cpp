@@ -12,10 +12,10 @@ class ButtonDisablerNoPlanning final : public ButtonDisabler {
     const ModelRoot* root = ModelRoot::Current();
     if (!root || !root->BuildModeModel) return;
     BuildModeModel& planning = *root->BuildModeModel;
-    const auto follow = [this, &planning] { SetEnabled(planning.AnyPlanningChanges()); };
-    planned_ += planning.TilesChanged.on(engine::safely(follow));  // what is torn down is planned, too
-    planned_ += planning.AnyPlanning.Changed.on(engine::safely(follow));
-    follow();
+    const auto refresh = [this, &planning] { SetEnabled(planning.AnyPlanningChanges()); };
+    planned_ += planning.TilesChanged.on(engine::safely(refresh));  // what is torn down is planned, too
+    planned_ += planning.AnyPlanning.Changed.on(engine::safely(refresh));
+    refresh();
   }
   void onDestroyed() override { planned_.end(); }
 

@@ -38,7 +38,7 @@ float GlowAt(double seconds, float frequency) {
   return 4 * share * (1 - share);
 }
 
-void PlanningViewModel::follow(ModelRoot& root) {
+void PlanningViewModel::attach(ModelRoot& root) {
   root_ = &root;
   BuildModeModel& plan = *root.BuildModeModel;
   following_ += plan.TilesChanged.on(engine::safely([this] { changed(); }));

@@ -39,7 +39,7 @@ class PlanningViewModel : public ViewModelBase {
   void onDestroyed() override;
 
  protected:
-  void follow(ModelRoot& root);
+  void attach(ModelRoot& root);
   virtual void changed();  // the plan
   const ModelRoot* root_ = nullptr;
   base::Subscriptions following_;

@@ -31,7 +31,7 @@ class ProjectPointsViewModel : public ViewModelBase {
   void Stand(bool stands);       // as it was read: what was bought leaves so
 
  protected:
-  void follow(const ProtoProjectSchedule* schedule);
+  void setSchedule(const ProtoProjectSchedule* schedule);
   const ProtoProjectSchedule* schedule_ = nullptr;
   bool stands_ = false;
 

@@ -529,12 +529,12 @@ class Announcer final : public engine::Component {
     const ModelRoot* session = ModelRoot::Current();
     if (!session || !session->City || !session->LocalPlayerInfo) return;
     if (UIRootViewModel* hud = UIRootViewModel::Instance()) {
-      follow(hud->MilestoneReached, [] { ShowAnnouncement(Type::CityPopulationMilestone); });
-      follow(hud->ReadyBookAsked, [session] { ShowProjectBooks(session->ProjectMonitoringSystem->Ripest()); });
+      listen(hud->MilestoneReached, [] { ShowAnnouncement(Type::CityPopulationMilestone); });
+      listen(hud->ReadyBookAsked, [session] { ShowProjectBooks(session->ProjectMonitoringSystem->Ripest()); });
     }
     const auto& discovered = session->LocalPlayerInfo->Blob.DiscoveredIds;
     for (const base::OptText& id : discovered) known_.insert(id.value_or(""));
-    follow(discovered.CollectionModified, [this, session](const auto& change) {
+    listen(discovered.CollectionModified, [this, session](const auto& change) {
       if (change.Modification != HashSetModification::Add) return;
       const std::string id = change.SingleItem.value_or("");
       if (!known_.insert(id).second) return;

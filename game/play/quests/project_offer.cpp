@@ -47,7 +47,7 @@ engine::Color32 PointColor(const ProtoProjectSchedule* schedule) {
   return {part(0), part(1), part(2), 255};
 }
 
-void ProjectPointsViewModel::follow(const ProtoProjectSchedule* schedule) {
+void ProjectPointsViewModel::setSchedule(const ProtoProjectSchedule* schedule) {
   schedule_ = schedule;
   changed_ = projects().OnProjectStatusChanged.on(engine::safely([this](const std::string& id) {
     if (!stands_ && schedule_ && id == schedule_->id) NotifyAllPropertiesChanged();
@@ -93,7 +93,7 @@ void ProjectPointsViewModel::ShowTooltip() {
 
 void EnhancementTempViewModel::Initialize(const ProtoProjectSchedule& schedule) {
   if (!projects().IsUnlocked(schedule)) return object().setActive(false);
-  follow(&schedule);
+  setSchedule(&schedule);
   ViewModelBase::Initialize();
   NotifyAllPropertiesChanged();
 }
@@ -150,7 +150,7 @@ void EnhancementContentViewModel::Initialize(EnhancementDialogViewModel* dialog,
   dialog_ = engine::Ref<EnhancementDialogViewModel>(dialog);
   project_ = project;
   if (!projects().IsUnlocked(schedule)) return object().setActive(false);
-  follow(&schedule);
+  setSchedule(&schedule);
   ViewModelBase::Initialize(dialog);
   if (project) {
     following_ +=

@@ -22,7 +22,7 @@ class EntryViewModel : public QuestionModel<base::OptText> {
   bool HasError() const { return !error_.empty() && !HasNotice(); }
   bool HasNotice() const { return error_ == kResent || error_ == kStopping; }
   bool IsSending() const { return sending_; }
-  void onStarted() override { follow(InputField); }
+  void onStarted() override { bindInput(InputField); }
   void OnInputChanged() {
     tidy();
     if (input() && !input()->text().empty()) showError("");
@@ -34,7 +34,7 @@ class EntryViewModel : public QuestionModel<base::OptText> {
   virtual std::span<const std::string_view> ErrorNames() const = 0;
   virtual engine::TextField* input() const { return InputField.get(); }
   virtual void tidy() {}  // what was typed or pasted
-  void follow(const engine::Ref<engine::TextField>& field) {
+  void bindInput(const engine::Ref<engine::TextField>& field) {
     if (field) edited_ += field->edited.on(engine::safely([this] { OnInputChanged(); }));
   }
   std::string entered() const { return input() ? std::string(base::trim(input()->text())) : std::string(); }
