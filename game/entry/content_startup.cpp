@@ -73,7 +73,7 @@ ContentStartup::ContentStartup(const Places& places, const BuildInfo& build, Pro
 ContentStartup::~ContentStartup() { BillboardVideo::FindVideo = nullptr; }
 
 base::Subscriptions ContentStartup::showProgress(engine::Ref<LoadingScreenController> screen, const char* fetchingKey,
-                                           float from, float to) {
+                                                 float from, float to) {
   const float half = (from + to) / 2;  // first the bytes, then the loading
   base::Subscriptions heard;
   heard += Coordinator.DownloadProgressUpdated.on([=](TransferProgress progress) {

@@ -26,7 +26,7 @@ class ContentStartup {
 
  private:
   base::Subscriptions showProgress(engine::Ref<LoadingScreenController> screen, const char* fetchingKey, float from,
-                             float to);
+                                   float to);
   base::Life life_;
 };
 

@@ -40,7 +40,8 @@ base::Task<> StatManager::TrackMilestone(const ModelRoot* root, std::string mile
 
 StatManager::StatManager(const IProtoDatabase& db, const PlayerBlob& blob) : db_(db), blob_(blob) {
   following_ += blob.LoadState.Changed.on(engine::safely([this] { watchTasks(); }));
-  following_ += blob.DailyTaskStartTime.Changed.on(engine::safely([this] { watchTasks(); }));  // others take their place
+  following_ +=
+      blob.DailyTaskStartTime.Changed.on(engine::safely([this] { watchTasks(); }));  // others take their place
   watchTasks();
 }
 

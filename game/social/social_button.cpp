@@ -28,31 +28,30 @@ void SocialButtonViewModel::onStarted() {
   const ModelRoot* session = ModelRoot::Current();
   if (!session || !session->PlayerNameCache) return NotifyAllPropertiesChanged();
   root_ = session;
-  following_ += root_->GameboardModel->OnGameboardInitialized.on(engine::safely([this] { bindChat(); }));
-  following_ += root_->GameboardModel->CheckForNewContestRank.on(engine::safely([this] { checkRank(); }));
-  following_ += root_->PlayerNameCache->CurrentContestNum.Changed.on(engine::safely([this] { bindContest(); }));
+  listen(root_->GameboardModel->OnGameboardInitialized, [this] { bindChat(); });
+  listen(root_->GameboardModel->CheckForNewContestRank, [this] { checkRank(); });
+  listen(root_->PlayerNameCache->CurrentContestNum.Changed, [this] { bindContest(); });
   if (MinigameSystem* games = root_->MinigameSystem) {
-    following_ +=
-        games->OnMinigameReady.on(engine::safely([this](const std::string& minigame) { minigameReady(minigame); }));
-    following_ += games->OnMinigamePlayed.on(engine::safely([this](const std::string& minigame) {
+    listen(games->OnMinigameReady, [this](const std::string& minigame) { minigameReady(minigame); });
+    listen(games->OnMinigamePlayed, [this](const std::string& minigame) {
       if (minigame == minigame_) checkMinigames();
-    }));
+    });
   }
   if (UIRootViewModel* hud = UIRootViewModel::Instance()) {
-    following_ += hud->TeamAsked.on(engine::safely([this] {
+    listen(hud->TeamAsked, [this] {
       const GameController* top = root_->InnerToDoList->Controller();
       // Without the services nobody knows who has won; the panel is there all the same.
       if (AnyCompletedContests() && root_->ClientPackages->IsOnline()) return ShowContestResults();
       if (!top || top->Name() != "SocialPanel") ShowSocialPanel();
-    }));
-    following_ += hud->TeamPlayAsked.on(engine::safely([this] {
+    });
+    listen(hud->TeamPlayAsked, [this] {
       SetLastPanel(SocialPage::GAMES);
       ShowSocialPanel();
-    }));
-    following_ += HasMinigameToPlay.Changed.on(engine::safely([this] {
+    });
+    listen(HasMinigameToPlay.Changed, [this] {
       if (UIRootViewModel* hud = UIRootViewModel::Instance())
         hud->GameWaitsAtNeighbours.SetValue(HasMinigameToPlay.Value());
-    }));
+    });
   }
   bindChat();
   root_->PlayerNameCache->CurrentContest();
@@ -61,7 +60,6 @@ void SocialButtonViewModel::onStarted() {
 }
 
 void SocialButtonViewModel::onDestroyed() {
-  following_.end();
   unread_.end();
   heard_.end();
   contest_.end();

@@ -22,8 +22,8 @@ void LoadingScreenViewModel::Initialize(const Observable<std::string>& hostName,
   hostName_ = &hostName;
   progress_ = &progress;
   ViewModelBase::Initialize();
-  following_ += hostName.Changed.on(engine::safely([this] { NotifyPropertyChanged("GetHostName"); }));
-  following_ += progress.Changed.on(engine::safely([this] { NotifyPropertyChanged("GetProgress"); }));
+  listen(hostName.Changed, [this] { NotifyPropertyChanged("GetHostName"); });
+  listen(progress.Changed, [this] { NotifyPropertyChanged("GetProgress"); });
   NotifyAllPropertiesChanged();
 }
 sdk::localization::TokenPtr LoadingScreenViewModel::GetHostName() const { return tokenOf(hostName_); }

@@ -18,7 +18,6 @@ class OfferedLand final : public engine::Component {
 
   engine::Ref<BoardLook> look_;
   engine::Ref<engine::SceneObject> sheet_;
-  base::Subscription following_;
 };
 
 // The signs that stand on closed land make way for the words of a great moment.

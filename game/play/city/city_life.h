@@ -39,7 +39,6 @@ class CityLife final : public engine::Component {
   std::set<const Agent*> marked_;
   std::unordered_map<const Agent*, engine::Ref<engine::SceneObject>> coins_;
   std::unordered_multimap<const Agent*, engine::Ref<engine::SceneObject>> deliveries_;
-  base::Subscription gone_;
 };
 
 }  // namespace game

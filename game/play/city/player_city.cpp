@@ -245,8 +245,8 @@ void PlayerCity::Show(ModelRoot& root) {
     };
     moveEar();
     root.GameSounds->Begin();
-    bounds_ += root.GameboardCameraSystem->Zoom.Changed.on(engine::safely(moveEar));
-    bounds_ += root.GameboardCameraSystem->ExtraZoom.Changed.on(engine::safely(moveEar));
+    listen(root.GameboardCameraSystem->Zoom.Changed, moveEar);
+    listen(root.GameboardCameraSystem->ExtraZoom.Changed, moveEar);
   }
   if (QuestStory* story = QuestStory::Instance()) story->Begin();
 }
@@ -303,15 +303,15 @@ void PlayerCity::holdEye(GameboardCameraController& eye) {
     if (settings) keepEyeOverCity(root, *settings);
   };
   bound();
-  bounds_ += root.GameboardModel->OnGameboardInitialized.on(engine::safely(bound));
-  bounds_ += root.GameboardModel->CityScore.Changed.on(engine::safely(bound));
-  bounds_ += root.LandSubdivisionSystem->SubdivisionUnlock.on(engine::safely([bound, &root](const std::string& id) {
+  listen(root.GameboardModel->OnGameboardInitialized, bound);
+  listen(root.GameboardModel->CityScore.Changed, bound);
+  listen(root.LandSubdivisionSystem->SubdivisionUnlock, [bound, &root](const std::string& id) {
     bound();
     const ProtoSubdivision* area = root.LandSubdivisionSystem->GetSubdivision(std::string_view(id));
     const QuestStory* story = QuestStory::Instance();
     if (story && story->WillOpen(id)) return;
     if (area && area->SignCoordinate && root.ShownBoard) root.ShownBoard->root.start(presentLand(root, *area));
-  }));
+  });
 }
 
 // What quests ask of the board.
@@ -355,7 +355,6 @@ void PlayerCity::helpQuests(CityLife& life) {
 void PlayerCity::onDestroyed() {
   screens_.end();
   news_.end();
-  bounds_.end();
   moods_.end();
   inspecting_.end();
   lifting_.end();

@@ -68,8 +68,6 @@ class GameboardViewCritters final : public engine::Component, public ICritterVie
   const ShownBoard* board_ = nullptr;
   Animals wild_;
   std::map<int32_t, engine::Ref<Animal>> parks_;  // by tile
-  base::Subscriptions parksShown_;
-  base::Subscription landTurns_;
   engine::Ref<HotAirBalloon> balloon_;
   engine::Ref<BalloonCompassViewModel> compass_;
   std::vector<engine::Ref<Critter>> toClaim_, toDelete_;  // at the next frame: others walk over the lists

@@ -1,7 +1,6 @@
 #include "game/play/hud/coin_wallet.h"
 
 #include "engine/scene/frame_time.h"
-#include "engine/scene/safely.h"
 #include "game/city/planning/twins.h"
 #include "game/city/projects/project_monitoring_system.h"
 #include "game/city/rates/city_sim_fast.h"
@@ -21,35 +20,32 @@ void CoinWalletViewModel::onStarted() {
   root_ = ModelRoot::Current();
   if (root_ && root_->GameboardModel) {
     GameboardModel& board = *root_->GameboardModel;
-    following_ += board.GetInventoryObservable(kCoins).ChangedValue.on(
-        engine::safely([this](const auto& change) { coinsChanged(change.OldValue, change.NewValue); }));
-    following_ +=
-        board.GetAverageCurrencyPerHourObservable(kCoins).Changed.on(engine::safely([this] { rateChanged(); }));
-    following_ += board.TilesChanged.on(engine::safely([this] { waysChanged(); }));
+    listen(board.GetInventoryObservable(kCoins).ChangedValue,
+           [this](const auto& change) { coinsChanged(change.OldValue, change.NewValue); });
+    listen(board.GetAverageCurrencyPerHourObservable(kCoins).Changed, [this] { rateChanged(); });
+    listen(board.TilesChanged, [this] { waysChanged(); });
     if (ratesShown()) visibleSpeed_ = GetBankSpeed();
   }
   if (root_ && root_->CitySimFast) {
-    following_ += root_->CitySimFast->Progress.Changed.on(engine::safely([this] {
+    listen(root_->CitySimFast->Progress.Changed, [this] {
       for (const char* name : {"GetBankRateState", "GetRecalculatingPercent"}) NotifyPropertyChanged(name);
       if (!IsRecalculatingBankSpeed()) announceRate();
-    }));
+    });
   }
-  if (root_ && root_->BuildModeModel)
-    following_ += root_->BuildModeModel->TilesChanged.on(engine::safely([this] { UpdatePlanningCosts(); }));
+  if (root_ && root_->BuildModeModel) listen(root_->BuildModeModel->TilesChanged, [this] { UpdatePlanningCosts(); });
   if (root_ && root_->ProjectMonitoringSystem)
-    following_ += root_->ProjectMonitoringSystem->OnProjectStatusChanged.on(
-        engine::safely([this](const std::string&) { waysChanged(); }));
+    listen(root_->ProjectMonitoringSystem->OnProjectStatusChanged, [this](const std::string&) { waysChanged(); });
   if (root_ && root_->LocalPlayerInfo) {  // whoever finishes quests and projects may carry more
     const PlayerBlob& save = root_->LocalPlayerInfo->Blob;
     const auto changed = [this] { amountsChanged(); };
     listen(save.CompletedQuest.Changed, changed);
     listen(save.ProjectScheduleProgress.CollectionModified, changed);
     listen(save.ProjectChoiceNext.CollectionModified, changed);
-    following_ += save.Inventory.CollectionModified.on(engine::safely([this](const auto& change) {
+    listen(save.Inventory.CollectionModified, [this](const auto& change) {
       if (change.Modification == DictionaryModification::Clear) return showPaid(kPaidShown);  // a save is read anew
       if (change.Modification == DictionaryModification::Set && change.Key == kCoins)
         savedChanged(change.OldValue, change.SingleValue);
-    }));
+    });
   }
   fillPurse();
   Initialize();

@@ -143,49 +143,48 @@ void UIRootViewModel::onStarted() {
   root_ = session;
   HUDTween::Hide("Diagram");  // none is shown yet
   GameboardModel& board = *root_->GameboardModel;
-  following_ += board.OnGameboardInitialized.on(engine::safely([this] { cityChanged(); }));
-  following_ += board.TilesChanged.on(engine::safely([this] { RefreshZoneProperties(); }));
-  following_ += session->LocalPlayerInfo->Blob.CompletedQuest.Changed.on(engine::safely([this] {
+  listen(board.OnGameboardInitialized, [this] { cityChanged(); });
+  listen(board.TilesChanged, [this] { RefreshZoneProperties(); });
+  listen(session->LocalPlayerInfo->Blob.CompletedQuest.Changed, [this] {
     RefreshZoneProperties();
     NotifyPropertyChanged("GiftInvites");  // it may have brought a larger purse
-  }));
-  following_ += board.Population.Changed.on(engine::safely([this] {
+  });
+  listen(board.Population.Changed, [this] {
     for (const char* name :
          {"GetPopulation", "MeetsPopultationThreshold", "GiftInvites", "PopulationMilestoneRatio", "PopulationString"})
       NotifyPropertyChanged(name);
-  }));
-  following_ += session->LocalPlayerInfo->Blob.PopulationMilestoneIndex.Changed.on(engine::safely([this] {
+  });
+  listen(session->LocalPlayerInfo->Blob.PopulationMilestoneIndex.Changed, [this] {
     for (const char* name : {"MeetsPopultationThreshold", "GiftInvites", "PopulationMilestoneRatio"})
       NotifyPropertyChanged(name);
-  }));
-  following_ += board.GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Changed.on(engine::safely([this] {
-    NotifyPropertyChanged("GiftInvites");
-  }));
-  following_ += board.CityScore.Changed.on(engine::safely([this] { NotifyPropertyChanged("GetCityScore"); }));
-  following_ += TaskAssistantHides.Changed.on(engine::safely([this] {
+  });
+  listen(board.GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Changed,
+         [this] { NotifyPropertyChanged("GiftInvites"); });
+  listen(board.CityScore.Changed, [this] { NotifyPropertyChanged("GetCityScore"); });
+  listen(TaskAssistantHides.Changed, [this] {
     for (const char* name : {"TaskAssistantHides", "GetTaskAssistantAlpha"}) NotifyPropertyChanged(name);
-  }));
-  following_ += root_->InnerToDoList->OnControllerChanged.on(engine::safely([this] {
+  });
+  listen(root_->InnerToDoList->OnControllerChanged, [this] {
     updateChecker();
     // It leaves the city bright, and has a large button of its own: ours would look like a second one.
     const GameController* top = root_->InnerToDoList->Controller();
     top && top->Name() == "DiagramDialog" ? HUDTween::Show("Diagram") : HUDTween::Hide("Diagram");
     NotifyPropertyChanged("GetInspectState");
-  }));
-  following_ += InputSystem::Instance().AnyTouch.on(engine::safely([this](const auto&) {
+  });
+  listen(InputSystem::Instance().AnyTouch, [this](const auto&) {
     lastTouch_ = engine::frameTime().realNow;
     if (tiltSlider && !engine::deviceFacts().touchScreen) tiltSlider->object().setActive(true);
-  }));
+  });
   if (tiltSlider) {
     GameboardCameraSystem& eye = *root_->GameboardCameraSystem;
     tiltSlider->object().setActive(!engine::deviceFacts().touchScreen);  // two fingers can do it, a mouse cannot
-    const auto follow = [this, &eye] { tiltSlider->Value.SetValue(eye.GetPitchPercent()); };
-    follow();
-    following_ += eye.Pitch.Changed.on(engine::safely(follow));
-    following_ += tiltSlider->Value.Changed.on(engine::safely([this, &eye] {
+    const auto showTilt = [this, &eye] { tiltSlider->Value.SetValue(eye.GetPitchPercent()); };
+    showTilt();
+    listen(eye.Pitch.Changed, showTilt);
+    listen(tiltSlider->Value.Changed, [this, &eye] {
       const float wanted = tiltSlider->Value.Value();
       if (std::abs(wanted - eye.GetPitchPercent()) > 1e-4f) eye.SetPitch(wanted);
-    }));
+    });
   }
   cityChanged();
   NotifyAllPropertiesChanged();
@@ -194,7 +193,6 @@ void UIRootViewModel::onStarted() {
 void UIRootViewModel::onDestroyed() {
   life_.end();
   checker_.stop();
-  following_.end();
   ofCity_.end();
   if (instance().untilBuried() == this) instance() = nullptr;
   ViewModelBase::onDestroyed();

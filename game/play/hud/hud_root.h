@@ -128,7 +128,7 @@ class UIRootViewModel final : public ViewModelBase {
   engine::Routine shakeOnce(ZoneType zone);
 
   const ModelRoot* root_ = nullptr;
-  base::Subscriptions following_, ofCity_;
+  base::Subscriptions ofCity_;
   std::unordered_map<ZoneType, bool> forced_;
   bool busy_ = false, storageBlocked_ = false;
   float hold_ = 0;

@@ -51,7 +51,6 @@ class BuildingMarkers final : public engine::Component {
   std::vector<std::unique_ptr<IBuildingPickType>> types_;  // the first one wins
   std::map<int32_t, Marker> markers_;
   SitesInView sites_;
-  base::Subscriptions following_;
   bool wanted_ = true;
   double nextLook_ = 0;  // at sites, which nobody tells that their time is over
 };

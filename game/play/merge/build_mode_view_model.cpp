@@ -39,10 +39,7 @@ BuildAllController* BuildModeViewModel::screen() const {
 
 void BuildModeViewModel::Show(BuildAllController& screen, ModelRoot& root) {
   screen_ = screen.weak_from_this();
-  following_ +=
-      root.GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Changed.on(engine::safely([this] {
-        changed();
-      }));
+  listen(root.GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Changed, [this] { changed(); });
   attach(root);
 }
 

@@ -1,5 +1,4 @@
 // A button that rests while nothing is planned.
-#include "engine/scene/safely.h"
 #include "game/city/planning/build_mode_model.h"
 #include "game/shell/model_root.h"
 #include "game/ui/widgets/basic_button.h"
@@ -13,14 +12,10 @@ class ButtonDisablerNoPlanning final : public ButtonDisabler {
     if (!root || !root->BuildModeModel) return;
     BuildModeModel& planning = *root->BuildModeModel;
     const auto refresh = [this, &planning] { SetEnabled(planning.AnyPlanningChanges()); };
-    planned_ += planning.TilesChanged.on(engine::safely(refresh));  // what is torn down is planned, too
-    planned_ += planning.AnyPlanning.Changed.on(engine::safely(refresh));
+    listen(planning.TilesChanged, refresh);  // what is torn down is planned, too
+    listen(planning.AnyPlanning.Changed, refresh);
     refresh();
   }
-  void onDestroyed() override { planned_.end(); }
-
- private:
-  base::Subscriptions planned_;
 };
 
 }  // namespace game

@@ -36,13 +36,11 @@ class PlanningViewModel : public ViewModelBase {
 
   virtual void StartFrosting() { Frosting.SetValue(true); }
   virtual void StopFrosting() { Frosting.SetValue(false); }
-  void onDestroyed() override;
 
  protected:
   void attach(ModelRoot& root);
   virtual void changed();  // the plan
   const ModelRoot* root_ = nullptr;
-  base::Subscriptions following_;
 };
 
 }  // namespace game

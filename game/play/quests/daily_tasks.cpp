@@ -65,7 +65,7 @@ void letFly(const DooberWorker::Winnings& won, const engine::Ref<SceneObject>& f
 void DailyTaskCellViewModel::onStarted() {
   Initialize();
   if (!ModelRoot::Current() || !root().LocalPlayerInfo) return;
-  replaced_ = save().DailyTaskStartTime.Changed.on(engine::safely([this] { refresh(); }));
+  listen(save().DailyTaskStartTime.Changed, [this] { refresh(); });
   refresh();
 }
 
@@ -141,15 +141,15 @@ void DailyTaskCellViewModel::OpenRewardTooltip() {
 // ---- the day -------------------------------------------------------------------------------------------------------
 
 void DynamicQuestDialogViewModel::Begin() {
-  following_ += root().GameboardModel->DynamicQuestId.ChangedValue.on(
-      engine::safely([this](const auto& change) { questChanged(change.OldValue); }));
-  following_ += save().DailyTaskStartTime.Changed.on(engine::safely([this] {
+  listen(root().GameboardModel->DynamicQuestId.ChangedValue,
+         [this](const auto& change) { questChanged(change.OldValue); });
+  listen(save().DailyTaskStartTime.Changed, [this] {
     refreshing_ = crateAsked_ = false;
     checkDay();
-  }));
-  following_ += save().DailyTasksRewardCollected.Changed.on(engine::safely([this] { checkDay(); }));
+  });
+  listen(save().DailyTasksRewardCollected.Changed, [this] { checkDay(); });
   if (UIRootViewModel* hud = UIRootViewModel::Instance())
-    following_ += hud->GameWaitsAtNeighbours.Changed.on(engine::safely([this] { checkHint(); }));
+    listen(hud->GameWaitsAtNeighbours.Changed, [this] { checkHint(); });
   showQuest();
   checkQuest();
   checkHint();

@@ -113,7 +113,6 @@ class EnhancementContentViewModel final : public ProjectPointsViewModel {
   engine::Ref<EnhancementDialogViewModel> dialog_;
   int32_t lines_ = 0;
   bool tooltip_ = false, completing_ = false;
-  base::Subscriptions following_;
 };
 
 // One page: the book of one colour, and whoever keeps it.

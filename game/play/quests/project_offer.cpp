@@ -153,13 +153,11 @@ void EnhancementContentViewModel::Initialize(EnhancementDialogViewModel* dialog,
   setSchedule(&schedule);
   ViewModelBase::Initialize(dialog);
   if (project) {
-    following_ +=
-        root().GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Changed.on(engine::safely([this] {
-          if (stands_) return;
-          for (const char* name : {"MeetsGoldRequirements", "MeetsAllRequirements"}) NotifyPropertyChanged(name);
-        }));
-    following_ += ProjectPointsTooltipVisible().on(
-        engine::safely([this](bool on) { SetProperty(tooltip_, on, "IsTooltipVisible"); }));
+    listen(root().GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Changed, [this] {
+      if (stands_) return;
+      for (const char* name : {"MeetsGoldRequirements", "MeetsAllRequirements"}) NotifyPropertyChanged(name);
+    });
+    listen(ProjectPointsTooltipVisible(), [this](bool on) { SetProperty(tooltip_, on, "IsTooltipVisible"); });
     showLines(lineHeight);
   }
   NotifyAllPropertiesChanged();

@@ -38,9 +38,9 @@ void QuestViewModel::onStarted() {
   if (!session || !session->City || !session->LocalPlayerInfo) return tick(false, false);
   root_ = session;
   const auto told = engine::safely([this] { TellProgress(); });
-  following_ += root_->LocalPlayerInfo->Blob.QuestProgress.Changed.on(told);
-  following_ += root_->GameboardModel->CityScore.Changed.on(told);
-  following_ += root_->CitySimFast->OnReport.on(told);
+  listen(root_->LocalPlayerInfo->Blob.QuestProgress.Changed, told);
+  listen(root_->GameboardModel->CityScore.Changed, told);
+  listen(root_->CitySimFast->OnReport, told);
   rootX_ = rootStart_ = -contentOpenX;
   NotifyPropertyChanged("GetRootPosition");
 }
@@ -48,7 +48,6 @@ void QuestViewModel::onStarted() {
 static bool isCompletePending() { return QuestStory::Instance() && QuestStory::Instance()->IsCompletePending(); }
 
 void QuestViewModel::onDestroyed() {
-  following_.end();
   if (instance().untilBuried() == this) instance() = nullptr;
   ViewModelBase::onDestroyed();
 }

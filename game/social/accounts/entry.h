@@ -3,7 +3,6 @@
 
 #include "base/data/hold.h"
 #include "base/tasks/life.h"
-#include "engine/scene/safely.h"
 #include "engine/ui/widgets/text_field.h"
 #include "game/social/accounts/question.h"
 
@@ -35,7 +34,7 @@ class EntryViewModel : public QuestionModel<base::OptText> {
   virtual engine::TextField* input() const { return InputField.get(); }
   virtual void tidy() {}  // what was typed or pasted
   void bindInput(const engine::Ref<engine::TextField>& field) {
-    if (field) edited_ += field->edited.on(engine::safely([this] { OnInputChanged(); }));
+    if (field) listen(field->edited, [this] { OnInputChanged(); });
   }
   std::string entered() const { return input() ? std::string(base::trim(input()->text())) : std::string(); }
   void showError(std::string error) {
@@ -58,7 +57,6 @@ class EntryViewModel : public QuestionModel<base::OptText> {
  private:
   std::string error_;
   bool sending_ = false;
-  base::Subscriptions edited_;
 };
 
 }  // namespace game
