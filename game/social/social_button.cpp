@@ -3,7 +3,7 @@
 #include "engine/scene/safely.h"
 #include "game/account/client_packages.h"
 #include "game/neighbours/players/player_name_cache.h"
-#include "game/play/hud/hud_root.h"
+#include "game/play/hud/wishes.h"
 #include "game/play/minigame/day.h"
 #include "game/play/minigame/minigame_system.h"
 #include "game/shell/local_player_info.h"
@@ -37,22 +37,18 @@ void SocialButtonViewModel::onStarted() {
       if (minigame == minigame_) checkMinigames();
     });
   }
-  if (UIRootViewModel* hud = UIRootViewModel::Instance()) {
-    listen(hud->TeamAsked, [this] {
-      const GameController* top = root_->InnerToDoList->Controller();
-      // Without the services nobody knows who has won; the panel is there all the same.
-      if (AnyCompletedContests() && root_->ClientPackages->IsOnline()) return ShowContestResults();
-      if (!top || top->Name() != "SocialPanel") ShowSocialPanel();
-    });
-    listen(hud->TeamPlayAsked, [this] {
-      SetLastPanel(SocialPage::GAMES);
-      ShowSocialPanel();
-    });
-    listen(HasMinigameToPlay.Changed, [this] {
-      if (UIRootViewModel* hud = UIRootViewModel::Instance())
-        hud->GameWaitsAtNeighbours.SetValue(HasMinigameToPlay.Value());
-    });
-  }
+  listen(root_->Wishes->TeamAsked, [this] {
+    const GameController* top = root_->InnerToDoList->Controller();
+    // Without the services nobody knows who has won; the panel is there all the same.
+    if (AnyCompletedContests() && root_->ClientPackages->IsOnline()) return ShowContestResults();
+    if (!top || top->Name() != "SocialPanel") ShowSocialPanel();
+  });
+  listen(root_->Wishes->TeamPlayAsked, [this] {
+    SetLastPanel(SocialPage::GAMES);
+    ShowSocialPanel();
+  });
+  listen(HasMinigameToPlay.Changed,
+         [this] { root_->Wishes->GameWaitsAtNeighbours.SetValue(HasMinigameToPlay.Value()); });
   bindChat();
   root_->PlayerNameCache->CurrentContest();
   bindContest();

@@ -1,11 +1,13 @@
 #include "game/play/hud/coin_wallet.h"
 
 #include "engine/scene/frame_time.h"
+#include "game/city/planning/tool_box.h"
 #include "game/city/planning/twins.h"
 #include "game/city/projects/project_monitoring_system.h"
 #include "game/city/rates/city_sim_fast.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/play/hud/hud_root.h"
+#include "game/play/hud/wishes.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
@@ -128,11 +130,11 @@ void CoinWalletViewModel::showPaid(float time) {
 // A page of a book that is worth a good part of the purse: its gift stays. Else twins, or as many new houses as there
 // is room for, whatever costs more.
 CoinWalletViewModel::Way CoinWalletViewModel::wayOut() const {
-  const UIRootViewModel* hud = UIRootViewModel::Instance();
-  if (!hud || !root_ || !root_->ProjectMonitoringSystem) return Way::Build;
+  if (!root_ || !root_->ProjectMonitoringSystem) return Way::Build;
+  const ToolBox& tools = *root_->ToolBox;
   int64_t building = 0;
   for (const ZoneType zone : {ZoneType::HOME, ZoneType::SHOP, ZoneType::OFFICE, ZoneType::FACTORY})
-    building += int64_t{hud->CakeCost(zone)} * std::max(hud->ZoneCountRemaining(zone), 0);
+    building += int64_t{tools.CakeCost(zone)} * std::max(tools.ZoneCountRemaining(zone), 0);
   const ProjectMonitoringSystem& books = *root_->ProjectMonitoringSystem;
   const ProtoProjectSchedule* book = books.Ripest();
   const int64_t page = book && books.CanHave(*book) ? books.GetProgress(book->id)->MinGoldRequirement : 0;
@@ -154,16 +156,16 @@ std::string CoinWalletViewModel::GetFullKey() const {
 
 void CoinWalletViewModel::OnFullPressed() {
   UIRootViewModel* hud = UIRootViewModel::Instance();
-  if (!hud) return;
+  if (!hud || !root_) return;
   switch (wayOut()) {
     case Way::Build:
       return hud->OnBuildPressed();
     case Way::Merge: {
       const auto twins = DearestTwins(*root_->ProtoDB, *root_->GameboardModel, GetGoldAmount());
-      return hud->TwinsAsked.raise(twins ? &*twins : nullptr);
+      return root_->Wishes->TwinsAsked.raise(twins ? &*twins : nullptr);
     }
     case Way::Book:
-      return hud->ReadyBookAsked.raise();
+      return root_->Wishes->ReadyBookAsked.raise();
   }
 }
 

@@ -10,8 +10,8 @@
 #include "game/data/progress/daily_task_helper.h"
 #include "game/data/records/loot.h"
 #include "game/data/schedule/timeline.h"
-#include "game/play/hud/hud_root.h"
 #include "game/play/hud/hud_tween.h"
+#include "game/play/hud/wishes.h"
 #include "game/play/quests/delivery.h"
 #include "game/play/quests/quest_story.h"
 #include "game/play/quests/show.h"
@@ -148,8 +148,7 @@ void DynamicQuestDialogViewModel::Begin() {
     checkDay();
   });
   listen(save().DailyTasksRewardCollected.Changed, [this] { checkDay(); });
-  if (UIRootViewModel* hud = UIRootViewModel::Instance())
-    listen(hud->GameWaitsAtNeighbours.Changed, [this] { checkHint(); });
+  listen(root().Wishes->GameWaitsAtNeighbours.Changed, [this] { checkHint(); });
   showQuest();
   checkQuest();
   checkHint();
