@@ -5,7 +5,7 @@
 #include "game/input/locks.h"
 #include "game/play/board/touch_answer.h"
 #include "game/play/markers/building_markers.h"
-#include "game/play/markers/collect_marker.h"
+#include "game/play/markers/marker_types.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/board_touch.h"
 #include "game/view/building_tap.h"

@@ -5,9 +5,9 @@
 #include "engine/scene/frame_time.h"
 #include "engine/scene/world.h"
 #include "game/data/records/building.h"
-#include "game/play/markers/collect_marker.h"
 #include "game/play/markers/guitar_pick.h"
 #include "game/play/markers/makes_room.h"
+#include "game/play/markers/marker_types.h"
 #include "game/play/markers/tap_target.h"
 #include "game/shell/model_root.h"
 

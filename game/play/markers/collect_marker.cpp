@@ -1,4 +1,4 @@
-#include "game/play/markers/collect_marker.h"
+#include "game/play/markers/marker_types.h"
 
 #include "engine/scene/safely.h"
 #include "engine/scene/world.h"
