@@ -23,8 +23,8 @@
 #include "game/play/quests/daily_tasks.h"
 #include "game/play/quests/quest_steps.h"
 #include "game/play/quests/quest_story.h"
+#include "game/play/quests/session.h"
 #include "game/play/quests/show.h"
-#include "game/shell/model_root.h"
 #include "game/shell/sound.h"
 #include "game/shell/words.h"
 #include "game/ui/pickups/flyoff.h"
@@ -36,8 +36,6 @@ namespace game {
 
 using engine::SceneObject;
 using Goal = DailyTaskGoalType;
-
-static const ModelRoot& root() { return ModelRoot::Instance(); }
 
 void DynamicQuestDialogViewModel::showTooltip(bool on) {
   SetProperty(showingTooltip_, on, "ShouldShowTooltip");
