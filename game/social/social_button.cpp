@@ -15,15 +15,10 @@
 
 namespace game {
 
-static engine::Ref<SocialButtonViewModel>& instance() {
-  static engine::Ref<SocialButtonViewModel> instance;
-  return instance;
-}
-
-SocialButtonViewModel* SocialButtonViewModel::Instance() { return instance().get(); }
+SocialButtonViewModel* SocialButtonViewModel::Instance() { return engine::theOne<SocialButtonViewModel>.get(); }
 
 void SocialButtonViewModel::onStarted() {
-  instance() = this;
+  engine::theOne<SocialButtonViewModel> = this;
   Initialize();
   const ModelRoot* session = ModelRoot::Current();
   if (!session || !session->PlayerNameCache) return NotifyAllPropertiesChanged();
@@ -60,7 +55,6 @@ void SocialButtonViewModel::onDestroyed() {
   heard_.end();
   contest_.end();
   countDown_.stop();
-  if (instance().untilBuried() == this) instance() = nullptr;
   ViewModelBase::onDestroyed();
 }
 

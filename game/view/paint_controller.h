@@ -26,7 +26,6 @@ class PaintController final : public engine::Component {
   void RealizePaintVerts();  // what was painted is seen from now on
 
   void onCreated() override;
-  void onDestroyed() override;
 
  private:
   std::shared_ptr<engine::Mesh> mesh_;

@@ -140,6 +140,7 @@ class DynamicQuestDialogViewModel final : public ScreenModel {
   const ProtoDynamicQuest* fulfilled_ = nullptr;  // the wish for which he is thanked
   TooltipState tip_ = TooltipState::Reward;
   engine::Ref<DailyTaskCellViewModel> row_;
+  base::Subscriptions ofQuest_;
 };
 
 }  // namespace game

@@ -23,15 +23,10 @@
 
 namespace game {
 
-static engine::Ref<QuestViewModel>& questCard() {
-  static engine::Ref<QuestViewModel> instance;
-  return instance;
-}
-
-QuestViewModel* QuestViewModel::Instance() { return questCard().get(); }
+QuestViewModel* QuestViewModel::Instance() { return engine::theOne<QuestViewModel>.get(); }
 
 void QuestViewModel::onStarted() {
-  questCard() = this;
+  engine::theOne<QuestViewModel> = this;
   ViewModelBase::Initialize();
   if (const auto* rect = object().get<engine::Rect>()) startPos_ = glm::vec2(rect->anchored());
   const ModelRoot* session = ModelRoot::Current();
@@ -46,11 +41,6 @@ void QuestViewModel::onStarted() {
 }
 
 static bool isCompletePending() { return QuestStory::Instance() && QuestStory::Instance()->IsCompletePending(); }
-
-void QuestViewModel::onDestroyed() {
-  if (questCard().untilBuried() == this) questCard() = nullptr;
-  ViewModelBase::onDestroyed();
-}
 
 const ProtoQuest* QuestViewModel::current() const {
   return QuestHelper::GetQuest(root_->LocalPlayerInfo->Blob, *root_->ProtoDB);

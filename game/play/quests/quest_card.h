@@ -60,7 +60,6 @@ class QuestViewModel final : public ViewModelBase {
 
   void onStarted() override;
   void onUpdate() override;
-  void onDestroyed() override;
 
  private:
   std::string key(const char* suffix) const;

@@ -23,10 +23,6 @@
 namespace game {
 
 namespace {
-engine::Ref<QuestHints>& questHints() {
-  static engine::Ref<QuestHints> instance;
-  return instance;
-}
 bool is(const GameController* top, std::string_view name) { return top && top->Name() == name; }
 std::string toolOf(ZoneType zone) {
   switch (zone) {
@@ -45,10 +41,10 @@ std::string toolOf(ZoneType zone) {
 constexpr const char *kBuild = "BuildAll", *kMerge = "Merge", *kProjects = "EnhancementDialog";
 }  // namespace
 
-QuestHints* QuestHints::Instance() { return questHints().get(); }
+QuestHints* QuestHints::Instance() { return engine::theOne<QuestHints>.get(); }
 
 void QuestHints::onStarted() {
-  questHints() = this;
+  engine::theOne<QuestHints> = this;
   root_ = ModelRoot::Current();
   if (!root_ || !root_->City || !root_->InnerToDoList) {
     root_ = nullptr;
@@ -82,7 +78,6 @@ void QuestHints::onDestroyed() {
   limits.HintUI = nullptr;
   limits.HintTiles = nullptr;
   if (ModelRoot::Current()) root_->BuildModeModel->EnabledTiles.reset();
-  if (questHints().untilBuried() == this) questHints() = nullptr;
 }
 
 const ProtoQuest* QuestHints::quest() const {
