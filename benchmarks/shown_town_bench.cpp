@@ -45,7 +45,7 @@ struct ShownTown {
     root.GameboardCameraSystem = &camera;
     root.GameboardInputSystem = &fingers;
     board.emplace(game::showBoard({town.db, town.board, *town.city.BuildModeModel, *town.city.LandSubdivisionSystem}));
-    engine::makeObject("Life", &board->root).add<game::CityLife>().follow(root);
+    engine::makeObject("Life", &board->root).add<game::CityLife>().attach(root);
     engine::Camera& camera = engine::makeObject("Camera").add<engine::Camera>();
     camera.fieldOfView = 27.5f, camera.shadowDistance = 90;
     camera.transform().setEuler({51, 27, 0});
@@ -104,7 +104,7 @@ const Figure plans(
       models.plan.IsBuildPanel.SetValue(true);
       auto& eye = engine::makeObject("Eye").add<game::GameboardCameraController>();
       auto& sight = engine::makeObject("Sight").add<game::ClearSight>();
-      sight.follow(*shown.board, models, eye);
+      sight.attach(*shown.board, models, eye);
       shown.next();
       eye.transform().setEuler({40, 45, 0});
       eye.transform().setPosition(eye.transform().forward() * -12.0f);

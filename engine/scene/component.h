@@ -43,7 +43,7 @@ class Component : public Referable {
   // whoever raised the event, a player's action for instance, must not fail because of a view. `call` may leave out the
   // arguments.
   template <class E, class F>
-  void follow(E& event, F call);
+  void listen(E& event, F call);
 
   // A part of our object that must be there, by name or path.
   template <class T>
@@ -83,7 +83,7 @@ class Component : public Referable {
 };
 
 template <class E, class F>
-void Component::follow(E& event, F call) {
+void Component::listen(E& event, F call) {
   followed_ += event.on([this, call = std::move(call)](auto&&... args) mutable {
     if (gone()) return;
     guarded(type().name, [&] { base::inform(call, std::forward<decltype(args)>(args)...); });

@@ -106,6 +106,13 @@ class Ref {
   T* pointer_ = nullptr;
 };
 
+// For a class of which only one component lives at a time. It is null again as soon as that one ends.
+//
+//   HUDPanels* HUDPanels::Instance() { return engine::theOne<HUDPanels>.get(); }
+//   void HUDPanels::onCreated() { engine::theOne<HUDPanels> = this; }
+template <class T>
+inline Ref<T> theOne;
+
 // What code that knows only the type record needs to fill in and redirect references.
 struct RefAccess {
   const base::Type& (*target)();

@@ -8,6 +8,7 @@
 #include "game/city/critters/critter_system.h"
 #include "game/city/land/land_subdivision_system.h"
 #include "game/city/planning/build_mode_model.h"
+#include "game/city/planning/tool_box.h"
 #include "game/city/projects/project_monitoring_system.h"
 #include "sdk/tasks/logging/log.h"
 
@@ -30,7 +31,8 @@ CitySystems::CitySystems(const CitySession& session)
           std::make_unique<ComplaintSystemCars>(Session, *GameboardModel, *CitySimFast, CitySim->OnCrowded)),
       ComplaintSystemIsolated(
           std::make_unique<ComplaintSystemCars>(Session, *GameboardModel, *CitySimFast, CitySim->OnIsolated)),
-      ProjectMonitoringSystem(std::make_unique<game::ProjectMonitoringSystem>(Session, *GameboardModel)) {
+      ProjectMonitoringSystem(std::make_unique<game::ProjectMonitoringSystem>(Session, *GameboardModel)),
+      ToolBox(std::make_unique<game::ToolBox>(Session, *GameboardModel, *BuildModeModel)) {
   for (const std::string& fault : ContradictionsIn(Session.ProtoDB)) sdk::Log<CitySystems>::Warn("{0}", fault);
   game::GameboardModel& board = *GameboardModel;
   board.IsUnlocked = [this](int32_t tile) { return LandSubdivisionSystem->IsUnlocked(tile); };

@@ -29,6 +29,7 @@ class LandSubdivisionSystem;
 class ProjectMonitoringSystem;
 class RoutingSystem;
 class TileData;
+class ToolBox;
 
 class CitySystems {
  public:
@@ -52,6 +53,7 @@ class CitySystems {
   const std::unique_ptr<game::ComplaintSystemHappiness> ComplaintSystemHappiness;
   const std::unique_ptr<ComplaintSystemCars> ComplaintSystemCrowded, ComplaintSystemIsolated;
   const std::unique_ptr<game::ProjectMonitoringSystem> ProjectMonitoringSystem;
+  const std::unique_ptr<game::ToolBox> ToolBox;
 
  private:
   void bound();

@@ -25,8 +25,8 @@ class ContentStartup {
   base::Task<> Tier1DLCStartup(engine::Ref<LoadingScreenController> screen, float from, float to);
 
  private:
-  base::Subscriptions follow(engine::Ref<LoadingScreenController> screen, const char* fetchingKey, float from,
-                             float to);
+  base::Subscriptions showProgress(engine::Ref<LoadingScreenController> screen, const char* fetchingKey, float from,
+                                   float to);
   base::Life life_;
 };
 

@@ -53,7 +53,7 @@ std::string messageFor(const std::exception_ptr& error, bool failedAgain) {
 void LoadingScreenController::onCreated() {
   for (const Type type : kButtons) {
     const engine::Ref<engine::Button>& button = buttonOf(type);
-    if (button) clicks_ += button->clicked.on([this, type] { ButtonClicked.raise(type); });
+    if (button) listen(button->clicked, [this, type] { ButtonClicked.raise(type); });
   }
   say(TryLoadingAnywayText, QLoc::T("Startup", "TryLoadingAnyway"));
   say(TryDownloadingAFixText, QLoc::T("Startup", "TryDownloadingAFix"));

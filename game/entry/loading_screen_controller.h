@@ -43,7 +43,6 @@ class LoadingScreenController final : public engine::Component {
   void hideError();
   void showProgress(float progress);
   const engine::Ref<engine::Button>& buttonOf(ButtonType type) const;
-  base::Subscriptions clicks_;
   base::Life life_;
 };
 

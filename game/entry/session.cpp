@@ -22,6 +22,7 @@
 #include "game/performance/performance_system.h"
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/hud/show.h"
+#include "game/play/hud/wishes.h"
 #include "game/play/minigame/minigame_system.h"
 #include "game/play/quests/quest_story.h"
 #include "game/play/quests/show.h"
@@ -126,6 +127,7 @@ struct Session::Parts {
   MinigameSystem minigames;
   GameboardCameraSystem camera;
   GameboardInputSystem input{protoDB, *city.GameboardModel, *city.BuildModeModel, InputSystem::Instance().Limits};
+  Wishes wishes;
   ScreenSystems screens;
   SoundSystem sounds;
   GameSounds gameSounds;
@@ -258,6 +260,7 @@ Session::Session(ProtoDatabase& protoDB, ClientPackages& packages, engine::Scene
   Root.SimulationScheduler = &parts_->simulationScheduler;
   Root.SoundSystem = &parts_->sounds;
   Root.GameSounds = &parts_->gameSounds;
+  Root.Wishes = &parts_->wishes;
   Root.PlayerSummaries = &parts_->summaries;
   Root.GameboardCameraSystem = &parts_->camera;
   Root.GameboardInputSystem = &parts_->input;
@@ -272,6 +275,7 @@ Session::Session(ProtoDatabase& protoDB, ClientPackages& packages, engine::Scene
   Root.GameboardModel = city.GameboardModel.get();
   Root.InventoryHelper = &city.GameboardModel->InventoryHelper;
   Root.BuildModeModel = city.BuildModeModel.get();
+  Root.ToolBox = city.ToolBox.get();
   Root.CitySim = city.CitySim.get();
   Root.CitySimFast = city.CitySimFast.get();
   Root.RoutingSystem = city.RoutingSystem.get();

@@ -9,8 +9,8 @@
 #include "game/entry/game_component.h"
 #include "game/performance/performance_system.h"
 #include "game/play/city/player_city.h"
-#include "game/play/hud/hud_root.h"
 #include "game/play/hud/hud_tween.h"
+#include "game/play/hud/wishes.h"
 #include "game/reports/debug_log.h"
 #include "game/reports/stat_manager.h"
 #include "game/shell/player_prefs.h"
@@ -245,8 +245,7 @@ void GameComponent::followContent() {
   watched_ += dialog.RestartAccepted.on(engine::safely([this] { TakeNewRelease(); }));
   watched_ += content_->Coordinator.NewReleaseReady.on(
       engine::safely([&dialog] { dialog.OpenDLCDialog(DLCDialogState::RestartRequired); }));
-  if (UIRootViewModel* interface = UIRootViewModel::Instance())
-    watched_ += interface->DebugAsked.on(engine::safely(DebugMenuController::Show));
+  watched_ += session_->Root.Wishes->DebugAsked.on(engine::safely(DebugMenuController::Show));
 }
 
 void GameComponent::TakeNewRelease() {

@@ -29,12 +29,12 @@ class BlobModificationLogger {
   // The value must outlive the logger.
   void Setup(const TimeBasedInt64& value, std::string name) {
     counters_.emplace_back(&value, std::move(name));
-    if (fields_) follow(counters_.back());
+    if (fields_) watch(counters_.back());
   }
   void Hook() {
     if (fields_) return;
     fields_.emplace(blob_, log_);
-    for (const Counter& counter : counters_) follow(counter);
+    for (const Counter& counter : counters_) watch(counter);
   }
   void Unhook() {
     fields_.reset();
@@ -50,7 +50,7 @@ class BlobModificationLogger {
 
  private:
   using Counter = std::pair<const TimeBasedInt64*, std::string>;
-  void follow(const Counter& counter) {
+  void watch(const Counter& counter) {
     watched_ += counter.first->ChangedExplicitly.on([this, value = counter.first, name = counter.second] {
       log_.AppendLineFormat(sdk::LogLevel::Info, "{0} = {1}", name, value->ToString());
     });

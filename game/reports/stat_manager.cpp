@@ -39,12 +39,13 @@ base::Task<> StatManager::TrackMilestone(const ModelRoot* root, std::string mile
 }
 
 StatManager::StatManager(const IProtoDatabase& db, const PlayerBlob& blob) : db_(db), blob_(blob) {
-  following_ += blob.LoadState.Changed.on(engine::safely([this] { follow(); }));
-  following_ += blob.DailyTaskStartTime.Changed.on(engine::safely([this] { follow(); }));  // others take their place
-  follow();
+  following_ += blob.LoadState.Changed.on(engine::safely([this] { watchTasks(); }));
+  following_ +=
+      blob.DailyTaskStartTime.Changed.on(engine::safely([this] { watchTasks(); }));  // others take their place
+  watchTasks();
 }
 
-void StatManager::follow() {
+void StatManager::watchTasks() {
   ofTasks_.end();
   for (const auto& task : blob_.DailyTasks) {
     if (!task) continue;

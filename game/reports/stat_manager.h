@@ -26,7 +26,7 @@ class StatManager {
  private:
   enum class State { NORMAL, READY, COMPLETE };
   std::vector<State> states() const;
-  void follow();
+  void watchTasks();
   void check();
 
   const IProtoDatabase& db_;

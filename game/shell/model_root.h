@@ -53,9 +53,11 @@ class SoundSystem;
 class StatManager;
 class ToDoList;
 class Timeline;
+class ToolBox;
 class TransactionContext;
 class UIContext;
 struct ShownBoard;
+struct Wishes;
 
 struct ModelRoot {
   ModelRoot();
@@ -84,6 +86,7 @@ struct ModelRoot {
   CitySystems* City = nullptr;
   game::GameboardModel* GameboardModel = nullptr;
   game::BuildModeModel* BuildModeModel = nullptr;
+  game::ToolBox* ToolBox = nullptr;
   game::CitySim* CitySim = nullptr;
   game::CitySimFast* CitySimFast = nullptr;
   game::RoutingSystem* RoutingSystem = nullptr;
@@ -105,6 +108,7 @@ struct ModelRoot {
   game::GameSounds* GameSounds = nullptr;
 
   // ---- screens ----
+  game::Wishes* Wishes = nullptr;
   game::UIContext* UIContext = nullptr;
   game::DialogScrimSystem* DialogScrimSystem = nullptr;
   game::BackButtonStack* BackButtonStack = nullptr;

@@ -1,5 +1,4 @@
 // How the player wants to be called by his neighbours. They hear of it in the chat, and his city is called after him.
-#include "engine/scene/safely.h"
 #include "engine/ui/widgets/text_field.h"
 #include "game/neighbours/players/player_name_cache.h"
 #include "game/shell/model_root.h"
@@ -27,7 +26,7 @@ class NameChangeViewModel final : public ScreenModel {
     const auto screen = Controller.lock();
     const bool first = screen && screen->Name() == kFirstName;  // he is asked for a new one
     if (Input->text().empty() && !first) Input->setText(PlayerPrefsManager::PreferredName.Value());
-    edited_ = Input->edited.on(engine::safely([this] { OnInputChanged(); }));
+    listen(Input->edited, [this] { OnInputChanged(); });
     OnInputChanged();
   }
   void OnInputChanged() {
@@ -61,7 +60,6 @@ class NameChangeViewModel final : public ScreenModel {
     if (const auto screen = Controller.lock()) screen->Close();
   }
   bool asking_ = false, refused_ = false;
-  base::Subscription edited_;
   base::Life life_;
 };
 

@@ -56,7 +56,6 @@ class SocialButtonViewModel final : public ViewModelBase {
   const ModelRoot* root_ = nullptr;
   SocialPage lastPanel_ = SocialPage::CHAT;
   std::string minigame_, cooling_;  // can be played; is the next that can
-  base::Subscriptions following_;
   base::Subscription unread_, heard_, contest_;
   engine::RoutineRef countDown_;
 };

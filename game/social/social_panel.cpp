@@ -1,7 +1,6 @@
 #include "game/social/social_panel.h"
 
 #include "base/text/text.h"
-#include "engine/scene/safely.h"
 #include "game/neighbours/players/player_name_cache.h"
 #include "game/play/hud/hud_root.h"
 #include "game/play/hud/hud_tween.h"
@@ -55,18 +54,17 @@ void SocialPanelViewModel::Open() {
   Initialize();
   if (Chat) Chat->Open(*this, chat_);
   if (Input) {
-    following_ += Input->edited.on(engine::safely([this] { OnInputChanged(); }));
+    listen(Input->edited, [this] { OnInputChanged(); });
   }
   if (button_) {
     const auto badges = [this] {
       for (const char* name : {"HasChatBadge", "GetChatBadge", "HasGameBadge", "HasContestBadge"})
         NotifyPropertyChanged(name);
     };
-    following_ += button_->UnreadMessageCount.Changed.on(engine::safely(badges));
-    following_ += button_->NewMinigame.Changed.on(engine::safely(badges));
-    following_ += button_->NewRank.Changed.on(engine::safely(badges));
-    following_ +=
-        button_->HasMinigameToPlay.Changed.on(engine::safely([this] { NotifyPropertyChanged("HasMinigameToPlay"); }));
+    listen(button_->UnreadMessageCount.Changed, badges);
+    listen(button_->NewMinigame.Changed, badges);
+    listen(button_->NewRank.Changed, badges);
+    listen(button_->HasMinigameToPlay.Changed, [this] { NotifyPropertyChanged("HasMinigameToPlay"); });
     selected_ = button_->LastPanel();
     if (Input) Input->setText(button_->Draft);
   }

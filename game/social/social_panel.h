@@ -120,7 +120,6 @@ class SocialPanelViewModel final : public ScreenModel {
   ChatModel* chat_ = nullptr;
   SocialPage selected_ = SocialPage::CHAT;
   bool unheard_ = false;
-  base::Subscriptions following_;
 };
 
 }  // namespace game

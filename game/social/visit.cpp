@@ -15,9 +15,9 @@
 #include "game/neighbours/players/player_name_cache.h"
 #include "game/play/board/city_hand.h"
 #include "game/play/hud/hud_panels.h"
-#include "game/play/hud/hud_root.h"
 #include "game/play/hud/hud_tween.h"
 #include "game/play/hud/show.h"
+#include "game/play/hud/wishes.h"
 #include "game/play/markers/guitar_pick.h"
 #include "game/play/minigame/minigame.h"
 #include "game/play/minigame/minigame_system.h"
@@ -144,9 +144,7 @@ base::Task<> VisitController::fetch() {
 
 void VisitController::Enter() {
   entered_ = true;
-  if (UIRootViewModel* hud = UIRootViewModel::Instance()) {
-    leaves_ = hud->VisitExit.on(engine::safely([this] { goHome(); }));
-  }
+  leaves_ = root_.Wishes->HomeAsked.on(engine::safely([this] { goHome(); }));
   root_.GameboardModel->SendLike = [this](TileCoordinates tile, std::string data) { SendLike(tile, std::move(data)); };
   HideHud(kHudPieces, "Nothing");
   UIContext& context = UIContext::Instance();

@@ -19,7 +19,6 @@ class LoadingScreenViewModel final : public ViewModelBase {
  private:
   const Observable<std::string>* hostName_ = nullptr;
   const Observable<float>* progress_ = nullptr;
-  base::Subscriptions following_;
 };
 
 class VisitBarViewModel final : public ViewModelBase {

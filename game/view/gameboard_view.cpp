@@ -24,7 +24,7 @@ using engine::SceneObject;
 
 static constexpr float kLawnHeight = 0.035f, kPaper = 0.002f;  // how high they lie
 
-void GameboardView::follow(const BoardModels& models, Ref<BoardLook> look) {
+void GameboardView::attach(const BoardModels& models, Ref<BoardLook> look) {
   subscriptions_.end();
   models_.emplace(models);
   look_ = look;
@@ -37,7 +37,7 @@ void GameboardView::follow(const BoardModels& models, Ref<BoardLook> look) {
     if (models_->plan.BuildMode.Value() == BuildModeType::ZONE) refreshLayers();
   }));
   initialize_ = true;
-  onFollow();
+  onAttached();
 }
 
 void GameboardView::FurnishWith(StreetSights& sights) {

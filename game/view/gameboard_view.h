@@ -24,7 +24,7 @@ class GameboardView : public engine::Component {
     bool marked = false;                  // the tool in hand acts on it
   };
 
-  void follow(const BoardModels& models, engine::Ref<BoardLook> look);
+  void attach(const BoardModels& models, engine::Ref<BoardLook> look);
   // Its streets show what projects have brought there.
   void FurnishWith(StreetSights& sights);
   // So many frames are left behind a loading screen: each draws its share.
@@ -48,7 +48,7 @@ class GameboardView : public engine::Component {
   void onLateUpdate() override;
 
  protected:
-  virtual void onFollow() {}
+  virtual void onAttached() {}
   virtual TilePtr tileAtPlace(TileCoordinates tile) const { return models_->board.Get(tile); }
   virtual void Set(TileCoordinates tile, const TilePtr& data, Data& shown, bool initialChange) = 0;
   virtual void RealizeChanges(bool /*anyChangesLeft*/) {}

@@ -9,7 +9,7 @@
 
 namespace game {
 
-void GameboardViewBuild::onFollow() {
+void GameboardViewBuild::onAttached() {
   planned_.end();
   planned_ += models().plan.OnChanged.on(engine::safely([this](TileCoordinates tile, int32_t) { redraw(tile); }));
   planned_ += models().plan.Demolish.on(engine::safely([this](TileCoordinates tile, bool free) {

@@ -7,7 +7,7 @@ namespace game {
 
 class GameboardViewBuild final : public GameboardView {
  private:
-  void onFollow() override;
+  void onAttached() override;
   TilePtr tileAtPlace(TileCoordinates tile) const override { return models().plan.GetInternal(tile.index); }
   void Set(TileCoordinates tile, const TilePtr& data, Data& shown, bool initialChange) override;
   void showAsPlan(engine::SceneObject& building) const;

@@ -59,7 +59,7 @@ bool GameboardViewCity::changeInPlace(TileCoordinates tile, const TilePtr& data,
   return true;
 }
 
-void GameboardViewCity::onFollow() {
+void GameboardViewCity::onAttached() {
   planned_ = models().plan.OnChanged.on(engine::safely([this](TileCoordinates tile, int32_t) { makeWay(tile); }));
 }
 

@@ -40,7 +40,7 @@ class GameboardViewCity final : public GameboardView {
   void Gleam(TileCoordinates tile, bool on);
 
  private:
-  void onFollow() override;
+  void onAttached() override;
   void makeWay(TileCoordinates tile) const;
   void arrive(TileCoordinates tile, engine::SceneObject* made);
   void noteNewest(const engine::SceneObject& made, double painted);

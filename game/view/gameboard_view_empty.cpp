@@ -50,7 +50,7 @@ void eachGround(const SceneObject& land, F&& visit) {
 }
 }  // namespace
 
-void GameboardViewEmpty::onFollow() {
+void GameboardViewEmpty::onAttached() {
   land_.end();
   land_ += models().land.SubdivisionUnlock.on(engine::safely([this](const std::string& id) { unlock(id); }));
   land_ += models().land.SubdivisionVisualRefresh.on(engine::safely([this](TileCoordinates tile) { redraw(tile); }));

@@ -30,7 +30,7 @@ class GameboardViewEmpty final : public GameboardView {
   engine::SceneObject* SignAt(TileCoordinates tile) const;
 
  private:
-  void onFollow() override;
+  void onAttached() override;
   void Set(TileCoordinates tile, const TilePtr& data, Data& shown, bool initialChange) override;
   engine::SceneObject* spawnLocked(TileCoordinates tile, GameboardRandom& random);
   void writePrice(engine::SceneObject& sign, int32_t price) const;

@@ -15,7 +15,7 @@ using engine::SceneObject;
 
 static constexpr float kOverLawn = 0.05f, kGhost = 0.55f;
 
-void GameboardViewMerge::follow(const BoardModels& models, GameboardViewCity& city) {
+void GameboardViewMerge::attach(const BoardModels& models, GameboardViewCity& city) {
   models_.emplace(models);
   city_ = &city;
 }

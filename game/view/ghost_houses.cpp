@@ -30,7 +30,7 @@ constexpr float kClear = 0.85f, kPale = 0.45f;  // between the white card of the
 bool isOffered(ZoneType zone) { return zone >= ZoneType::HOME && zone <= ZoneType::FACTORY; }
 }  // namespace
 
-void GhostHouses::follow(const BoardModels& models, engine::Ref<BoardLook> look) {
+void GhostHouses::attach(const BoardModels& models, engine::Ref<BoardLook> look) {
   models_.emplace(models);
   look_ = look;
   models.board.GhostTileList = [self = engine::Ref<GhostHouses>(this)] {  // either may be gone before the other
@@ -42,7 +42,7 @@ void GhostHouses::follow(const BoardModels& models, engine::Ref<BoardLook> look)
     return offered;
   };
   // Who comes home from a visit finds them where they were: a quest may wait for the tap.
-  engine::Component::follow(models.board.OnGameboardInitialized, [this] {
+  listen(models.board.OnGameboardInitialized, [this] {
     for (const Ghost& ghost : ghosts_) {
       if (ghost.object) ghost.object->setActive(!models_->board.visiting());
     }

@@ -14,7 +14,7 @@ namespace game {
 
 class GhostHouses final : public engine::Component {
  public:
-  void follow(const BoardModels& models, engine::Ref<BoardLook> look);
+  void attach(const BoardModels& models, engine::Ref<BoardLook> look);
 
   // Where one is offered already it only learns to stay.
   void Offer(TileCoordinates tile, const ProtoBuilding& building, int32_t rotation, const base::OptText& palette,

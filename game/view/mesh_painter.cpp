@@ -41,7 +41,7 @@ void MeshPainter::AssignColorsToMesh(engine::MeshRenderer& mesh, ColorId id) con
 void MeshColorId::onCreated() {
   if (!_painter) _painter = Ref<MeshPainter>(painterFor(*this));
   if (!_painter) return;
-  follow(_painter->Palette.Changed, [this] { paint(); });
+  listen(_painter->Palette.Changed, [this] { paint(); });
   paint();
 }
 

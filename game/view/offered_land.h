@@ -10,7 +10,7 @@ namespace game {
 
 class OfferedLand final : public engine::Component {
  public:
-  void follow(LandSubdivisionSystem& land, const engine::Ref<BoardLook>& look);
+  void attach(LandSubdivisionSystem& land, const engine::Ref<BoardLook>& look);
 
  private:
   void lay(const std::vector<TileCoordinates>& tiles);
@@ -18,7 +18,6 @@ class OfferedLand final : public engine::Component {
 
   engine::Ref<BoardLook> look_;
   engine::Ref<engine::SceneObject> sheet_;
-  base::Subscription following_;
 };
 
 // The signs that stand on closed land make way for the words of a great moment.

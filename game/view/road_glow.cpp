@@ -22,13 +22,13 @@ bool isRoad(const BoardModels& models, TileCoordinates tile) {
 }
 }  // namespace
 
-void RoadGlow::follow(const BoardModels& models, Ref<BoardLook> look) {
+void RoadGlow::attach(const BoardModels& models, Ref<BoardLook> look) {
   models_.emplace(models);
   look_ = look;
-  engine::Component::follow(models.board.OnChanged, [this](TileCoordinates tile) {
+  listen(models.board.OnChanged, [this](TileCoordinates tile) {
     if (ribbons_.contains(tile.index) && !isRoad(*models_, tile)) SetRoadGlow(tile, 0);
   });
-  engine::Component::follow(models.board.OnGameboardInitialized, [this] { RestoreAllRoads(); });
+  listen(models.board.OnGameboardInitialized, [this] { RestoreAllRoads(); });
 }
 
 int32_t RoadGlow::LevelOf(TileCoordinates road) const {

@@ -36,11 +36,11 @@ float distance(TileCoordinates a, TileCoordinates b) {
 }
 }  // namespace
 
-void StreetSights::follow(const BoardModels& models, engine::Ref<BoardLook> look) {
+void StreetSights::attach(const BoardModels& models, engine::Ref<BoardLook> look) {
   models_.emplace(models);
   look_ = look;
-  engine::Component::follow(models.board.RoadsChanged, [this] { changed_ = true; });
-  engine::Component::follow(models.board.OnGameboardInitialized, [this] { followPlayer(); });
+  listen(models.board.RoadsChanged, [this] { changed_ = true; });
+  listen(models.board.OnGameboardInitialized, [this] { followPlayer(); });
   followPlayer();
 }
 

@@ -16,7 +16,7 @@ class StreetSights final : public engine::Component {
   // On the pavements of a tile: along x the first is the one towards -z, along z the one towards -x.
   using Sides = std::array<engine::Ref<engine::SceneObject>, 2>;
 
-  void follow(const BoardModels& models, engine::Ref<BoardLook> look);
+  void attach(const BoardModels& models, engine::Ref<BoardLook> look);
   const Sides* At(TileCoordinates tile) const;  // none: only what every street has
   const engine::Ref<engine::SceneObject>* AtHome(const std::string& building) const;  // none: it has always been so
   std::vector<TileCoordinates> Of(const std::string& project) const;                  // where it is to be seen

@@ -229,7 +229,7 @@ struct Speakers::Inner {
 
   // A headset is pulled out, a card comes: the sound goes on where there is a way. The voices come again by themselves,
   // each at its place.
-  void follow() {
+  void changeDevice() {
     constexpr base::TimeSpan kLook{base::TimeSpan::kSecond};
     const base::TimeSpan now = base::steadyNow();
     if (now - looked < kLook) return;
@@ -249,7 +249,7 @@ Speakers::~Speakers() { inner_->close(); }
 bool Speakers::silent() const { return !inner_->context; }
 
 void Speakers::play(std::span<const VoiceState> voices) {
-  inner_->follow();
+  inner_->changeDevice();
   if (silent()) return;
   std::erase_if(inner_->ringing, [](const auto& voice) { return !voice->staysYet(); });
   for (auto& [id, voice] : inner_->playing) voice->left = true;

@@ -6,7 +6,7 @@ static constexpr const char* kTappedOne = "has_tapped_car";  // a flag of the pl
 
 CarTapReminder::CarTapReminder(CitySim& sim) : sim_(sim) {
   following_ += sim.OnAgentCreated.on([this](Agent& agent) {
-    if (agent.Kind() == AgentKind::Car) follow(static_cast<Car&>(agent));
+    if (agent.Kind() == AgentKind::Car) watch(static_cast<Car&>(agent));
   });
   following_ += sim.OnAgentGone.on([this](Agent& agent) {
     cars_.erase(&agent);
@@ -19,7 +19,7 @@ CarTapReminder::CarTapReminder(CitySim& sim) : sim_(sim) {
   });
 }
 
-void CarTapReminder::follow(Car& car) {
+void CarTapReminder::watch(Car& car) {
   cars_[&car] = car.Changed.on([this, &car] { look(car); });
   look(car);
 }

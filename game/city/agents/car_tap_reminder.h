@@ -14,7 +14,7 @@ class CarTapReminder {
   base::Event<> Changed;         // another car is tagged, or none
 
  private:
-  void follow(Car& car);
+  void watch(Car& car);
   void look(const Car& car);
   void tag(const Car* car);
 

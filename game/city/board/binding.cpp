@@ -138,7 +138,7 @@ void GameboardModel::subscribe() {
   CitizenActions.Clear();
   for (const auto& action : blob_->CitizenActions) CitizenActions.Add(action);
   ofCity_ +=
-      blob_->CitizenActions.CollectionModified.on([this](const auto& change) { game::follow(CitizenActions, change); });
+      blob_->CitizenActions.CollectionModified.on([this](const auto& change) { applyChange(CitizenActions, change); });
 
   ofCity_ += city_->UnlockedSubdivisions.CollectionModified.on([this](const auto& change) {
     if (change.Modification == HashSetModification::Add) SubdivisionUnlocked.raise(change.SingleItem.value_or(""));

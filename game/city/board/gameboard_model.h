@@ -145,7 +145,7 @@ class GameboardModel : public BoardTiles, public BoardWallet {
 
 // Applies the change of one list to another that holds the same.
 template <class T>
-void follow(ObservableList<T>& copy, const typename ObservableList<T>::ModifiedEventArgs& change) {
+void applyChange(ObservableList<T>& copy, const typename ObservableList<T>::ModifiedEventArgs& change) {
   switch (change.Modification) {
     case ListModification::Set:
       return copy.Set(change.Index, change.SingleItem);

@@ -39,7 +39,7 @@ void GameboardModel::onCitizensChanged(const ObservableList<std::shared_ptr<Citi
       cityScoreCitizensTotal.SetValue(0);
       break;
   }
-  game::follow(Citizens, change);
+  applyChange(Citizens, change);
   cityScoreCitizensTotal.SetValue(cityScoreCitizensTotal.Value() + score);
   tellScore("citizens", "", score);
 }

@@ -30,22 +30,22 @@ void ComplaintSystem::tryStart() {
   if (running_ == !sadHouses_.empty()) return;
   running_ = !running_;
   if (running_)
-    loop_ = session_.StartRoutine(loop(this));
+    loop_ = session_.StartRoutine(loop());
   else
     loop_.stop();
 }
 
-engine::Routine ComplaintSystem::loop(ComplaintSystem* self) {
-  const auto cooldown = [self] {
-    return engine::Seconds{AsFloat(self->session_.ProtoDB.GetSetting("ComplaintCooldownSeconds"))};
+engine::Routine ComplaintSystem::loop() {
+  const auto cooldown = [this] {
+    return engine::Seconds{AsFloat(session_.ProtoDB.GetSetting("ComplaintCooldownSeconds"))};
   };
-  if (self->waitsFirst_) co_yield cooldown();
-  while (!self->sadHouses_.empty()) {
-    const auto any = base::chance().between(0, static_cast<int32_t>(self->sadHouses_.size()));
-    self->SpawnComplaint.raise(std::next(self->sadHouses_.begin(), any)->first);
+  if (waitsFirst_) co_yield cooldown();
+  while (!sadHouses_.empty()) {
+    const auto any = base::chance().between(0, static_cast<int32_t>(sadHouses_.size()));
+    SpawnComplaint.raise(std::next(sadHouses_.begin(), any)->first);
     co_yield cooldown();
   }
-  self->running_ = false;
+  running_ = false;
 }
 
 ComplaintSystemHappiness::ComplaintSystemHappiness(const CitySession& session, GameboardModel& board,

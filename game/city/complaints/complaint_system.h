@@ -29,7 +29,7 @@ class ComplaintSystem {
   base::Subscriptions following_;
 
  private:
-  static engine::Routine loop(ComplaintSystem* self);
+  engine::Routine loop();
   void tryStart();
   const bool waitsFirst_;
   bool running_ = false;

@@ -38,19 +38,19 @@ void HappinessSystem::FloodHappiness(TileCoordinates changed) {
     if (std::max(std::abs(way.x), std::abs(way.y)) <= spell->Reach()) casting_.add(source);
   }
   if (casting_.empty() || std::exchange(flooding_, true)) return;  // the running flood takes them along
-  flood_ = session_.StartRoutine(flood(this));
+  flood_ = session_.StartRoutine(flood());
 }
 
-engine::Routine HappinessSystem::flood(HappinessSystem* self) {
-  const double delay = AsFloat(self->db.GetSetting("happinessDelaySeconds"));
-  const double tilesPerSecond = AsFloat(self->db.GetSetting("happinessTilesPerSecond"));
+engine::Routine HappinessSystem::flood() {
+  const double delay = AsFloat(db.GetSetting("happinessDelaySeconds"));
+  const double tilesPerSecond = AsFloat(db.GetSetting("happinessTilesPerSecond"));
   const double pause = tilesPerSecond > 0 ? 1 / tilesPerSecond : 0;  // a step a frame where nothing is set
   co_yield engine::Seconds{delay - pause};
-  while (!self->casting_.empty()) {
+  while (!casting_.empty()) {
     co_yield engine::Seconds{pause};
-    self->step();
+    step();
   }
-  self->flooding_ = false;
+  flooding_ = false;
 }
 
 void HappinessSystem::step() {

@@ -62,7 +62,7 @@ class HappinessSystem {
   GameboardModel& board;
 
  private:
-  static engine::Routine flood(HappinessSystem* self);
+  engine::Routine flood();
   void cast(int32_t tile);
   void step();
   void countHome(int32_t tile);

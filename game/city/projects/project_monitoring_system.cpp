@@ -205,33 +205,33 @@ void ProjectMonitoringSystem::onProgress(const ObservableDictionary<std::string,
 
 void ProjectMonitoringSystem::remind() {
   if (std::exchange(reminding_, true)) return;
-  newReminder_ = session_.StartRoutine(showNewProject(this));
+  newReminder_ = session_.StartRoutine(showNewProject());
 }
 
 // Waits for the next project that the player has left unseen for long enough, and so on until all are told.
-engine::Routine ProjectMonitoringSystem::showNewProject(ProjectMonitoringSystem* self) {
-  const float delay = self->reminder();
-  const auto& waiting = self->session_.LocalBlob.NewProjects;
+engine::Routine ProjectMonitoringSystem::showNewProject() {
+  const float delay = reminder();
+  const auto& waiting = session_.LocalBlob.NewProjects;
   while (true) {
     size_t told = 0;
-    for (const auto& [id, state] : self->projects_) told += state.State == NEW;
+    for (const auto& [id, state] : projects_) told += state.State == NEW;
     if (told >= waiting.size()) break;
     std::string next;
     double least = std::numeric_limits<double>::max();
     for (const auto& [id, since] : waiting) {
-      const ProjectState* state = self->projects_.find(id);
+      const ProjectState* state = projects_.find(id);
       if (state && (state->State == NEW || state->State == LOCKED)) continue;
-      const double left = delay - self->age(since);
+      const double left = delay - age(since);
       if (left == 0 || left >= least) continue;
       next = id, least = left;
       if (left < 0) break;
     }
     if (next.empty()) break;
     if (least > 0) co_yield engine::Seconds{least + 1};
-    self->UpdateProjectState(next, false);
+    UpdateProjectState(next, false);
     co_yield engine::NextFrame{};
   }
-  self->reminding_ = false;
+  reminding_ = false;
 }
 
 base::Task<> ProjectMonitoringSystem::MarkProjectAsViewed(std::string scheduleId) {

@@ -60,7 +60,7 @@ class ProjectMonitoringSystem {
   void onDiscovered(const ObservableHashSet<base::OptText>::ModifiedEventArgs& change);
   void onProgress(const ObservableDictionary<std::string, int32_t>::ModifiedEventArgs& change);
   void remind();
-  static engine::Routine showNewProject(ProjectMonitoringSystem* self);
+  engine::Routine showNewProject();
 
   const CitySession& session_;
   GameboardModel& board_;

@@ -36,44 +36,43 @@ void CitySimFast::Recalculate() {
 
 void CitySimFast::Update() {
   if (board_.visiting()) return Recalculate();
-  if (simulating_ && !loop_ && board_.City()) loop_ = session_.StartRoutine(loop(this));
+  if (simulating_ && !loop_ && board_.City()) loop_ = session_.StartRoutine(loop());
 }
 
-engine::Routine CitySimFast::loop(CitySimFast* self) {
+engine::Routine CitySimFast::loop() {
   Run run;
-  if (const BoardTiles::Tiles* tiles = self->board_.data()) {
+  if (const BoardTiles::Tiles* tiles = board_.data()) {
     for (const auto& [index, tile] : *tiles) {
       if (tile->Offset != TileReference::O) continue;
-      const ProtoBuilding& building = ProtoBuilding::Find(self->db_, tile->Id.value_or(""));
+      const ProtoBuilding& building = ProtoBuilding::Find(db_, tile->Id.value_or(""));
       if (!building.RoutingData) continue;
       run.deliveries.push_back(index);
       run.totalSteps += Footprint(building, 0).size() + 2;
     }
   }
-  run.outings = self->city_.OutingSources();
+  run.outings = city_.OutingSources();
   run.totalSteps += 4 * static_cast<int32_t>(run.outings.size());
 
   // The player may go on building, and happiness travels for a while.
-  while (run.seconds() < Run::kWaitSeconds || self->happiness_.IsWorking()) {
+  while (run.seconds() < Run::kWaitSeconds || happiness_.IsWorking()) {
     const auto passed = static_cast<float>(run.seconds());
-    self->Progress.SetValue(self->minProgress_ +
-                            passed / (passed + static_cast<float>(Run::kLeastSeconds)) * (1 - self->minProgress_));
+    Progress.SetValue(minProgress_ + passed / (passed + static_cast<float>(Run::kLeastSeconds)) * (1 - minProgress_));
     co_yield engine::NextFrame{};
   }
-  self->minProgress_ = self->Progress.Value();
+  minProgress_ = Progress.Value();
   run.started = base::steadyNow();
-  co_yield simulate(self, &run);
+  co_yield simulate(&run);
   while (run.seconds() < Run::kLeastSeconds) {
-    self->showProgress(run);
+    showProgress(run);
     co_yield engine::NextFrame{};
   }
-  self->report();
+  report();
   co_yield engine::NextFrame{};
-  while (self->reporting_ > 0) co_yield engine::NextFrame{};
-  self->minProgress_ = 0;
-  self->simulating_ = false;
-  self->Progress.SetValue(0);
-  self->OnSimulatingFinished.raise();
+  while (reporting_ > 0) co_yield engine::NextFrame{};
+  minProgress_ = 0;
+  simulating_ = false;
+  Progress.SetValue(0);
+  OnSimulatingFinished.raise();
 }
 
 // Never ahead of the clock: a run that is done at once fills the bar as calmly as any other.

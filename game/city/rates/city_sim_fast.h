@@ -52,10 +52,10 @@ class CitySimFast {
 
  private:
   struct Run;
-  static engine::Routine loop(CitySimFast* self);
-  static engine::Routine learnOutings(CitySimFast* self, int32_t source);
-  static engine::Routine learnDeliveries(CitySimFast* self, int32_t source);
-  static engine::Routine simulate(CitySimFast* self, Run* run);
+  engine::Routine loop();
+  engine::Routine learnOutings(int32_t source);
+  engine::Routine learnDeliveries(int32_t source);
+  engine::Routine simulate(Run* run);
   void showProgress(const Run& run);
 
   float commute(const ProtoBuilding& building, float distance) const;

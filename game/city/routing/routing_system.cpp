@@ -107,18 +107,18 @@ void RoutingSystem::Enqueue(int32_t source) {
   if (!queued_.add(source)) return;
   queue_.push_back(source);
   if (std::exchange(running_, true)) return;
-  loop_ = session_.StartRoutine(loop(this));
+  loop_ = session_.StartRoutine(loop());
 }
 
-engine::Routine RoutingSystem::loop(RoutingSystem* self) {
-  while (!self->queue_.empty()) {
-    const int32_t source = self->queue_.front();
-    self->queue_.pop_front();
-    self->Route(source);
-    self->queued_.remove(source);
+engine::Routine RoutingSystem::loop() {
+  while (!queue_.empty()) {
+    const int32_t source = queue_.front();
+    queue_.pop_front();
+    Route(source);
+    queued_.remove(source);
     co_yield engine::NextFrame{};
   }
-  self->running_ = false;
+  running_ = false;
 }
 
 void RoutingSystem::ClearRoutes() {

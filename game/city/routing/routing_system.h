@@ -75,7 +75,7 @@ class RoutingSystem {
                             const ScaledDistances* scaled = nullptr);
 
  private:
-  static engine::Routine loop(RoutingSystem* self);
+  engine::Routine loop();
   RouteMapPtr search(int32_t source);
   RouteMapPtr collected();
 

@@ -5,7 +5,7 @@
 #include "game/input/locks.h"
 #include "game/play/board/touch_answer.h"
 #include "game/play/markers/building_markers.h"
-#include "game/play/markers/collect_marker.h"
+#include "game/play/markers/marker_types.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/board_touch.h"
 #include "game/view/building_tap.h"
@@ -34,7 +34,7 @@ void CityHand::Begin(GameboardInputSystem& input, GameboardCameraController& eye
   models_.emplace(models);
   markers_ = engine::Ref<BuildingMarkers>(&markers);
   // While somebody explains a button, the city only says that it has felt the finger.
-  follow(InputSystem::Instance().Refused, [this](const PointerEvent& event) {
+  listen(InputSystem::Instance().Refused, [this](const PointerEvent& event) {
     const auto* camera = eye_ ? eye_->object().get<engine::Camera>() : nullptr;
     if (camera && !screenUp()) AnswerGround(*board_, *camera, event.position);
   });

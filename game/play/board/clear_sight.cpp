@@ -36,7 +36,7 @@ float heightOf(engine::SceneObject* built) {
 }
 }  // namespace
 
-void ClearSight::follow(const ShownBoard& board, const BoardModels& models, GameboardCameraController& eye) {
+void ClearSight::attach(const ShownBoard& board, const BoardModels& models, GameboardCameraController& eye) {
   board_.emplace(board);
   models_.emplace(models);
   eye_ = engine::Ref<GameboardCameraController>(&eye);
@@ -44,7 +44,7 @@ void ClearSight::follow(const ShownBoard& board, const BoardModels& models, Game
     for (const int32_t site : models_->board.constructing) begun_[site] = -kBegins;
   };
   comeToCity();
-  engine::Component::follow(models.board.OnGameboardInitialized, comeToCity);
+  listen(models.board.OnGameboardInitialized, comeToCity);
 }
 
 // Hundreds of them are looked for in a frame while he plans: all that can be is done once for several steps.

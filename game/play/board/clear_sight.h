@@ -15,7 +15,7 @@ class ClearSight final : public engine::Component {
  public:
   static constexpr int kLateOrder = engine::UpdateOrder::Followers;  // the camera has moved by then
 
-  void follow(const ShownBoard& board, const BoardModels& models, GameboardCameraController& eye);
+  void attach(const ShownBoard& board, const BoardModels& models, GameboardCameraController& eye);
   struct Watch {
     glm::vec2 place;
     float aside = 0;                     // so much of it is seen on either side

@@ -4,7 +4,6 @@
 
 #include "base/data/random.h"
 #include "engine/scene/assets.h"
-#include "engine/scene/safely.h"
 #include "engine/scene/world.h"
 #include "game/city/agents/car_tap.h"
 #include "game/city/agents/car_tap_reminder.h"
@@ -38,9 +37,9 @@ constexpr float kMiddle = 0.08f;  // over the ground
 constexpr float kFlash = 0.5f;    // seconds, over before the truck may be gone
 }  // namespace
 
-void CityLife::follow(ModelRoot& root) {
+void CityLife::attach(ModelRoot& root) {
   root_ = &root;
-  gone_ = root.CitySim->OnAgentGone.on(engine::safely([this](const Agent& agent) { forget(agent); }));
+  listen(root.CitySim->OnAgentGone, [this](const Agent& agent) { forget(agent); });
 }
 
 // A hero is always recognised, and so is the car of a house. The people from a truck have nothing in common.

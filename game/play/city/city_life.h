@@ -14,7 +14,7 @@ struct ModelRoot;
 
 class CityLife final : public engine::Component {
  public:
-  void follow(ModelRoot& root);  // which outlives this
+  void attach(ModelRoot& root);  // which outlives this
   void onLateUpdate() override;
   // False when nobody is near that place of the screen.
   bool Tap(const engine::Camera& eye, const glm::vec2& point);
@@ -39,7 +39,6 @@ class CityLife final : public engine::Component {
   std::set<const Agent*> marked_;
   std::unordered_map<const Agent*, engine::Ref<engine::SceneObject>> coins_;
   std::unordered_multimap<const Agent*, engine::Ref<engine::SceneObject>> deliveries_;
-  base::Subscription gone_;
 };
 
 }  // namespace game

@@ -215,7 +215,7 @@ void PlayerCity::Show(ModelRoot& root) {
   root_ = &root;
   root.ShownBoard = &board_.emplace(showBoard(models, &object()));
   auto& life = engine::makeObject("Life", &board_->root).add<CityLife>();
-  life.follow(root);
+  life.attach(root);
   auto* notice = engine::World::current().first<TroubleNotice>();
   auto* eye = engine::World::current().first<GameboardCameraController>();
   if (!notice || !eye) throw base::NotFound("The scene of the city lacks its notices or its camera.");
@@ -224,7 +224,7 @@ void PlayerCity::Show(ModelRoot& root) {
     notice->Follow(*root.TransactionProcessor);
   }
   auto& sight = engine::makeObject("Sight", &board_->root).add<ClearSight>();
-  sight.follow(*board_, models, *eye);
+  sight.attach(*board_, models, *eye);
   sight.Watched = [&root] { return watched(root); };
   giveHand(models, *eye, life);
   holdEye(*eye);
@@ -240,13 +240,13 @@ void PlayerCity::Show(ModelRoot& root) {
   root.InnerToDoList->Enable();
   {
     const LoadingStep step(root.LoadReport, "Sound");
-    const auto listen = [&root, &camera = *root.GameboardCameraSystem] {
+    const auto moveEar = [&root, &camera = *root.GameboardCameraSystem] {
       root.GameSounds->StandAt(camera.Zoom.Value() + camera.ExtraZoom.Value());
     };
-    listen();
+    moveEar();
     root.GameSounds->Begin();
-    bounds_ += root.GameboardCameraSystem->Zoom.Changed.on(engine::safely(listen));
-    bounds_ += root.GameboardCameraSystem->ExtraZoom.Changed.on(engine::safely(listen));
+    listen(root.GameboardCameraSystem->Zoom.Changed, moveEar);
+    listen(root.GameboardCameraSystem->ExtraZoom.Changed, moveEar);
   }
   if (QuestStory* story = QuestStory::Instance()) story->Begin();
 }
@@ -254,7 +254,7 @@ void PlayerCity::Show(ModelRoot& root) {
 // Who moves or grows in the city is touched before the ground behind him.
 void PlayerCity::giveHand(const BoardModels& models, GameboardCameraController& eye, CityLife& life) {
   auto& markers = engine::makeObject("Markers", &board_->root).add<BuildingMarkers>();
-  markers.follow(models, board_->city);
+  markers.attach(models, board_->city);
   lifting_ = root_->GameboardInputSystem->OnPickedUp.on(
       engine::safely([root = root_, markers = engine::Ref<BuildingMarkers>(&markers)](TileCoordinates tile) {
         if (markers) markers->Dismiss(root->GameboardModel->GetOriginTile(tile));
@@ -264,7 +264,7 @@ void PlayerCity::giveHand(const BoardModels& models, GameboardCameraController& 
     critters = engine::copy(*original, &board_->root, engine::Attach::Fresh).get<GameboardViewCritters>();
     if (critters) {
       root_->UIContext->add(LocatorType::CRITTER_ROOT, critters->object());
-      critters->follow(*root_, *board_);
+      critters->attach(*root_, *board_);
     }
   }
   if (auto* hand = object().get<CityHand>()) {
@@ -303,15 +303,15 @@ void PlayerCity::holdEye(GameboardCameraController& eye) {
     if (settings) keepEyeOverCity(root, *settings);
   };
   bound();
-  bounds_ += root.GameboardModel->OnGameboardInitialized.on(engine::safely(bound));
-  bounds_ += root.GameboardModel->CityScore.Changed.on(engine::safely(bound));
-  bounds_ += root.LandSubdivisionSystem->SubdivisionUnlock.on(engine::safely([bound, &root](const std::string& id) {
+  listen(root.GameboardModel->OnGameboardInitialized, bound);
+  listen(root.GameboardModel->CityScore.Changed, bound);
+  listen(root.LandSubdivisionSystem->SubdivisionUnlock, [bound, &root](const std::string& id) {
     bound();
     const ProtoSubdivision* area = root.LandSubdivisionSystem->GetSubdivision(std::string_view(id));
     const QuestStory* story = QuestStory::Instance();
     if (story && story->WillOpen(id)) return;
     if (area && area->SignCoordinate && root.ShownBoard) root.ShownBoard->root.start(presentLand(root, *area));
-  }));
+  });
 }
 
 // What quests ask of the board.
@@ -355,7 +355,6 @@ void PlayerCity::helpQuests(CityLife& life) {
 void PlayerCity::onDestroyed() {
   screens_.end();
   news_.end();
-  bounds_.end();
   moods_.end();
   inspecting_.end();
   lifting_.end();

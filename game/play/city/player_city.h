@@ -23,7 +23,7 @@ class PlayerCity final : public engine::Component {
 
   ModelRoot* root_ = nullptr;
   std::optional<ShownBoard> board_;
-  base::Subscriptions screens_, inspecting_, news_, moods_, bounds_;
+  base::Subscriptions screens_, inspecting_, news_, moods_;
   base::Subscription lifting_;
 };
 

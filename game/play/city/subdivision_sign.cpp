@@ -26,8 +26,8 @@ void SubdivisionSign::onStarted() {
   const TileCoordinates tile = tileAt(root->ShownBoard->root.transform(), transform().position());
   land_ = root->LandSubdivisionSystem->GetSubdivision(tile.index);
   if (!land_) return;
-  Component::follow(root->GameboardModel->CityScore.Changed, [this, root] { look(*root, false); });
-  Component::follow(root->LandSubdivisionSystem->SubdivisionUnlock, [this](const std::string& id) {
+  listen(root->GameboardModel->CityScore.Changed, [this, root] { look(*root, false); });
+  listen(root->LandSubdivisionSystem->SubdivisionUnlock, [this](const std::string& id) {
     if (id == land_->SubdivisionId) Show(SignState::Purchase);
   });
   look(*root, true);

@@ -7,7 +7,6 @@
 #include "engine/draw/models_below.h"
 #include "engine/scene/assets.h"
 #include "engine/scene/frame_time.h"
-#include "engine/scene/safely.h"
 #include "engine/scene/world.h"
 #include "game/city/city_systems.h"
 #include "game/city/planning/build_mode_model.h"
@@ -46,7 +45,7 @@ int32_t balloonPause() { return base::chance().between(kBalloonLeast, kBalloonMo
 
 }  // namespace
 
-void GameboardViewCritters::follow(ModelRoot& root, const ShownBoard& board) {
+void GameboardViewCritters::attach(ModelRoot& root, const ShownBoard& board) {
   root_ = &root;
   board_ = &board;
   nextAnimal_ = static_cast<float>(nextAnimal());
@@ -56,16 +55,16 @@ void GameboardViewCritters::follow(ModelRoot& root, const ShownBoard& board) {
   if (const auto material = engine::load<engine::MaterialAsset>("materials/balloon");
       material && !BalloonColors.empty())
     material->material()->values.set(engine::propertyId("_BalloonColors"), BalloonColors);
-  landTurns_ = board.land.Turns.on([this](TileCoordinates tile) {
+  listen(board.land.Turns, [this](TileCoordinates tile) {
     for (const auto& animal : wild_) {
       if (animal && under(animal->transform().position()) == tile) animal->Leap();
     }
   });
-  parksShown_ += board.city.Spawned.on(engine::safely([this](TileCoordinates tile, SceneObject&) { populate(tile); }));
-  parksShown_ += board.city.AnimalChanged.on(engine::safely([this](TileCoordinates tile, const std::string& lives) {
+  listen(board.city.Spawned, [this](TileCoordinates tile, SceneObject&) { populate(tile); });
+  listen(board.city.AnimalChanged, [this](TileCoordinates tile, const std::string& lives) {
     const auto living = parks_.find(tile.index);  // one that has just found its park stays the same
     if (living == parks_.end() || !living->second || living->second->ProtoData().id != lives) populate(tile);
-  }));
+  });
 }
 
 // Whoever lives in a park is there as soon as one sees it.

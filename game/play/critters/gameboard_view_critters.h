@@ -1,7 +1,7 @@
 // Every animal that one sees, and the balloon: those of the open land, one in each park, and who is on his way.
 //
 //   auto& critters = engine::makeObject("Critters", &board.root).add<GameboardViewCritters>();
-//   critters.follow(root, board);
+//   critters.attach(root, board);
 #pragma once
 
 #include <map>
@@ -28,7 +28,7 @@ class GameboardViewCritters final : public engine::Component, public ICritterVie
   std::vector<ParkSpot> ParkSpots;
   std::vector<glm::vec4> BalloonColors;
 
-  void follow(ModelRoot& root, const ShownBoard& board);  // both outlive this
+  void attach(ModelRoot& root, const ShownBoard& board);  // both outlive this
   // False when nobody is near that place of the screen.
   bool Tap(const engine::Camera& eye, const glm::vec2& point);
 
@@ -68,8 +68,6 @@ class GameboardViewCritters final : public engine::Component, public ICritterVie
   const ShownBoard* board_ = nullptr;
   Animals wild_;
   std::map<int32_t, engine::Ref<Animal>> parks_;  // by tile
-  base::Subscriptions parksShown_;
-  base::Subscription landTurns_;
   engine::Ref<HotAirBalloon> balloon_;
   engine::Ref<BalloonCompassViewModel> compass_;
   std::vector<engine::Ref<Critter>> toClaim_, toDelete_;  // at the next frame: others walk over the lists

@@ -72,12 +72,8 @@ void TapUpgradeXp::ForceCheckState() {
   if (markers) markers->refresh();
 }
 
-static engine::Ref<CityMembrane>& membrane() {
-  static engine::Ref<CityMembrane> instance;
-  return instance;
-}
-CityMembrane* CityMembrane::Instance() { return membrane().get(); }
-void CityMembrane::onCreated() { membrane() = this; }
+CityMembrane* CityMembrane::Instance() { return engine::theOne<CityMembrane>.get(); }
+void CityMembrane::onCreated() { engine::theOne<CityMembrane> = this; }
 
 void CityMembrane::AddHandler(engine::IClickHandler& handler, engine::Transform& transform) {
   const auto known = std::ranges::find(handlers_, &handler, [](const auto& one) { return one.first; });
@@ -141,34 +137,25 @@ void GameboardCameraFacingBillboard::onLateUpdate() {
 void FTUECupcakeMonitor::onCreated() {
   const ModelRoot* root = ModelRoot::Current();
   if (!root || !root->GameboardModel) return;
-  follow(root->GameboardModel->EconomyChanged, [this, &board = *root->GameboardModel] {
+  listen(root->GameboardModel->EconomyChanged, [this, &board = *root->GameboardModel] {
     if (board.GhostTileList && board.GhostTileList().empty()) object().setActive(false);
   });
 }
 
-static engine::Ref<CameraRTController>& coarseWorld() {
-  static engine::Ref<CameraRTController> instance;
-  return instance;
-}
-CameraRTController* CameraRTController::Instance() { return coarseWorld().get(); }
+CameraRTController* CameraRTController::Instance() { return engine::theOne<CameraRTController>.get(); }
 void CameraRTController::onCreated() {
-  if (!coarseWorld()) coarseWorld() = this;
+  if (!engine::theOne<CameraRTController>) engine::theOne<CameraRTController> = this;
 }
 void CameraRTController::onLateUpdate() {
   if (Instance() == this) engine::graphicsQuality().alwaysSharpWorld = debugDisableRT;
 }
 void CameraRTController::onDestroyed() {
-  if (coarseWorld().untilBuried() != this) return;
+  if (engine::theOne<CameraRTController>.untilBuried() != this) return;
   engine::graphicsQuality().alwaysSharpWorld = false;
-  coarseWorld() = nullptr;
 }
 
-static engine::Ref<RenderTargetCamera>& targetCamera() {
-  static engine::Ref<RenderTargetCamera> instance;
-  return instance;
-}
-RenderTargetCamera* RenderTargetCamera::Instance() { return targetCamera().get(); }
-void RenderTargetCamera::onCreated() { targetCamera() = this; }
+RenderTargetCamera* RenderTargetCamera::Instance() { return engine::theOne<RenderTargetCamera>.get(); }
+void RenderTargetCamera::onCreated() { engine::theOne<RenderTargetCamera> = this; }
 
 void registerBoardParts() {
   engine::registerComponents<RoadViewModel, RoadArrowsViewModel, WildernessViewModel, TapUnlockSubdivision,

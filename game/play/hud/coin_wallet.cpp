@@ -1,12 +1,13 @@
 #include "game/play/hud/coin_wallet.h"
 
 #include "engine/scene/frame_time.h"
-#include "engine/scene/safely.h"
+#include "game/city/planning/tool_box.h"
 #include "game/city/planning/twins.h"
 #include "game/city/projects/project_monitoring_system.h"
 #include "game/city/rates/city_sim_fast.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/play/hud/hud_root.h"
+#include "game/play/hud/wishes.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
@@ -21,35 +22,32 @@ void CoinWalletViewModel::onStarted() {
   root_ = ModelRoot::Current();
   if (root_ && root_->GameboardModel) {
     GameboardModel& board = *root_->GameboardModel;
-    following_ += board.GetInventoryObservable(kCoins).ChangedValue.on(
-        engine::safely([this](const auto& change) { coinsChanged(change.OldValue, change.NewValue); }));
-    following_ +=
-        board.GetAverageCurrencyPerHourObservable(kCoins).Changed.on(engine::safely([this] { rateChanged(); }));
-    following_ += board.TilesChanged.on(engine::safely([this] { waysChanged(); }));
+    listen(board.GetInventoryObservable(kCoins).ChangedValue,
+           [this](const auto& change) { coinsChanged(change.OldValue, change.NewValue); });
+    listen(board.GetAverageCurrencyPerHourObservable(kCoins).Changed, [this] { rateChanged(); });
+    listen(board.TilesChanged, [this] { waysChanged(); });
     if (ratesShown()) visibleSpeed_ = GetBankSpeed();
   }
   if (root_ && root_->CitySimFast) {
-    following_ += root_->CitySimFast->Progress.Changed.on(engine::safely([this] {
+    listen(root_->CitySimFast->Progress.Changed, [this] {
       for (const char* name : {"GetBankRateState", "GetRecalculatingPercent"}) NotifyPropertyChanged(name);
       if (!IsRecalculatingBankSpeed()) announceRate();
-    }));
+    });
   }
-  if (root_ && root_->BuildModeModel)
-    following_ += root_->BuildModeModel->TilesChanged.on(engine::safely([this] { UpdatePlanningCosts(); }));
+  if (root_ && root_->BuildModeModel) listen(root_->BuildModeModel->TilesChanged, [this] { UpdatePlanningCosts(); });
   if (root_ && root_->ProjectMonitoringSystem)
-    following_ += root_->ProjectMonitoringSystem->OnProjectStatusChanged.on(
-        engine::safely([this](const std::string&) { waysChanged(); }));
+    listen(root_->ProjectMonitoringSystem->OnProjectStatusChanged, [this](const std::string&) { waysChanged(); });
   if (root_ && root_->LocalPlayerInfo) {  // whoever finishes quests and projects may carry more
     const PlayerBlob& save = root_->LocalPlayerInfo->Blob;
-    const auto follow = [this](auto& event) { following_ += event.on(engine::safely([this] { amountsChanged(); })); };
-    follow(save.CompletedQuest.Changed);
-    follow(save.ProjectScheduleProgress.CollectionModified);
-    follow(save.ProjectChoiceNext.CollectionModified);
-    following_ += save.Inventory.CollectionModified.on(engine::safely([this](const auto& change) {
+    const auto changed = [this] { amountsChanged(); };
+    listen(save.CompletedQuest.Changed, changed);
+    listen(save.ProjectScheduleProgress.CollectionModified, changed);
+    listen(save.ProjectChoiceNext.CollectionModified, changed);
+    listen(save.Inventory.CollectionModified, [this](const auto& change) {
       if (change.Modification == DictionaryModification::Clear) return showPaid(kPaidShown);  // a save is read anew
       if (change.Modification == DictionaryModification::Set && change.Key == kCoins)
         savedChanged(change.OldValue, change.SingleValue);
-    }));
+    });
   }
   fillPurse();
   Initialize();
@@ -132,11 +130,11 @@ void CoinWalletViewModel::showPaid(float time) {
 // A page of a book that is worth a good part of the purse: its gift stays. Else twins, or as many new houses as there
 // is room for, whatever costs more.
 CoinWalletViewModel::Way CoinWalletViewModel::wayOut() const {
-  const UIRootViewModel* hud = UIRootViewModel::Instance();
-  if (!hud || !root_ || !root_->ProjectMonitoringSystem) return Way::Build;
+  if (!root_ || !root_->ProjectMonitoringSystem) return Way::Build;
+  const ToolBox& tools = *root_->ToolBox;
   int64_t building = 0;
   for (const ZoneType zone : {ZoneType::HOME, ZoneType::SHOP, ZoneType::OFFICE, ZoneType::FACTORY})
-    building += int64_t{hud->CakeCost(zone)} * std::max(hud->ZoneCountRemaining(zone), 0);
+    building += int64_t{tools.CakeCost(zone)} * std::max(tools.ZoneCountRemaining(zone), 0);
   const ProjectMonitoringSystem& books = *root_->ProjectMonitoringSystem;
   const ProtoProjectSchedule* book = books.Ripest();
   const int64_t page = book && books.CanHave(*book) ? books.GetProgress(book->id)->MinGoldRequirement : 0;
@@ -158,16 +156,16 @@ std::string CoinWalletViewModel::GetFullKey() const {
 
 void CoinWalletViewModel::OnFullPressed() {
   UIRootViewModel* hud = UIRootViewModel::Instance();
-  if (!hud) return;
+  if (!hud || !root_) return;
   switch (wayOut()) {
     case Way::Build:
       return hud->OnBuildPressed();
     case Way::Merge: {
       const auto twins = DearestTwins(*root_->ProtoDB, *root_->GameboardModel, GetGoldAmount());
-      return hud->TwinsAsked.raise(twins ? &*twins : nullptr);
+      return root_->Wishes->TwinsAsked.raise(twins ? &*twins : nullptr);
     }
     case Way::Book:
-      return hud->ReadyBookAsked.raise();
+      return root_->Wishes->ReadyBookAsked.raise();
   }
 }
 

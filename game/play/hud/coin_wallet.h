@@ -59,7 +59,6 @@ class CoinWalletViewModel final : public ViewModelBase {
   void announceRate();
 
   const ModelRoot* root_ = nullptr;
-  base::Subscriptions following_;
   FillingMeterModel purse_;
   int32_t visibleSpeed_ = 0;
   bool riseWaits_ = false;

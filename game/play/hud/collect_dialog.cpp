@@ -3,7 +3,6 @@
 #include "base/tasks/clock.h"
 #include "engine/scene/assets.h"
 #include "engine/scene/frame_time.h"
-#include "engine/scene/safely.h"
 #include "engine/scene/world.h"
 #include "engine/ui/layout_groups.h"
 #include "engine/ui/rect.h"
@@ -73,12 +72,12 @@ class CollectViewModel final : public ScreenModel {
     for (const auto& [id, amount] : worker_->Amounts()) {
       const Observable<float>* left = worker_->Left(id);
       if (!left) continue;  // nothing that a counter shows
-      leaving_ += left->Changed.on(engine::safely([this] {
+      listen(left->Changed, [this] {
         if (!isEmpty()) return;
         constexpr float kGoes = 0.2f;
         LeaveAsTheyCame(object(), kGoes);  // nobody looks at an empty chest
         if (emptied) emptied();
-      }));
+      });
       SceneObject& row = engine::copy(*original, scoreAnchor.get(), engine::Attach::Fresh);
       row.setLayers(scoreAnchor->layer());
       auto* comes = row.get<Arrives>();
@@ -177,7 +176,6 @@ class CollectViewModel final : public ScreenModel {
   Book book_;
   std::shared_ptr<DooberWorker> worker_;
   Anchors anchors_;
-  base::Subscriptions leaving_;
 };
 
 namespace {

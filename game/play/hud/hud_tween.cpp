@@ -68,8 +68,8 @@ void HUDTween::place() {
       transform().setLocalPosition(away);
     }
   }
-  changed_ = sets().changed.on(engine::safely([this] { follow(wanted()); }));
-  if (shown_ != wanted()) return follow(wanted());
+  changed_ = sets().changed.on(engine::safely([this] { setShown(wanted()); }));
+  if (shown_ != wanted()) return setShown(wanted());
   if (!IsVisibleWhileOffscreen) object().setActive(shown_);
 }
 
@@ -79,7 +79,7 @@ void HUDTween::slide(const glm::vec3& to, float seconds, Ease ease, std::functio
   slide_.LocalMoveTo(object(), to, whole > 0 ? way / whole * seconds : 0, ease, 0, std::move(end));
 }
 
-void HUDTween::follow(bool shown) {
+void HUDTween::setShown(bool shown) {
   if (shown == shown_) return;
   shown_ = shown;
   if (shown) {

@@ -31,7 +31,7 @@ class HUDTween final : public engine::Component {
  private:
   void place();
   static engine::Routine placeLater(engine::Ref<HUDTween> self);
-  void follow(bool shown);
+  void setShown(bool shown);
   bool wanted() const { return Showing(id) && (givesWayTo.empty() || !Showing(givesWayTo)); }
   glm::vec3 outside() const;
   void slide(const glm::vec3& to, float seconds, Ease ease, std::function<void()> end);

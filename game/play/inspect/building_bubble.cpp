@@ -39,11 +39,11 @@ void InspectBuildingViewModel::Show(ModelRoot& root, TileCoordinates tile) {
   root_ = &root;
   tile_ = tile;
   choose();
-  following_ += root.CitySimFast->OnSimulatingFinished.on(engine::safely([this] { refresh(); }));
-  following_ += root.CitySimFast->Progress.Changed.on(engine::safely([this, was = IsRecalculating()]() mutable {
+  listen(root.CitySimFast->OnSimulatingFinished, [this] { refresh(); });
+  listen(root.CitySimFast->Progress.Changed, [this, was = IsRecalculating()]() mutable {
     if (std::exchange(was, IsRecalculating()) != was) refresh();
-  }));
-  following_ += root.GameboardModel->TilesChanged.on(engine::safely([this] { refresh(); }));
+  });
+  listen(root.GameboardModel->TilesChanged, [this] { refresh(); });
   Initialize();
   NotifyAllPropertiesChanged();
 }
@@ -56,11 +56,6 @@ void InspectBuildingViewModel::refresh() {
   const auto* words = shown ? shown->get<InspectTooltipViewModel>() : nullptr;
   auto* row = words ? dynamic_cast<InspectRowViewModel*>(words->Owner.get()) : nullptr;
   if (row && row->Parent() == this) row->Explain();
-}
-
-void InspectBuildingViewModel::onDestroyed() {
-  following_.end();
-  ViewModelBase::onDestroyed();
 }
 
 const TileData& InspectBuildingViewModel::Data() const {

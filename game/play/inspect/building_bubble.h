@@ -90,8 +90,6 @@ class InspectBuildingViewModel final : public ViewModelBase {
   // The words for this kind of building, else for its car, else for all.
   std::string GetLocKey(const std::string& prefix, const std::string& suffix) const;
 
-  void onDestroyed() override;
-
  private:
   void choose();
   base::OptText lockedLand() const;
@@ -100,7 +98,6 @@ class InspectBuildingViewModel final : public ViewModelBase {
   TileCoordinates tile_;
   std::optional<BuildingRates> rates_;
   std::vector<InspectRow> rows_;
-  base::Subscriptions following_;
 };
 
 class InspectRowViewModel final : public ViewModelBase {

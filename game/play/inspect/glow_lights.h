@@ -21,7 +21,7 @@ class GlowLights {
   void End();
 
  private:
-  static engine::Routine run(GlowLights* self, std::vector<Glow> lights, float wait);
+  engine::Routine run(std::vector<Glow> lights, float wait);
   void light(const Glow& one);
   bool hasRoom(const GuitarPick& face) const;
 

@@ -3,12 +3,11 @@
 #include <set>
 
 #include "engine/scene/frame_time.h"
-#include "engine/scene/safely.h"
 #include "engine/scene/world.h"
 #include "game/data/records/building.h"
-#include "game/play/markers/collect_marker.h"
 #include "game/play/markers/guitar_pick.h"
 #include "game/play/markers/makes_room.h"
+#include "game/play/markers/marker_types.h"
 #include "game/play/markers/tap_target.h"
 #include "game/shell/model_root.h"
 
@@ -18,7 +17,7 @@ using engine::SceneObject;
 
 static constexpr float kOverSign = 1.65f;  // clear of its plate, also while that hops: it would keep the bubble away
 
-void BuildingMarkers::follow(const BoardModels& models, GameboardViewCity& city) {
+void BuildingMarkers::attach(const BoardModels& models, GameboardViewCity& city) {
   models_.emplace(models);
   city_ = &city;
   types_.push_back(makeCitizenActionMarkers(models.board));
@@ -30,17 +29,16 @@ void BuildingMarkers::follow(const BoardModels& models, GameboardViewCity& city)
   if (const ModelRoot* root = ModelRoot::Current(); root && root->City)
     addComplaintMarkers(
         *root->City, [this] { refresh(); }, types_);
-  following_ += models.board.OnGameboardInitialized.on(engine::safely([this] { refresh(); }));
-  following_ += models.board.CitizenActions.CollectionModified.on(engine::safely([this](const auto&) { refresh(); }));
-  following_ += models.board.VisitData.CollectionModified.on(engine::safely([this](const auto&) { refresh(); }));
-  following_ += models.board.TilesChanged.on(engine::safely([this] { refresh(); }));
-  following_ += models.board.CityScore.Changed.on(engine::safely([this] { refresh(); }));
-  following_ += models.land.SubdivisionUnlock.on(engine::safely([this](const std::string&) { refresh(); }));
-  following_ += models.board.TapToCollectData.CollectionModified.on(engine::safely([this](const auto&) { refresh(); }));
+  listen(models.board.OnGameboardInitialized, [this] { refresh(); });
+  listen(models.board.CitizenActions.CollectionModified, [this](const auto&) { refresh(); });
+  listen(models.board.VisitData.CollectionModified, [this](const auto&) { refresh(); });
+  listen(models.board.TilesChanged, [this] { refresh(); });
+  listen(models.board.CityScore.Changed, [this] { refresh(); });
+  listen(models.land.SubdivisionUnlock, [this](const std::string&) { refresh(); });
+  listen(models.board.TapToCollectData.CollectionModified, [this](const auto&) { refresh(); });
 }
 
 void BuildingMarkers::onDestroyed() {
-  following_.end();
   for (const auto& [tile, marker] : markers_) remove(marker);
   markers_.clear();
 }

@@ -28,7 +28,7 @@ class BuildingMarkers final : public engine::Component {
  public:
   static constexpr int kLateOrder = engine::UpdateOrder::Layers + 1;
 
-  void follow(const BoardModels& models, GameboardViewCity& city);  // both outlive this
+  void attach(const BoardModels& models, GameboardViewCity& city);  // both outlive this
   void refresh() { wanted_ = true; }                                // at the end of the frame
   bool HandleClick(TileCoordinates tile);
   void Dismiss(TileCoordinates tile);  // its building is lifted
@@ -51,7 +51,6 @@ class BuildingMarkers final : public engine::Component {
   std::vector<std::unique_ptr<IBuildingPickType>> types_;  // the first one wins
   std::map<int32_t, Marker> markers_;
   SitesInView sites_;
-  base::Subscriptions following_;
   bool wanted_ = true;
   double nextLook_ = 0;  // at sites, which nobody tells that their time is over
 };

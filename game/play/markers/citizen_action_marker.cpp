@@ -1,14 +1,13 @@
 // A hero has been somewhere and brings something back: its time runs over the building, then a tap collects it.
 #include "base/tasks/clock.h"
 #include "engine/scene/frame_time.h"
-#include "engine/scene/safely.h"
 #include "game/city/agents/city_sim.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/agents.h"
 #include "game/data/records/loot.h"
 #include "game/data/save/player_records.h"
-#include "game/play/markers/collect_marker.h"
 #include "game/play/markers/guitar_pick.h"
+#include "game/play/markers/marker_types.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
 #include "game/transactions/actions/citizens.h"
@@ -122,13 +121,13 @@ class CitizenActionViewModel final : public ViewModelBase {
     controller_ = engine::Ref<CitizenActionDataController>(&controller);
     ViewModelBase::Initialize();
     const auto tell = [this](auto& event, const char* name) {
-      following_ += event.on(engine::safely([this, name] { NotifyPropertyChanged(name); }));
+      listen(event, [this, name] { NotifyPropertyChanged(name); });
     };
     tell(controller.ActionState.Changed, "GetState");
     tell(controller.TimerProgress.Changed, "GetTimerProgress");
     tell(controller.TimerSeconds.Changed, "GetTimerSeconds");
-    following_ += controller.TappedTooEarly.on(
-        engine::safely([this] { object().each<Swells>([](Swells& face) { face.Swell(); }, engine::Search::All); }));
+    listen(controller.TappedTooEarly,
+           [this] { object().each<Swells>([](Swells& face) { face.Swell(); }, engine::Search::All); });
     NotifyAllPropertiesChanged();
   }
   int32_t GetState() const { return controller_ ? static_cast<int32_t>(controller_->ActionState.Value()) : 0; }
@@ -144,7 +143,6 @@ class CitizenActionViewModel final : public ViewModelBase {
 
  private:
   engine::Ref<CitizenActionDataController> controller_;
-  base::Subscriptions following_;
 };
 
 namespace {

@@ -1,4 +1,4 @@
-#include "game/play/markers/collect_marker.h"
+#include "game/play/markers/marker_types.h"
 
 #include "engine/scene/safely.h"
 #include "engine/scene/world.h"
@@ -44,9 +44,9 @@ class BuildingCollectDataController final : public engine::Component, public eng
 
   // Also when a gift of the city has made the tap needless.
   void onCreated() override {
-    leaving_ = earnings().Collecting.on(engine::safely([this](TileCoordinates from) {
+    listen(earnings().Collecting, [this](TileCoordinates from) {
       if (board_ && from.index == tile_) letThemFly();
-    }));
+    });
   }
 
   bool IsCollecting() const { return collecting_; }
@@ -86,7 +86,7 @@ class BuildingCollectDataController final : public engine::Component, public eng
   GameboardModel* board_ = nullptr;
   int32_t tile_ = 0;
   bool collecting_ = false, tells_ = true, tapped_ = false;
-  base::Subscription leaving_, earnsAgain_;
+  base::Subscription earnsAgain_;
 };
 
 void BuildingCollectDataController::letThemFly() {

@@ -7,8 +7,8 @@
 #include "game/city/city_systems.h"
 #include "game/city/complaints/complaint_system.h"
 #include "game/city/happiness/happiness_system.h"
-#include "game/play/markers/collect_marker.h"
 #include "game/play/markers/guitar_pick.h"
+#include "game/play/markers/marker_types.h"
 #include "game/shell/model_root.h"
 #include "game/shell/statistics.h"
 #include "game/ui/binding/view_model.h"
@@ -27,13 +27,13 @@ class ComplaintDataController final : public engine::Component, public engine::I
   Observable<bool> expanded{false};
 
   void onCreated() override {
-    following_ += CollapseAll.on(engine::safely([this] { HandleHidden(); }));
+    listen(CollapseAll, [this] { HandleHidden(); });
     const ModelRoot* root = ModelRoot::Current();
     if (!root || !root->BackButtonStack) return;
-    following_ += root->BackButtonStack->InCity.on(engine::safely([this](bool& closed) {
+    listen(root->BackButtonStack->InCity, [this](bool& closed) {
       closed |= expanded.Value();
       HandleHidden();
-    }));
+    });
   }
   void Initialize() { track("add"); }
   void OnPointerClicked(engine::PointerEvent&) override {
@@ -71,7 +71,6 @@ class ComplaintDataController final : public engine::Component, public engine::I
                 .family = tile ? tile->Id : std::nullopt,
                 .genus = std::to_string(board.CityScore.Value())});
   }
-  base::Subscriptions following_;
 };
 
 class ComplaintViewModel final : public ViewModelBase {
@@ -84,15 +83,15 @@ class ComplaintViewModel final : public ViewModelBase {
     controller.Initialize();
     auto* pick = object().get<GuitarPick>();
     const float fromAfar = pick ? pick->MinZoomScale : 0;
-    following_ += controller.expanded.Changed.on(engine::safely([this, pick, fromAfar] {
+    listen(controller.expanded.Changed, [this, pick, fromAfar] {
       if (pick) pick->MinZoomScale = IsExpanded() ? std::max(fromAfar, pick->MaxZoomScale) : fromAfar;  // to be read
       NotifyPropertyChanged("IsExpanded");
       NotifyPropertyChanged("IsBlighted");
-    }));
+    });
     if (pick)
-      following_ += pick->OnHidden.on(engine::safely([this] {
+      listen(pick->OnHidden, [this] {
         if (controller_) controller_->HandleHidden();
-      }));
+      });
     NotifyAllPropertiesChanged();
   }
   bool IsExpanded() const { return controller_ && controller_->expanded.Value(); }
@@ -112,7 +111,6 @@ class ComplaintViewModel final : public ViewModelBase {
  private:
   engine::Ref<ComplaintDataController> controller_;
   std::function<void(int32_t)> close_;
-  base::Subscriptions following_;
 };
 
 namespace {

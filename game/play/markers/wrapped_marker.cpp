@@ -1,7 +1,7 @@
 // A gift is built and waits for its player: a parcel says so, and a tap unwraps it.
 #include "base/tasks/clock.h"
 #include "game/city/board/gameboard_model.h"
-#include "game/play/markers/collect_marker.h"
+#include "game/play/markers/marker_types.h"
 #include "game/play/markers/tap_picks.h"
 #include "game/shell/sound.h"
 #include "game/view/gameboard_view_city.h"

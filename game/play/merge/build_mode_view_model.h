@@ -3,7 +3,7 @@
 
 #include "engine/motion/color.h"
 #include "game/city/planning/build_mode_model.h"
-#include "game/play/hud/hud_root.h"
+#include "game/play/hud/tool_shake.h"
 #include "game/play/merge/planning_view_model.h"
 #include "game/ui/binding/view_model.h"
 
@@ -76,7 +76,6 @@ class BuildToolCell final : public ViewModelBase {
 
  private:
   const ModelRoot* root_ = nullptr;
-  base::Subscriptions following_;
 };
 
 }  // namespace game

@@ -1,6 +1,5 @@
 #include "game/play/merge/build_panel_scrim.h"
 
-#include "engine/scene/safely.h"
 #include "game/play/merge/merge_handle.h"
 #include "game/shell/model_root.h"
 #include "game/ui/screens/to_do_list.h"
@@ -24,17 +23,11 @@ void BuildPanelScrim::onStarted() {
   NotifyAllPropertiesChanged();
   const ModelRoot* root = ModelRoot::Current();
   if (!root || !root->InnerToDoList) return;
-  following_ += root->InnerToDoList->OnControllerChanged.on(engine::safely([this, root] {
+  listen(root->InnerToDoList->OnControllerChanged, [this, root] {
     if (root->ShownBoard) GlobalShaderManager::Instance().ShowGrid(root->ShownBoard->root, IsBuildPanel());
     NotifyAllPropertiesChanged();
-  }));
-  following_ += GlobalShaderManager::Instance().MergeFade.Changed.on(
-      engine::safely([this] { NotifyPropertyChanged("GetState"); }));
-}
-
-void BuildPanelScrim::onDestroyed() {
-  following_.end();
-  ViewModelBase::onDestroyed();
+  });
+  listen(GlobalShaderManager::Instance().MergeFade.Changed, [this] { NotifyPropertyChanged("GetState"); });
 }
 
 }  // namespace game

@@ -13,10 +13,6 @@ class BuildPanelScrim final : public ViewModelBase {
   bool IsBuildPanel() const { return GetState() == State::SHOW_BUILD; }
   bool IsMergePanel() const { return GetState() == State::SHOW_MERGE; }
   void onStarted() override;
-  void onDestroyed() override;
-
- private:
-  base::Subscriptions following_;
 };
 
 // Stands on what only developers see: it is gone before a player could see it.

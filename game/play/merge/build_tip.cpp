@@ -4,7 +4,6 @@
 
 #include "base/text/format.h"
 #include "engine/scene/frame_time.h"
-#include "engine/scene/safely.h"
 #include "engine/ui/opacity_group.h"
 #include "engine/ui/rect.h"
 #include "game/city/planning/build_mode_model.h"
@@ -66,20 +65,15 @@ void BuildTipViewModel::onStarted() {
     hopeless_ = plan.BuildMode.Value() == BuildModeType::MERGE && MergeOutlook(*root_).Hopeless();
     if (plan.BuildMode.Value() != BuildModeType::NONE || plan.IsBuildPanel.Value()) NotifyPropertyChanged("GetText");
   };
-  following_ += root_->BuildModeModel->BuildMode.Changed.on(engine::safely(refresh));
-  following_ += root_->BuildModeModel->BuildZone.Changed.on(engine::safely([this, refresh] {
+  listen(root_->BuildModeModel->BuildMode.Changed, refresh);
+  listen(root_->BuildModeModel->BuildZone.Changed, [this, refresh] {
     if (root_->BuildModeModel->BuildZone.Value() != ZoneType::EMPTY) refresh();  // else the tool is being put away
-  }));
-  following_ += root_->BuildModeModel->TilesChanged.on(engine::safely([this, refresh] {
+  });
+  listen(root_->BuildModeModel->TilesChanged, [this, refresh] {
     if (root_->BuildModeModel->AnyPlanningChanges() || !isFull(*root_))
       refresh();  // what he has just built was no fault
-  }));
+  });
   NotifyPropertyChanged("GetText");
-}
-
-void BuildTipViewModel::onDestroyed() {
-  following_.end();
-  ViewModelBase::onDestroyed();
 }
 
 void BuildTipViewModel::Refresh() {

@@ -32,14 +32,12 @@ class BuildTipViewModel final : public ViewModelBase {
   float GetGlow() const { return glow_; }  // while a merge is hopeless
   void onStarted() override;
   void onUpdate() override;
-  void onDestroyed() override;
 
  private:
   const ModelRoot* root_ = nullptr;
   float glow_ = 0;
   bool covers() const;
   bool hopeless_ = false;
-  base::Subscriptions following_;
 };
 
 }  // namespace game

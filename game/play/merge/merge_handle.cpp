@@ -8,7 +8,6 @@
 #include "engine/draw/models_below.h"
 #include "engine/scene/assets.h"
 #include "engine/scene/frame_time.h"
-#include "engine/scene/safely.h"
 #include "engine/scene/world.h"
 #include "engine/ui/pointer/event_system.h"
 #include "engine/ui/pointer/pick.h"
@@ -93,19 +92,18 @@ void MergeHandleViewModel::begin(std::optional<glm::vec2> place) {
   around_ = std::make_unique<HeldGround>(*root_, *held_, screen_);
   object().add<engine::PickBox>();
   Initialize();
-  following_ +=
-      root_->GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Changed.on(engine::safely([this] {
-        const int32_t coins = root_->GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Value();
-        if (merging_ || !held_ || !held_->NeedsRefresh(coins)) return;
-        held_->Refresh();
-        refresh();
-      }));
+  listen(root_->GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Changed, [this] {
+    const int32_t coins = root_->GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Value();
+    if (merging_ || !held_ || !held_->NeedsRefresh(coins)) return;
+    held_->Refresh();
+    refresh();
+  });
   // A twin under it may be finished meanwhile, or gone.
-  following_ += root_->GameboardModel->TilesChanged.on([this] { cityChanged_ = true; });
-  following_ += root_->GameboardInputSystem->OnClick.on(engine::safely([this](TileCoordinates tile) { tapped(tile); }));
-  following_ += isResting.Changed.on(engine::safely([] {
+  listen(root_->GameboardModel->TilesChanged, [this] { cityChanged_ = true; });
+  listen(root_->GameboardInputSystem->OnClick, [this](TileCoordinates tile) { tapped(tile); });
+  listen(isResting.Changed, [] {
     if (QuestHints* hints = QuestHints::Instance()) hints->SetHints();
-  }));
+  });
   if (model_) roof_ = HeightOfRoof(*model_);
   spawnFootprint();
   showBubbles();
@@ -446,7 +444,6 @@ void MergeHandleViewModel::onDestroyed() {
     theOne() = nullptr;
     if (const auto screen = std::static_pointer_cast<MergeController>(screen_.lock())) screen->Dropped();
   }
-  following_.end();
   GuitarPick::Kill(object());
   around_.reset();
   ViewModelBase::onDestroyed();

@@ -87,7 +87,6 @@ class MergeHandleViewModel final : public ViewModelBase,
   std::unique_ptr<HeldBuilding> held_;
   std::unique_ptr<HeldGround> around_;
   engine::Ref<MergePanelViewModel> panel_;
-  base::Subscriptions following_;
 
   glm::vec2 place_{0}, raw_{0}, grab_{0};  // middles, on the board
   glm::vec2 ground_{0};                    // of the footprint

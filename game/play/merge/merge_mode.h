@@ -21,7 +21,7 @@ struct StorageModel {
 };
 base::OptText HeldFromStore();  // the building in the player's hand, as long as no city has it
 // What the player owns and has put nowhere; `held`: in his hand.
-std::vector<StorageModel> StoredBuildings(const ModelRoot& root, const base::OptText& held);
+std::vector<StorageModel> StoredBuildings(const ModelRoot& root);
 
 class MergeModeViewModel final : public PlanningViewModel {
  public:

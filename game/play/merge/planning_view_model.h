@@ -37,13 +37,11 @@ class PlanningViewModel : public ViewModelBase {
 
   virtual void StartFrosting() { Frosting.SetValue(true); }
   virtual void StopFrosting() { Frosting.SetValue(false); }
-  void onDestroyed() override;
 
  protected:
-  void follow(ModelRoot& root);
+  void attach(ModelRoot& root);
   virtual void changed();  // the plan
   const ModelRoot* root_ = nullptr;
-  base::Subscriptions following_;
 };
 
 }  // namespace game

@@ -90,14 +90,9 @@ void FrostingToolViewModel::Initialize(MergeHandleViewModel& handle) {
   handle_ = handle;
   for (auto* ability : {&handle.canConfirm, &handle.canSwap, &handle.canRotate, &handle.canAfford, &handle.canStore,
                         &handle.canCancel, &handle.isResting})
-    following_ += ability->Changed.on(engine::safely([this] { NotifyAllPropertiesChanged(); }));
+    listen(ability->Changed, [this] { NotifyAllPropertiesChanged(); });
   ViewModelBase::Initialize();
   NotifyAllPropertiesChanged();
-}
-
-void FrostingToolViewModel::onDestroyed() {
-  following_.end();
-  ViewModelBase::onDestroyed();
 }
 
 bool FrostingToolViewModel::CanConfirm() const { return handle_ && handle_->canConfirm.Value(); }
@@ -131,15 +126,10 @@ void FrostingToolViewModel::ConfirmButton() {
 void MergingToolViewModel::Initialize(MergeHandleViewModel& handle) {
   handle_ = handle;
   const auto refresh = [this] { NotifyAllPropertiesChanged(); };
-  following_ += handle.numMergeTargets.Changed.on(engine::safely(refresh));
-  following_ += handle.isHoveringAndCanMerge.Changed.on(engine::safely(refresh));
+  listen(handle.numMergeTargets.Changed, refresh);
+  listen(handle.isHoveringAndCanMerge.Changed, refresh);
   ViewModelBase::Initialize();
   NotifyAllPropertiesChanged();
-}
-
-void MergingToolViewModel::onDestroyed() {
-  following_.end();
-  ViewModelBase::onDestroyed();
 }
 
 int32_t MergingToolViewModel::GetNumTargets() const { return handle_ ? handle_->numMergeTargets.Value() : 0; }

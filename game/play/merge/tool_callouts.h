@@ -70,11 +70,9 @@ class FrostingToolViewModel final : public ViewModelBase {
   void CancelButton();
   void StoreButton();
   void ConfirmButton();
-  void onDestroyed() override;
 
  private:
   engine::Ref<MergeHandleViewModel> handle_;
-  base::Subscriptions following_;
 };
 
 // Over a building that hangs above its twin.
@@ -92,11 +90,9 @@ class MergingToolViewModel final : public ViewModelBase {
   std::string GetBetter() const;
   bool MakesMany() const;
   std::string GetResult() const;  // "×3"
-  void onDestroyed() override;
 
  private:
   engine::Ref<MergeHandleViewModel> handle_;
-  base::Subscriptions following_;
 };
 
 // What the building below would become.

@@ -41,10 +41,10 @@ class TapOpenMinigame final : public engine::Component, public IBuildingAction, 
   void StartForGameboard() override {
     MinigameSystem* games = ModelRoot::Instance().MinigameSystem;
     if (!games || std::exchange(started_, true)) return;
-    follow(games->OnMinigameReady, [this](const std::string& id) {
+    listen(games->OnMinigameReady, [this](const std::string& id) {
       if (id == minigameId) mark();
     });
-    follow(games->OnMinigamePlayed, [this](const std::string& id) {
+    listen(games->OnMinigamePlayed, [this](const std::string& id) {
       if (id == minigameId) unmark();
     });
     if (games->GetCooldownSeconds(minigameId) <= 0) mark();

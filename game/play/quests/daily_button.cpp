@@ -66,7 +66,7 @@ class DynamicQuestButtonViewModel final : public ViewModelBase {
   void letYesterdayFly();
 
   const ModelRoot* root_ = nullptr;
-  base::Subscriptions following_, ofTasks_, ofQuest_;
+  base::Subscriptions ofTasks_, ofQuest_;
   bool cooling_ = false, toasting_ = false;
   bool isKnown_ = true;     // he has seen the button before
   bool hasLooked_ = false;  // at the list, while the note was still to come
@@ -86,20 +86,20 @@ void DynamicQuestButtonViewModel::onStarted() {
   }
   GameboardModel& board = *root_->GameboardModel;
   PlayerBlob& save = root_->LocalPlayerInfo->Blob;
-  following_ += board.DynamicQuestId.Changed.on(engine::safely([this] {
+  listen(board.DynamicQuestId.Changed, [this] {
     followQuest();
     if (!quest() && !cooling_) start(coolDown(cooldownSeconds));
-  }));
-  following_ += board.OnGameboardInitialized.on(engine::safely([this] { followTasks(); }));
+  });
+  listen(board.OnGameboardInitialized, [this] { followTasks(); });
   isKnown_ = hasTasks();
   day_ = save.DailyTaskStartTime.Value();
-  following_ += save.DailyTaskStartTime.Changed.on(engine::safely([this, &save] {
+  listen(save.DailyTaskStartTime.Changed, [this, &save] {
     // The server's save brings the same tasks anew.
     const base::OffsetDate now = save.DailyTaskStartTime.Value();
     if (std::exchange(day_, now) != now) told_.clear();
     followTasks();
-  }));
-  following_ += save.Flags.CollectionModified.on(engine::safely([this](const auto&...) { checkState(); }));
+  });
+  listen(save.Flags.CollectionModified, [this](const auto&...) { checkState(); });
   observe("ShouldShowNotif", ObserveFrequency::Second);  // a wish comes by itself
   start(coolDown(initialCooldownSeconds));
   followQuest();

@@ -10,8 +10,8 @@
 #include "game/data/progress/daily_task_helper.h"
 #include "game/data/records/loot.h"
 #include "game/data/schedule/timeline.h"
-#include "game/play/hud/hud_root.h"
 #include "game/play/hud/hud_tween.h"
+#include "game/play/hud/wishes.h"
 #include "game/play/quests/delivery.h"
 #include "game/play/quests/quest_story.h"
 #include "game/play/quests/session.h"
@@ -63,7 +63,7 @@ void letFly(const DooberWorker::Winnings& won, const engine::Ref<SceneObject>& f
 void DailyTaskCellViewModel::onStarted() {
   Initialize();
   if (!ModelRoot::Current() || !root().LocalPlayerInfo) return;
-  replaced_ = save().DailyTaskStartTime.Changed.on(engine::safely([this] { refresh(); }));
+  listen(save().DailyTaskStartTime.Changed, [this] { refresh(); });
   refresh();
 }
 
@@ -139,15 +139,14 @@ void DailyTaskCellViewModel::OpenRewardTooltip() {
 // ---- the day -------------------------------------------------------------------------------------------------------
 
 void DynamicQuestDialogViewModel::Begin() {
-  following_ += root().GameboardModel->DynamicQuestId.ChangedValue.on(
-      engine::safely([this](const auto& change) { questChanged(change.OldValue); }));
-  following_ += save().DailyTaskStartTime.Changed.on(engine::safely([this] {
+  listen(root().GameboardModel->DynamicQuestId.ChangedValue,
+         [this](const auto& change) { questChanged(change.OldValue); });
+  listen(save().DailyTaskStartTime.Changed, [this] {
     refreshing_ = crateAsked_ = false;
     checkDay();
-  }));
-  following_ += save().DailyTasksRewardCollected.Changed.on(engine::safely([this] { checkDay(); }));
-  if (UIRootViewModel* hud = UIRootViewModel::Instance())
-    following_ += hud->GameWaitsAtNeighbours.Changed.on(engine::safely([this] { checkHint(); }));
+  });
+  listen(save().DailyTasksRewardCollected.Changed, [this] { checkDay(); });
+  listen(root().Wishes->GameWaitsAtNeighbours.Changed, [this] { checkHint(); });
   showQuest();
   checkQuest();
   checkHint();

@@ -53,7 +53,6 @@ class DailyTaskCellViewModel final : public ViewModelBase {
   TaskPtr task_;
   bool listens_ = false;
   engine::Ref<DynamicQuestDialogViewModel> dialog_;
-  base::Subscription replaced_;
   base::Subscriptions following_;
 };
 
@@ -141,7 +140,7 @@ class DynamicQuestDialogViewModel final : public ScreenModel {
   const ProtoDynamicQuest* fulfilled_ = nullptr;  // the wish for which he is thanked
   TooltipState tip_ = TooltipState::Reward;
   engine::Ref<DailyTaskCellViewModel> row_;
-  base::Subscriptions following_, ofQuest_;
+  base::Subscriptions ofQuest_;
 };
 
 }  // namespace game

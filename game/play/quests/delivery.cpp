@@ -8,8 +8,8 @@
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/buff_helper.h"
 #include "game/data/records/buff.h"
-#include "game/play/hud/hud_root.h"
 #include "game/play/hud/hud_tween.h"
+#include "game/play/hud/wishes.h"
 #include "game/play/quests/daily_tasks.h"
 #include "game/play/quests/quest_radial.h"
 #include "game/play/quests/session.h"
@@ -97,13 +97,12 @@ void DynamicQuestDialogViewModel::checkQuest() {
 
 // While a neighbour's game waits, it is the quickest way to what is still missing.
 void DynamicQuestDialogViewModel::checkHint() const {
-  const UIRootViewModel* hud = UIRootViewModel::Instance();
-  const bool waits = hud && hud->GameWaitsAtNeighbours.Value() && state_ == State::NORMAL;
+  const bool waits = root().Wishes->GameWaitsAtNeighbours.Value() && state_ == State::NORMAL;
   waits ? HUDTween::Show("DynamicQuestDialogHint") : HUDTween::Hide("DynamicQuestDialogHint");
 }
 
 void DynamicQuestDialogViewModel::OnGoToTeamPlay() {
-  if (UIRootViewModel* hud = UIRootViewModel::Instance()) hud->TeamPlayAsked.raise();
+  root().Wishes->TeamPlayAsked.raise();
   closeAtOnce();
 }
 

@@ -31,7 +31,7 @@ void EnhancementSubPanelViewModel::Initialize(EnhancementDialogViewModel& dialog
   dialog_ = engine::Ref<EnhancementDialogViewModel>(&dialog);
   const auto* schedule = root().ProtoDB->GetDataByTypeAndId<ProtoProjectSchedule>(_projectScheduleId);
   if (!schedule || !root().ProjectMonitoringSystem->IsUnlocked(*schedule)) return object().setActive(false);
-  follow(schedule);
+  setSchedule(schedule);
   ViewModelBase::Initialize();
 
   const auto project = [](const std::string& id) { return root().ProtoDB->GetDataByTypeAndId<ProtoProject>(id); };

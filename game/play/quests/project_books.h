@@ -31,7 +31,7 @@ class ProjectPointsViewModel : public ViewModelBase {
   void Stand(bool stands);       // as it was read: what was bought leaves so
 
  protected:
-  void follow(const ProtoProjectSchedule* schedule);
+  void setSchedule(const ProtoProjectSchedule* schedule);
   const ProtoProjectSchedule* schedule_ = nullptr;
   bool stands_ = false;
 
@@ -113,7 +113,6 @@ class EnhancementContentViewModel final : public ProjectPointsViewModel {
   engine::Ref<EnhancementDialogViewModel> dialog_;
   int32_t lines_ = 0;
   bool tooltip_ = false, completing_ = false;
-  base::Subscriptions following_;
 };
 
 // One page: the book of one colour, and whoever keeps it.

@@ -1,5 +1,4 @@
 // One card for each project book, at the lower edge: how far its points are, and whether something is ready.
-#include "engine/scene/safely.h"
 #include "game/city/projects/project_monitoring_system.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/buff_helper.h"
@@ -65,11 +64,11 @@ class HUDProjectCardViewModel final : public ViewModelBase {
     if (!root || !root->ProjectMonitoringSystem) return;
     ProjectMonitoringSystem& projects = *root->ProjectMonitoringSystem;
     const auto update = [this, &projects] { show(projects.GetProgress(_projectScheduleId)); };
-    following_ += projects.OnProjectStatusChanged.on(engine::safely([this, update](const std::string& id) {
+    listen(projects.OnProjectStatusChanged, [this, update](const std::string& id) {
       if (id == _projectScheduleId || IsReady()) update();  // another book may bring a larger purse
-    }));
-    following_ += EnhancementDialogViewModel::OnEnhancementFocused().on(engine::safely(
-        [this](const std::string& id) { SetProperty(IsFocused, id == _projectScheduleId, "IsFocused"); }));
+    });
+    listen(EnhancementDialogViewModel::OnEnhancementFocused(),
+           [this](const std::string& id) { SetProperty(IsFocused, id == _projectScheduleId, "IsFocused"); });
     update();
   }
 
@@ -98,7 +97,6 @@ class HUDProjectCardViewModel final : public ViewModelBase {
   }
   int32_t price_ = 0;  // in coins
   bool canBePaid_ = true;
-  base::Subscriptions following_;
 };
 
 // While a book is open: the city lies in the dark.
@@ -107,13 +105,12 @@ class ProjectBooksShade final : public ViewModelBase {
   float GetRatio() const { return open_ ? 1 : 0; }
   void onStarted() override {
     Initialize();
-    following_ = EnhancementDialogViewModel::OnEnhancementFocused().on(
-        engine::safely([this](const std::string& id) { SetProperty(open_, !id.empty(), "GetRatio"); }));
+    listen(EnhancementDialogViewModel::OnEnhancementFocused(),
+           [this](const std::string& id) { SetProperty(open_, !id.empty(), "GetRatio"); });
   }
 
  private:
   bool open_ = false;
-  base::Subscription following_;
 };
 
 // Darkens all parts of the panel but one: the card of the open book. Each has its shade in its own outline.
@@ -122,17 +119,14 @@ class OtherCardsShade final : public engine::Component {
   std::vector<engine::Ref<engine::SceneObject>> _targets;  // in the order of the books
 
   void onStarted() override {
-    following_ = EnhancementDialogViewModel::OnEnhancementFocused().on(engine::safely([this](const std::string& id) {
+    listen(EnhancementDialogViewModel::OnEnhancementFocused(), [this](const std::string& id) {
       const auto* book = ModelRoot::Instance().ProtoDB->GetDataByTypeAndId<ProtoProjectSchedule>(id);
       for (size_t i = 0; i < _targets.size(); ++i) {
         engine::SceneObject* shade = _targets[i] ? _targets[i]->find("Shade") : nullptr;
         if (shade) shade->setActive(book && static_cast<size_t>(book->UISortIndex) != i);
       }
-    }));
+    });
   }
-
- private:
-  base::Subscription following_;
 };
 
 }  // namespace game

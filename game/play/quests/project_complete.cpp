@@ -10,6 +10,7 @@
 #include "game/city/city_systems.h"
 #include "game/city/critters/critter_system.h"
 #include "game/city/planning/build_mode_model.h"
+#include "game/city/planning/tool_box.h"
 #include "game/city/projects/project_monitoring_system.h"
 #include "game/city/rates/city_sim_fast.h"
 #include "game/data/definitions/proto_database.h"
@@ -22,6 +23,7 @@
 #include "game/play/hud/hud_panels.h"
 #include "game/play/hud/hud_root.h"
 #include "game/play/hud/hud_tween.h"
+#include "game/play/hud/wishes.h"
 #include "game/play/markers/collect_bubble.h"
 #include "game/play/quests/admired.h"
 #include "game/play/quests/advisor.h"
@@ -287,12 +289,11 @@ void findPlace(const std::string& id) {
 // The tool of a kind that may be built from now on points at itself.
 void hintZones(const std::string& buffId) {
   const auto* buff = root().ProtoDB->GetDataByTypeAndId<ProtoBuff>(buffId);
-  UIRootViewModel* hud = UIRootViewModel::Instance();
-  for (const ProtoBuffEffectGeneral& effect : buff&& hud ? buff->TileData : std::vector<ProtoBuffEffectGeneral>()) {
+  for (const ProtoBuffEffectGeneral& effect : buff ? buff->TileData : std::vector<ProtoBuffEffectGeneral>()) {
     if (effect.Op != BuffOperation::ADD || effect.Type != BuffType::ZONE_CAP || !effect.Tile) continue;
     const ZoneType zone = effect.Tile->TileType;
     if (root().GameboardModel->GetZoneLimit(zone) != effect.Amount) continue;
-    hud->ForceLockZone(zone, false);
+    root().ToolBox->ForceLockZone(zone, false);
     if (QuestHints* hints = QuestHints::Instance()) hints->HintTool(zone, 2);
   }
 }
@@ -527,13 +528,12 @@ class Announcer final : public engine::Component {
   void onStarted() override {
     const ModelRoot* session = ModelRoot::Current();
     if (!session || !session->City || !session->LocalPlayerInfo) return;
-    if (UIRootViewModel* hud = UIRootViewModel::Instance()) {
-      follow(hud->MilestoneReached, [] { ShowAnnouncement(Type::CityPopulationMilestone); });
-      follow(hud->ReadyBookAsked, [session] { ShowProjectBooks(session->ProjectMonitoringSystem->Ripest()); });
-    }
+    listen(session->Wishes->MilestoneReached, [] { ShowAnnouncement(Type::CityPopulationMilestone); });
+    listen(session->Wishes->ReadyBookAsked,
+           [session] { ShowProjectBooks(session->ProjectMonitoringSystem->Ripest()); });
     const auto& discovered = session->LocalPlayerInfo->Blob.DiscoveredIds;
     for (const base::OptText& id : discovered) known_.insert(id.value_or(""));
-    follow(discovered.CollectionModified, [this, session](const auto& change) {
+    listen(discovered.CollectionModified, [this, session](const auto& change) {
       if (change.Modification != HashSetModification::Add) return;
       const std::string id = change.SingleItem.value_or("");
       if (!known_.insert(id).second) return;

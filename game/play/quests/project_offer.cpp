@@ -43,7 +43,7 @@ engine::Color32 PointColor(const ProtoProjectSchedule* schedule) {
   return {part(0), part(1), part(2), 255};
 }
 
-void ProjectPointsViewModel::follow(const ProtoProjectSchedule* schedule) {
+void ProjectPointsViewModel::setSchedule(const ProtoProjectSchedule* schedule) {
   schedule_ = schedule;
   changed_ = projects().OnProjectStatusChanged.on(engine::safely([this](const std::string& id) {
     if (!stands_ && schedule_ && id == schedule_->id) NotifyAllPropertiesChanged();
@@ -89,7 +89,7 @@ void ProjectPointsViewModel::ShowTooltip() {
 
 void EnhancementTempViewModel::Initialize(const ProtoProjectSchedule& schedule) {
   if (!projects().IsUnlocked(schedule)) return object().setActive(false);
-  follow(&schedule);
+  setSchedule(&schedule);
   ViewModelBase::Initialize();
   NotifyAllPropertiesChanged();
 }
@@ -146,16 +146,14 @@ void EnhancementContentViewModel::Initialize(EnhancementDialogViewModel* dialog,
   dialog_ = engine::Ref<EnhancementDialogViewModel>(dialog);
   project_ = project;
   if (!projects().IsUnlocked(schedule)) return object().setActive(false);
-  follow(&schedule);
+  setSchedule(&schedule);
   ViewModelBase::Initialize(dialog);
   if (project) {
-    following_ +=
-        root().GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Changed.on(engine::safely([this] {
-          if (stands_) return;
-          for (const char* name : {"MeetsGoldRequirements", "MeetsAllRequirements"}) NotifyPropertyChanged(name);
-        }));
-    following_ += ProjectPointsTooltipVisible().on(
-        engine::safely([this](bool on) { SetProperty(tooltip_, on, "IsTooltipVisible"); }));
+    listen(root().GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Changed, [this] {
+      if (stands_) return;
+      for (const char* name : {"MeetsGoldRequirements", "MeetsAllRequirements"}) NotifyPropertyChanged(name);
+    });
+    listen(ProjectPointsTooltipVisible(), [this](bool on) { SetProperty(tooltip_, on, "IsTooltipVisible"); });
     showLines(lineHeight);
   }
   NotifyAllPropertiesChanged();

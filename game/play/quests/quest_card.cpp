@@ -23,35 +23,24 @@
 
 namespace game {
 
-static engine::Ref<QuestViewModel>& questCard() {
-  static engine::Ref<QuestViewModel> instance;
-  return instance;
-}
-
-QuestViewModel* QuestViewModel::Instance() { return questCard().get(); }
+QuestViewModel* QuestViewModel::Instance() { return engine::theOne<QuestViewModel>.get(); }
 
 void QuestViewModel::onStarted() {
-  questCard() = this;
+  engine::theOne<QuestViewModel> = this;
   ViewModelBase::Initialize();
   if (const auto* rect = object().get<engine::Rect>()) startPos_ = glm::vec2(rect->anchored());
   const ModelRoot* session = ModelRoot::Current();
   if (!session || !session->City || !session->LocalPlayerInfo) return tick(false, false);
   root_ = session;
   const auto told = engine::safely([this] { TellProgress(); });
-  following_ += root_->LocalPlayerInfo->Blob.QuestProgress.Changed.on(told);
-  following_ += root_->GameboardModel->CityScore.Changed.on(told);
-  following_ += root_->CitySimFast->OnReport.on(told);
+  listen(root_->LocalPlayerInfo->Blob.QuestProgress.Changed, told);
+  listen(root_->GameboardModel->CityScore.Changed, told);
+  listen(root_->CitySimFast->OnReport, told);
   rootX_ = rootStart_ = -contentOpenX;
   NotifyPropertyChanged("GetRootPosition");
 }
 
 static bool isCompletePending() { return QuestStory::Instance() && QuestStory::Instance()->IsCompletePending(); }
-
-void QuestViewModel::onDestroyed() {
-  following_.end();
-  if (questCard().untilBuried() == this) questCard() = nullptr;
-  ViewModelBase::onDestroyed();
-}
 
 const ProtoQuest* QuestViewModel::current() const {
   return QuestHelper::GetQuest(root_->LocalPlayerInfo->Blob, *root_->ProtoDB);

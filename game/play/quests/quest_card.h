@@ -60,14 +60,12 @@ class QuestViewModel final : public ViewModelBase {
 
   void onStarted() override;
   void onUpdate() override;
-  void onDestroyed() override;
 
  private:
   std::string key(const char* suffix) const;
   const ProtoQuest* current() const;
 
   const ModelRoot* root_ = nullptr;
-  base::Subscriptions following_;
   State state_ = State::OFFSCREEN, before_ = State::OFFSCREEN;
   bool in_ = false;     // its place is on the screen
   bool comes_ = false;  // it is there, or on its way

@@ -1,7 +1,6 @@
 #include "game/play/quests/quest_hints.h"
 
 #include "engine/scene/assets.h"
-#include "engine/scene/safely.h"
 #include "engine/scene/world.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/city/planning/build_mode_model.h"
@@ -24,10 +23,6 @@
 namespace game {
 
 namespace {
-engine::Ref<QuestHints>& questHints() {
-  static engine::Ref<QuestHints> instance;
-  return instance;
-}
 bool is(const GameController* top, std::string_view name) { return top && top->Name() == name; }
 std::string toolOf(ZoneType zone) {
   switch (zone) {
@@ -46,10 +41,10 @@ std::string toolOf(ZoneType zone) {
 constexpr const char *kBuild = "BuildAll", *kMerge = "Merge", *kProjects = "EnhancementDialog";
 }  // namespace
 
-QuestHints* QuestHints::Instance() { return questHints().get(); }
+QuestHints* QuestHints::Instance() { return engine::theOne<QuestHints>.get(); }
 
 void QuestHints::onStarted() {
-  questHints() = this;
+  engine::theOne<QuestHints> = this;
   root_ = ModelRoot::Current();
   if (!root_ || !root_->City || !root_->InnerToDoList) {
     root_ = nullptr;
@@ -58,35 +53,31 @@ void QuestHints::onStarted() {
   InputLimits& limits = InputSystem::Instance().Limits;
   limits.HintUI = [this] { return enabledUI_ ? &*enabledUI_ : nullptr; };
   limits.HintTiles = [this] { return enabledTiles_ ? &*enabledTiles_ : nullptr; };
-  if (HUDPanels* panels = HUDPanels::Instance())
-    following_ += panels->Changed.on(engine::safely([this] { SetHints(); }));
-  following_ += root_->InnerToDoList->Settled.on(engine::safely([this] { SetHints(); }));
+  if (HUDPanels* panels = HUDPanels::Instance()) listen(panels->Changed, [this] { SetHints(); });
+  listen(root_->InnerToDoList->Settled, [this] { SetHints(); });
   for (ToDoList* list : {&*root_->InnerToDoList, &*root_->OuterToDoList})
-    following_ += list->OnControllerChanged.on(engine::safely([this] { SetHints(); }));
-  following_ +=
-      root_->ProjectMonitoringSystem->OnProjectStatusChanged.on(engine::safely([this](const auto&) { SetHints(); }));
+    listen(list->OnControllerChanged, [this] { SetHints(); });
+  listen(root_->ProjectMonitoringSystem->OnProjectStatusChanged, [this](const auto&) { SetHints(); });
   BuildModeModel& plan = *root_->BuildModeModel;
-  following_ += plan.TilesChanged.on(engine::safely([this] { SetHints(); }));
-  following_ += root_->GameboardModel->TilesChanged.on(engine::safely([this] { SetHints(); }));
+  listen(plan.TilesChanged, [this] { SetHints(); });
+  listen(root_->GameboardModel->TilesChanged, [this] { SetHints(); });
   const auto chosen = [this, &plan] {
     if (plan.BuildMode.Value() == BuildModeType::ZONE)
       ProcessForcedHint(QuestHintType::TOOLS, toolOf(plan.BuildZone.Value()));
     SetHints();
   };
-  following_ += root_->LocalPlayerInfo->Blob.CompletedQuest.Changed.on(engine::safely([this] { forced_.reset(); }));
-  following_ += plan.BuildMode.Changed.on(engine::safely(chosen));
-  following_ += plan.BuildZone.Changed.on(engine::safely(chosen));
+  listen(root_->LocalPlayerInfo->Blob.CompletedQuest.Changed, [this] { forced_.reset(); });
+  listen(plan.BuildMode.Changed, chosen);
+  listen(plan.BuildZone.Changed, chosen);
   SetHints();
 }
 
 void QuestHints::onDestroyed() {
-  following_.end();
   if (!root_) return;
   InputLimits& limits = InputSystem::Instance().Limits;
   limits.HintUI = nullptr;
   limits.HintTiles = nullptr;
   if (ModelRoot::Current()) root_->BuildModeModel->EnabledTiles.reset();
-  if (questHints().untilBuried() == this) questHints() = nullptr;
 }
 
 const ProtoQuest* QuestHints::quest() const {

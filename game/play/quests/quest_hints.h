@@ -72,7 +72,6 @@ class QuestHints final : public engine::Component {
   engine::Routine forceLater(QuestHintType type, std::string target, float delay);
 
   const ModelRoot* root_ = nullptr;
-  base::Subscriptions following_;
   std::optional<InputLimits::Roots> enabledUI_{std::in_place};
   std::optional<TileSet> enabledTiles_{std::in_place};
 

@@ -1,7 +1,6 @@
 #include "game/play/quests/quest_radial.h"
 
 #include "engine/scene/frame_time.h"
-#include "engine/scene/safely.h"
 #include "engine/ui/graphic.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/data/definitions/proto_database.h"
@@ -14,8 +13,8 @@ static GameboardModel& board() { return *ModelRoot::Instance().GameboardModel; }
 
 void QuestRadialViewModel::onStarted() {
   Initialize();
-  following_ += board().GetDynamicQuestInventoryObservable(itemId).Changed.on(engine::safely([this] { tell(); }));
-  following_ += board().DynamicQuestId.Changed.on(engine::safely([this] { tell(); }));
+  listen(board().GetDynamicQuestInventoryObservable(itemId).Changed, [this] { tell(); });
+  listen(board().DynamicQuestId.Changed, [this] { tell(); });
   start(fill());
 }
 

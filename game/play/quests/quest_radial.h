@@ -21,7 +21,6 @@ class QuestRadialViewModel final : public ViewModelBase {
  private:
   engine::Routine fill();
   void tell();
-  base::Subscriptions following_;
   float warmUp_ = 0;
 };
 

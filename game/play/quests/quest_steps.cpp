@@ -7,6 +7,7 @@
 #include "game/city/agents/city_sim.h"
 #include "game/city/loot/loot_tables.h"
 #include "game/city/planning/build_mode_model.h"
+#include "game/city/planning/tool_box.h"
 #include "game/city/rates/city_sim_fast.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/quest_helper.h"
@@ -160,13 +161,13 @@ Pause blockHints(At at) {
   return {};
 }
 template <ZoneType zone, bool locked>
-Pause tool(At) {
-  if (UIRootViewModel* hud = UIRootViewModel::Instance()) hud->ForceLockZone(zone, locked);
+Pause tool(At at) {
+  at.root.ToolBox->ForceLockZone(zone, locked);
   return {};
 }
 template <bool blocked>
-Pause storage(At) {
-  if (UIRootViewModel* hud = UIRootViewModel::Instance()) hud->SetBlockStorage(blocked);
+Pause storage(At at) {
+  at.root.ToolBox->SetBlockStorage(blocked);
   return {};
 }
 template <bool withheld>

@@ -10,6 +10,7 @@
 #include "game/city/city_systems.h"
 #include "game/city/critters/critter_system.h"
 #include "game/city/land/land_subdivision_system.h"
+#include "game/city/planning/tool_box.h"
 #include "game/city/planning/twins.h"
 #include "game/city/projects/project_monitoring_system.h"
 #include "game/data/definitions/proto_database.h"
@@ -234,9 +235,9 @@ bool DynamicQuestDialogViewModel::GoTo(const ProtoDailyTaskGoal& goal) {
   return true;
 }
 
-static bool mayBuild(const UIRootViewModel& hud, std::initializer_list<ZoneType> zones) {
+static bool mayBuild(std::initializer_list<ZoneType> zones) {
   const auto isFree = [](int32_t tile) { return root().LandSubdivisionSystem->IsUnlocked(tile); };
-  return std::ranges::any_of(zones, [&](ZoneType zone) { return hud.NotAtZoneLimit(zone); }) &&
+  return std::ranges::any_of(zones, [&](ZoneType zone) { return root().ToolBox->ZoneCountRemaining(zone) > 0; }) &&
          std::ranges::any_of(root().GameboardModel->empty, isFree);
 }
 
@@ -247,10 +248,10 @@ bool DynamicQuestDialogViewModel::goToGrowth(Goal goal) {
   if (!hud) return false;
   using enum ZoneType;
   const bool people = goal == Goal::GAIN_POPULATION;
-  const bool builds = people ? mayBuild(*hud, {HOME}) : mayBuild(*hud, {HOME, SHOP, OFFICE, FACTORY});
+  const bool builds = people ? mayBuild({HOME}) : mayBuild({HOME, SHOP, OFFICE, FACTORY});
   const auto twins = CheapestTwins(*root().ProtoDB, *root().GameboardModel);
   const int32_t coins = root().GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Value();
-  const bool stored = hud->NumBuildingsStored() > 0 && !people;
+  const bool stored = root().ToolBox->NumBuildingsStored() > 0 && !people;
   if (!twins && !builds && !stored) return goToProject();
   closeAtOnce();
   const bool merges = twins && !people && twins->price <= coins;

@@ -1,5 +1,4 @@
 // The account as the settings show it, and the page of a player who has signed in.
-#include "engine/scene/safely.h"
 #include "game/account/client_packages.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/shell/local_player_info.h"
@@ -52,7 +51,7 @@ class SocialLoginViewModel : public ScreenModel {
     accounts()->Opened();
     TrackView();
     if (ShouldLogInitializeButtonStat) accounts()->TrackButtons(GetTrackSource());
-    changed_ = accounts()->Changed.on(engine::safely([this] { Refresh(); }));
+    listen(accounts()->Changed, [this] { Refresh(); });
     SocialLoginViewModel::Refresh();
   }
   virtual void Refresh() {
@@ -117,7 +116,6 @@ class SocialLoginViewModel : public ScreenModel {
     co_yield engine::Seconds{GoldHideDelaySecs};
     ShowGold(false);
   }
-  base::Subscription changed_;
   int32_t gold_ = 0;
   float goldAlpha_ = 0;
 };

@@ -19,7 +19,7 @@ class EmailLoginViewModel final : public EntryViewModel {
   std::string BodyLocKey() const { return kind == EmailEntry::ChangeEmail ? "EmailLogin_Change" : "EmailLogin_Text"; }
   void onStarted() override {
     EntryViewModel::onStarted();
-    follow(LearnMoreInputField);
+    bindInput(LearnMoreInputField);
   }
   void OnLearnMorePressed() {
     if (LearnMoreInputField && InputField) LearnMoreInputField->setText(InputField->text());

@@ -3,7 +3,6 @@
 
 #include "base/data/hold.h"
 #include "base/tasks/life.h"
-#include "engine/scene/safely.h"
 #include "engine/ui/widgets/text_field.h"
 #include "game/social/accounts/question.h"
 
@@ -22,7 +21,7 @@ class EntryViewModel : public QuestionModel<base::OptText> {
   bool HasError() const { return !error_.empty() && !HasNotice(); }
   bool HasNotice() const { return error_ == kResent || error_ == kStopping; }
   bool IsSending() const { return sending_; }
-  void onStarted() override { follow(InputField); }
+  void onStarted() override { bindInput(InputField); }
   void OnInputChanged() {
     tidy();
     if (input() && !input()->text().empty()) showError("");
@@ -34,8 +33,8 @@ class EntryViewModel : public QuestionModel<base::OptText> {
   virtual std::span<const std::string_view> ErrorNames() const = 0;
   virtual engine::TextField* input() const { return InputField.get(); }
   virtual void tidy() {}  // what was typed or pasted
-  void follow(const engine::Ref<engine::TextField>& field) {
-    if (field) edited_ += field->edited.on(engine::safely([this] { OnInputChanged(); }));
+  void bindInput(const engine::Ref<engine::TextField>& field) {
+    if (field) listen(field->edited, [this] { OnInputChanged(); });
   }
   std::string entered() const { return input() ? std::string(base::trim(input()->text())) : std::string(); }
   void showError(std::string error) {
@@ -58,7 +57,6 @@ class EntryViewModel : public QuestionModel<base::OptText> {
  private:
   std::string error_;
   bool sending_ = false;
-  base::Subscriptions edited_;
 };
 
 }  // namespace game

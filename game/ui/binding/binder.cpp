@@ -25,7 +25,7 @@ void UIBinderBase::onCreated() {
     if (kind != BoundKind::Followed || name.empty()) return;
     if (std::find(names.begin(), names.end(), name) != names.end()) return;
     names.push_back(name);
-    following_ += host_->follow(name, [this, name] { HandlePropertyChanged(name); });
+    following_ += host_->onProperty(name, [this, name] { HandlePropertyChanged(name); });
   });
 }
 

@@ -3,7 +3,6 @@
 #include "base/text/date.h"
 #include "base/text/format.h"
 #include "engine/scene/messages.h"
-#include "engine/scene/safely.h"
 #include "game/shell/short_number.h"
 #include "game/shell/words.h"
 
@@ -65,7 +64,7 @@ void UILocLabelBinder::onStarted() {
   if (!package) return;
   UIBinderBase::onStarted();
   bind();
-  localeChanged_ = package->LocaleSelector().LocaleChanged.on(engine::safely([this](const auto&) { bind(); }));
+  listen(package->LocaleSelector().LocaleChanged, [this](const auto&) { bind(); });
 }
 
 void UILocLabelBinder::OnBind() {

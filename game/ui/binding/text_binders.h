@@ -63,7 +63,6 @@ class UILocLabelBinder : public UIBinderBase {
 
  private:
   bool fill(const LocReplacement& place, base::Any& value) const;
-  base::Subscription localeChanged_;
 };
 
 // A value as a number; texts are read too. None when it is not one.

@@ -16,7 +16,7 @@ void ViewModelBase::Initialize(ViewModelBase* parent, std::span<const Any>) {
   if (active()) watch();
 }
 
-base::Subscription ViewModelBase::follow(std::string_view name, std::function<void()> call) {
+base::Subscription ViewModelBase::onProperty(std::string_view name, std::function<void()> call) {
   return followers_[std::string(name)].on(engine::safely(std::move(call)));
 }
 

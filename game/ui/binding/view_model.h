@@ -34,7 +34,7 @@ class ViewModelBase : public engine::Component {
 
   base::Event<std::string_view> PropertyChanged;  // for those that want every name
   base::Event<> OnDestroyed;
-  base::Subscription follow(std::string_view name, std::function<void()> call);
+  base::Subscription onProperty(std::string_view name, std::function<void()> call);
 
   // Whether each model has the type of its place; all are given out, or none.
   template <class... T>

@@ -14,7 +14,6 @@ class FlagDisabler final : public engine::Component {
 
  private:
   void UpdateValue();
-  base::Subscription changed_;
 };
 
 }  // namespace game

@@ -1,6 +1,5 @@
 // What is seen while something changes that nobody should see change: paper over the whole screen, as dense as
 // `LoadingScreenSystem` wants it.
-#include "engine/scene/safely.h"
 #include "game/shell/model_root.h"
 #include "game/ui/binding/view_model.h"
 #include "game/ui/screens/loading_transitions.h"
@@ -12,7 +11,7 @@ class LoadingCoverViewModel final : public ViewModelBase {
   float GetRatio() const { return cover() ? cover()->Ratio.Value() : 0; }
   void onStarted() override {
     Initialize();
-    if (cover()) following_ = cover()->Ratio.Changed.on(engine::safely([this] { NotifyPropertyChanged("GetRatio"); }));
+    if (cover()) listen(cover()->Ratio.Changed, [this] { NotifyPropertyChanged("GetRatio"); });
     NotifyAllPropertiesChanged();
   }
 
@@ -21,7 +20,6 @@ class LoadingCoverViewModel final : public ViewModelBase {
     const ModelRoot* root = ModelRoot::Current();
     return root && root->SceneTransitionHelper ? root->SceneTransitionHelper->Cover() : nullptr;
   }
-  base::Subscription following_;
 };
 
 }  // namespace game

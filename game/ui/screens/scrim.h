@@ -44,9 +44,6 @@ class DialogScrim final : public ViewModelBase {
   DialogScrimSystem::State GetState() const;
   float GetRatio() const;
   void onStarted() override;
-
- private:
-  base::Subscriptions following_;
 };
 
 }  // namespace game

@@ -24,9 +24,6 @@ class BasicButton : public engine::Button, public engine::IReleaseHandler {
   void OnPointerPressed(engine::PointerEvent& event) override;
   void OnPointerReleased(engine::PointerEvent& event) override;
   void OnPointerClicked(engine::PointerEvent& event) override;
-
- private:
-  base::Subscription counting_;
 };
 
 // The list that it stands in can still be dragged with a finger that began on it.

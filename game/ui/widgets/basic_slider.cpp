@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "engine/scene/object.h"
-#include "engine/scene/safely.h"
 
 namespace game {
 
@@ -36,7 +35,7 @@ void BasicSlider::place() {
 }
 
 void BasicSlider::onStarted() {
-  changed_ = Value.Changed.on(engine::safely([this] { place(); }));
+  listen(Value.Changed, [this] { place(); });
   place();
 }
 

@@ -38,7 +38,6 @@ class BasicSlider final : public engine::Component,
   };
   Track track() const;
   void place();
-  base::Subscription changed_;
   float original_ = 0;
   glm::vec2 start_{0};
 };

@@ -17,9 +17,6 @@ class TabControl final : public engine::Component {
   std::vector<TabPage> TabPages;
   void OnTabClicked(const TabPage& page);
   void onCreated() override;
-
- private:
-  base::Subscriptions tapped_;
 };
 
 // One of a group is chosen, on all screens that show the group.
@@ -32,9 +29,6 @@ class ButtonGroupViewModel final : public ViewModelBase, public engine::IClickHa
   bool GetState() const;
   void OnPointerClicked(engine::PointerEvent&) override { Force(group, id); }
   void onStarted() override;
-
- private:
-  base::Subscription changed_;
 };
 
 }  // namespace game

@@ -29,7 +29,6 @@ class FitsScreen : public engine::Component, public engine::RectFollower {
   glm::vec4 marginsLeft() const;  // that what is around it has not taken off yet
 
  private:
-  base::Subscription changed_;
   bool fitting_ = false;
 };
 
@@ -63,7 +62,6 @@ class ResolutionToHUD final : public FitsScreen {
 
  private:
   engine::Ref<UISafeArea> area_;
-  base::Subscription following_;
 };
 
 // The whole screen, wherever its parent ends. That one stands still.

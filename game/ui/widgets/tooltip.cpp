@@ -3,7 +3,6 @@
 #include "base/data/per_run.h"
 #include "engine/draw/camera.h"
 #include "engine/scene/assets.h"
-#include "engine/scene/safely.h"
 #include "engine/scene/world.h"
 #include "game/data/records/presentation.h"
 #include "game/input/input_system.h"
@@ -62,12 +61,12 @@ void Tooltip::onStarted() {
   const auto hide = [this](const auto&) {
     if (Shown() == &object()) Hide();
   };
-  gestures_ += input.AnyClick.on(engine::safely(hide));
-  gestures_ += input.AnyTiltPeek.on(engine::safely(hide));
-  gestures_ += input.AnyTwistPinch.on(engine::safely(hide));
-  gestures_ += input.AnyDrag.on(engine::safely([hide](const engine::PointerEvent& event) {
+  listen(input.AnyClick, hide);
+  listen(input.AnyTiltPeek, hide);
+  listen(input.AnyTwistPinch, hide);
+  listen(input.AnyDrag, [hide](const engine::PointerEvent& event) {
     if (glm::dot(event.delta, event.delta) > 1) hide(event);
-  }));
+  });
 }
 
 // ---- its words -----------------------------------------------------------------------------------------------------

@@ -45,9 +45,6 @@ class Tooltip final : public engine::Component {
   static base::Event<>& OnTooltipHidden();
 
   void onStarted() override;
-
- private:
-  base::Subscriptions gestures_;
 };
 
 // Turns the tip and the bubble so that they hang towards the middle of the screen.

@@ -5,7 +5,6 @@
 
 #include "engine/draw/light.h"
 #include "engine/scene/frame_time.h"
-#include "engine/scene/safely.h"
 #include "game/input/locks.h"
 #include "game/shell/model_root.h"
 
@@ -49,15 +48,14 @@ void GameboardCameraController::onCreated() {
   };
   system_->EdgeDrag = [this](PointerEvent& event) { OnEdgeDrag(event); };
   if (!system_->IsInitialized()) system_->SetCameraFocus(glm::vec2(0));
-  following_ += system_->FocusPoint.Changed.on(engine::safely([this] { place(); }));
-  following_ += system_->Offset.Changed.on(engine::safely([this] { place(); }));
-  following_ += system_->Pitch.Changed.on(engine::safely([this] { turn(); }));
-  following_ += system_->ExtraPitch.Changed.on(engine::safely([this] { turn(); }));
-  following_ += system_->Yaw.Changed.on(engine::safely([this] { turn(); }));
-  following_ += system_->Zoom.Changed.on(engine::safely([this] { zoom(); }));
-  following_ += system_->ExtraZoom.Changed.on(engine::safely([this] { zoom(); }));
-  following_ += system_->ResetZoom.on(
-      engine::safely([this] { system_->Zoom.SetValue(settings() ? settings()->StartingZoom : 0.5f); }));
+  listen(system_->FocusPoint.Changed, [this] { place(); });
+  listen(system_->Offset.Changed, [this] { place(); });
+  listen(system_->Pitch.Changed, [this] { turn(); });
+  listen(system_->ExtraPitch.Changed, [this] { turn(); });
+  listen(system_->Yaw.Changed, [this] { turn(); });
+  listen(system_->Zoom.Changed, [this] { zoom(); });
+  listen(system_->ExtraZoom.Changed, [this] { zoom(); });
+  listen(system_->ResetZoom, [this] { system_->Zoom.SetValue(settings() ? settings()->StartingZoom : 0.5f); });
 }
 
 void GameboardCameraController::onStarted() {
@@ -78,7 +76,6 @@ void GameboardCameraController::onLateUpdate() {
 }
 
 void GameboardCameraController::onDestroyed() {
-  following_.end();
   if (!system_) return;
   system_->ClampFocusPoint = {};
   system_->GetPitch = system_->GetPitchPct = {};

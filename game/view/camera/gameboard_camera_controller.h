@@ -52,7 +52,6 @@ class GameboardCameraController final : public engine::Component {
   mutable engine::Ref<GameboardCameraSettings> settings_;
   std::unique_ptr<GameboardCameraSystem> own_;
   GameboardCameraSystem* system_ = nullptr;
-  base::Subscriptions following_;
   float startZoom_ = 0.5f, startYaw_ = 0, tilted_ = 0;
   std::optional<float> tilt_;  // by the zoom
   struct {

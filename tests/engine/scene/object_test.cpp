@@ -161,8 +161,8 @@ TEST_F(Objects, FollowEventsWithoutHarmToWhoRaisesThem) {
   base::Event<int> changed;
   Counter& broken = makeObject("broken").add<Counter>();
   Counter& counter = makeObject("counter").add<Counter>();
-  broken.follow(changed, [] { throw base::Error("no such word"); });
-  counter.follow(changed, [&](int by) { counter.Add(by); });
+  broken.listen(changed, [] { throw base::Error("no such word"); });
+  counter.listen(changed, [&](int by) { counter.Add(by); });
   changed.raise(2);
   EXPECT_EQ(counter.count, 2);
   EXPECT_NE(reported.find("Counter: "), std::string::npos) << reported;

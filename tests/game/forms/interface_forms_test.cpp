@@ -68,7 +68,7 @@ TEST(InterfaceForms, ShowLightsValuesAndWords) {
   }
   auto& test = engine::makeObject("Test").add<TestViewModel>();
   int told = 0;
-  const auto hears = test.follow("getTestClicks", [&] { ++told; });
+  const auto hears = test.onProperty("getTestClicks", [&] { ++told; });
   test.TestClick();
   EXPECT_TRUE(told == 1 && test.getTestClicks() == 1);
 

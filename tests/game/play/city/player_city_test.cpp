@@ -383,7 +383,7 @@ TEST_F(Play, ALorryThatIsUnderWayKeepsToItsTimes) {
   for (int i = 0; i < 9000 && !hasCalled(); ++i) stage.frame(0.05);
   ASSERT_TRUE(hasCalled());
   const size_t events = lorry->Timeline.Count();
-  engine::makeObject("Late", &root->ShownBoard->root).add<CityLife>().follow(*root);
+  engine::makeObject("Late", &root->ShownBoard->root).add<CityLife>().attach(*root);
   stage.frame();
   EXPECT_LE(lorry->Timeline.Count(), events);
 }

@@ -143,7 +143,7 @@ TEST(BuildParts, TellOfEachPictureThatIsSet) {
   auto& model = tip.need<forms::InspectInfoTooltipViewModel>();
   model.Initialize();
   int32_t told = 0;
-  const base::Subscription heard = model.follow("GetIcon", [&] { ++told; });
+  const base::Subscription heard = model.onProperty("GetIcon", [&] { ++told; });
   for (const auto& [icon, times] : {std::pair{"star", 1}, {"star", 2}, {"coin", 3}}) {
     model.SetIcon(icon);
     EXPECT_EQ(told, times) << icon;

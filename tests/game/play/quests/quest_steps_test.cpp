@@ -1,5 +1,6 @@
 // Every step of which the beginnings and ends of quests are made, in a city that is a minute old.
 #include "game/play/quests/quest_steps.h"
+#include "game/city/planning/tool_box.h"
 
 #include "engine/scene/frame_time.h"
 #include "game/city/agents/city_sim.h"
@@ -122,7 +123,7 @@ TEST_F(QuestSteps, WhatOneQuestShutsStaysShutAfterARestart) {
     SCOPED_TRACE(row.done);
     save.CompletedQuest.SetValue(row.done);
     LootTables::Withheld.clear();  // as a new game finds it
-    UIRootViewModel::Instance()->SetBlockStorage(false);
+    city.root->ToolBox->SetBlockStorage(false);
     story.Begin();
     EXPECT_EQ(LootTables::Withheld.empty(), row.suns);
     EXPECT_EQ(hud.HasStorageBuilding(), row.storage);

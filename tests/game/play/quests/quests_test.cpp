@@ -21,6 +21,7 @@
 #include "game/play/hud/hud_panels.h"
 #include "game/play/hud/hud_root.h"
 #include "game/play/hud/hud_tween.h"
+#include "game/play/hud/wishes.h"
 #include "game/play/inspect/show.h"
 #include "game/play/merge/show.h"
 #include "game/play/quests/admired.h"
@@ -809,7 +810,7 @@ TEST_F(Quests, ATaskForTheScoreLeadsToWhatRaisesItNow) {
   city.HearOut();
   const base::Hold still = city.root->GameboardModel->PauseGoldAccumulation();
   int shown = 0;
-  const auto asked = UIRootViewModel::Instance()->TwinsAsked.on([&](const Twins* pair) { shown += pair != nullptr; });
+  const auto asked = city.root->Wishes->TwinsAsked.on([&](const Twins* pair) { shown += pair != nullptr; });
   beginDay({"task_score", "task_merge", "task_paint"});
   for (const int32_t purse : {1000, 0}) {
     save.Inventory.Set("Coin", purse);
