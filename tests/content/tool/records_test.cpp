@@ -5,6 +5,7 @@
 #include "base/data/json.h"
 #include "base/io/files.h"
 #include "content/tool/check_records.h"
+#include "content/tool/complete_buildings.h"
 #include "content/tool/expression_text.h"
 #include "content/tool/pieces.h"
 #include "game/data/records/building.h"
@@ -142,6 +143,31 @@ TEST(RecordChecks, RefuseContentThatTheGameWouldOnlyShowAsGaps) {
                                 "a.json: cheap.TileData: each effect must name its \"TileType\"",
                                 "a.json: exp.overrideFieldIndex: leads to no field of [ProtoBuilding : \"home\"]",
                             }));
+}
+
+TEST(RecordChecks, RefuseABuildingWithoutALook) {
+  game::registerRecords();
+  const std::string source = R"({
+  "land": {"type": "ProtoBuilding", "ZoneData": {"Type": "EMPTY"}},
+  "home": {"type": "ProtoBuilding", "ConstructionData": {"UpgradeTo": "villa"}},
+  "villa": {"like": "home", "ConstructionData": {"UpgradeTo": ""}},
+  "cabin": {"like": "villa", "ConstructionData": {"BuildingAssetPath": "Buildings/villa"}},
+  "shed": {"like": "villa"}
+})";
+  Faults faults;
+  faults.reads("a.json", source);
+  content::RecordMap records;
+  content::readRecords("a.json", json(source), records, faults);
+  content::completeBuildings(records, {"home", "villa"}, faults);
+  EXPECT_EQ(faults.lines(), (Lines{"a.json:6: shed: there is no look \"Buildings/shed\": "
+                                   "content/looks/buildings.json must list one"}));
+  const auto plan = [&](const char* id) {
+    return dynamic_cast<game::ProtoBuilding&>(*records.at(id)).ConstructionData;
+  };
+  EXPECT_EQ(plan("villa").UpgradeFrom, "home");
+  EXPECT_EQ(plan("villa").BuildingAssetPath, "Buildings/villa");
+  EXPECT_EQ(plan("cabin").BuildingAssetPath, "Buildings/villa");
+  EXPECT_EQ(plan("land").BuildingAssetPath, "");
 }
 
 // The other one of two takes the step behind the choice, and whatever stands there is passed over.
