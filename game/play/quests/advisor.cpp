@@ -118,7 +118,7 @@ class AdvisorSceneViewModel final : public ScreenModel {
 
 namespace {
 
-constexpr const char* kInTheWay[] = {"BuildButton", "StoreButton", "TeamButton", "DynamicQuestButton"};
+constexpr const char* kBesideAdvisor[] = {"BuildButton", "StoreButton", "TeamButton", "DynamicQuestButton"};
 
 class AdvisorSceneController final : public Screen<AdvisorSceneViewModel> {
  public:
@@ -133,7 +133,7 @@ class AdvisorSceneController final : public Screen<AdvisorSceneViewModel> {
 
   void Exit() override {
     if (std::exchange(alone_, false)) {  // first: the next screen may begin within the exit, and hide them again
-      for (const char* id : kInTheWay) HUDTween::Show(id);
+      for (const char* id : kBesideAdvisor) HUDTween::Show(id);
       if (const auto& bar = UIContext::Instance().TopBar) bar->setActive(true);
       if (UIRootViewModel* hud = UIRootViewModel::Instance()) {
         hud->ShowCityPanel();
@@ -155,7 +155,7 @@ class AdvisorSceneController final : public Screen<AdvisorSceneViewModel> {
   }
   void Initialize(engine::SceneObject& object) override {
     alone_ = true;
-    for (const char* id : kInTheWay) HUDTween::Hide(id);
+    for (const char* id : kBesideAdvisor) HUDTween::Hide(id);
     if (const auto& bar = UIContext::Instance().TopBar) bar->setActive(false);
     Screen::Initialize(object);
     if (UIRootViewModel* hud = UIRootViewModel::Instance()) hud->HideTaskAssistant();

@@ -12,9 +12,9 @@
 #include "game/play/hud/hud_root.h"
 #include "game/play/hud/hud_tween.h"
 #include "game/play/quests/quest_card.h"
+#include "game/play/quests/session.h"
 #include "game/play/quests/show.h"
 #include "game/shell/local_player_info.h"
-#include "game/shell/model_root.h"
 #include "game/shell/statistics.h"
 #include "game/shell/words.h"
 #include "game/ui/context/ui_context.h"
@@ -24,13 +24,6 @@ namespace game {
 
 using engine::SceneObject;
 using Direction = CustomScrollRect::FocusDirection;
-
-static const ModelRoot& root() { return ModelRoot::Instance(); }
-static const PlayerBlob& save() { return root().LocalPlayerInfo->Blob; }
-
-static bool hasText(const std::string& key) {
-  return Localization() && Localization()->Translator().Exists("Enhancements", key);
-}
 
 // ---- a page --------------------------------------------------------------------------------------------------------
 
@@ -177,7 +170,7 @@ void EnhancementDialogViewModel::onDestroyed() {
 
 namespace {
 
-constexpr const char* kInTheWay[] = {"StoreButton", "TeamButton", "DynamicQuestButton", "BuildPanelButton"};
+constexpr const char* kBesideBooks[] = {"StoreButton", "TeamButton", "DynamicQuestButton", "BuildPanelButton"};
 
 class EnhancementDialogController final : public Screen<EnhancementDialogViewModel, PanelController> {
  public:
@@ -200,7 +193,7 @@ class EnhancementDialogController final : public Screen<EnhancementDialogViewMod
 
   void Enter() override {
     open_ = true;
-    for (const char* id : kInTheWay) HUDTween::Hide(id);
+    for (const char* id : kBesideBooks) HUDTween::Hide(id);
     if (UIRootViewModel* hud = UIRootViewModel::Instance()) hud->HideTaskAssistant();
     HUDPanels::Show("ProjectPanel");
     GameboardInputSystem& board = *root().GameboardInputSystem;
@@ -228,7 +221,7 @@ class EnhancementDialogController final : public Screen<EnhancementDialogViewMod
                   .family = schedule_.StatProjectPair(save().ProjectScheduleProgress.Items().valueOr(schedule_.id, 0),
                                                       next ? *next : std::nullopt),
                   .genus = std::to_string(DailyTaskHelper::CalculateCityScore(*root().ProtoDB, save()))});
-      for (const char* id : kInTheWay) HUDTween::Show(id);
+      for (const char* id : kBesideBooks) HUDTween::Show(id);
       if (UIRootViewModel* hud = UIRootViewModel::Instance()) {
         hud->ShowCityPanel();
         hud->ShowTaskAssistant();
