@@ -4,7 +4,7 @@
 //   ada.wait(StorageService(ada.line.client).GetBlob(…));
 #pragma once
 
-#include "backend/services/backend.h"
+#include "backend/front/backend.h"
 #include "tests/kit/connection/connection.h"
 
 namespace kit {
