@@ -13,6 +13,9 @@ namespace content {
 // `needed` maps kinds of records to the ids that the game asks for by name.
 void checkRecords(const game::ProtoDatabase& db, const base::Value& needed, Faults& faults);
 
+// Each quest must be possible when the story comes to it. A part of `checkRecords`.
+void checkQuests(const game::ProtoDatabase& db, Faults& faults);
+
 // What the steps of quests and lessons name must be there; so must whoever sets a flag, and whoever waits for it.
 // `readByGame`: flags that the game itself asks for. `pieces`: what the objects of templates are called, pieces.h.
 void checkSteps(const game::ProtoDatabase& db, Faults& faults);

@@ -2,6 +2,7 @@
 
 #include "base/text/number.h"
 #include "sdk/localization/package_file.h"
+#include "sdk/tasks/logging/log.h"
 
 namespace sdk::localization {
 namespace {
@@ -83,8 +84,9 @@ base::OptText FastLocalizer::Translate(const std::string& bundle, const std::str
   } else if (stored) {
     text = std::string(*stored);
   }
-  if (settings_->MissingStringsReturnToken && (!text || text->empty())) return "[" + key + "]";
-  return text;
+  if (!settings_->MissingStringsReturnToken || (text && !text->empty())) return text;
+  Log<FastLocalizer>::Error("The text {0}/{1} is missing for {2}.", bundle, key, locale_->Code);
+  return "[" + key + "]";
 }
 
 base::OptText FastLocalizer::TokenText(LocalizerToken& token, size_t index, const std::string& bundle,

@@ -27,7 +27,8 @@ class ViewModelBase : public engine::Component {
   ViewModelBase* Parent() const { return parent_.get(); }
   engine::Ref<ViewModelBase> ParentRef() const { return parent_; }  // bound as "Parent"
 
-  // The widgets of that name show their value anew, inside the call. One that fails is reported, and the others go on.
+  // The widgets of that name show their value anew, inside the call. One that fails is reported, and the others go on; so
+  // is a name that the class does not list.
   void NotifyPropertyChanged(std::string_view name);
   void NotifyPropertyChanged(std::string_view name, float delay);  // in so many seconds of game time
   void NotifyAllPropertiesChanged();
@@ -36,12 +37,15 @@ class ViewModelBase : public engine::Component {
   base::Event<> OnDestroyed;
   base::Subscription onProperty(std::string_view name, std::function<void()> call);
 
-  // Whether each model has the type of its place; all are given out, or none.
+  // Whether each model has the type of its place; all are given out, or none. Models of other types are a fault, which is
+  // reported; no models at all are none.
   template <class... T>
-  static bool ValidateArguments(std::span<const base::Any> models, T&... slots) {
-    if (models.size() != sizeof...(T)) return false;
+  bool ValidateArguments(std::span<const base::Any> models, T&... slots) const {
     size_t at = 0;
-    if (!(... && (models[at++].as<T>() != nullptr))) return false;
+    if (models.size() != sizeof...(T) || !(... && (models[at++].as<T>() != nullptr))) {
+      if (!models.empty()) reportModels(models, {&base::typeOf<T>()...});
+      return false;
+    }
     at = 0;
     ((slots = *models[at++].as<T>()), ...);
     return true;
@@ -74,6 +78,8 @@ class ViewModelBase : public engine::Component {
   struct TextHash : std::hash<std::string_view> {
     using is_transparent = void;
   };
+  void report(std::string_view member, std::exception_ptr error) const;
+  void reportModels(std::span<const base::Any> models, std::initializer_list<const base::Type*> wanted) const;
   void watch();
   static engine::Routine watching(engine::Ref<ViewModelBase> model, int watch, ObserveFrequency frequency,
                                   double seconds);

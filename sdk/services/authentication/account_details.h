@@ -36,5 +36,6 @@ struct AccountDetails {
 template <>
 struct base::Fields<sdk::AccountDetails> {
   static constexpr bool confidential = true;
+  struct Table;
   static const std::span<const base::Entry> list;
 };

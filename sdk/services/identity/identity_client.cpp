@@ -308,11 +308,6 @@ Task<IdentityResult<AccountCreated>> IdentityService::RecoverAndMigrate(LoginReq
 
 }  // namespace sdk
 
-static constexpr auto kErrorTable = [] {
-  using T = sdk::IdentityServiceError;
-  return std::to_array<base::Entry>({sdk::json<&T::Code>("code").mark(sdk::kAlways),
-                                     sdk::json<&T::Category, sdk::CategoryText>("category"),
-                                     sdk::json<&T::Message>("message").mark(sdk::kAlways),
-                                     sdk::json<&T::Detail, sdk::DetailText>("detail").mark(sdk::kAlways)});
-}();
-constinit const std::span<const base::Entry> base::Fields<sdk::IdentityServiceError>::list = kErrorTable;
+CITY_TABLE_OF(sdk, IdentityServiceError, json<&T::Code>("code").mark(kAlways),
+              json<&T::Category, CategoryText>("category"), json<&T::Message>("message").mark(kAlways),
+              json<&T::Detail, DetailText>("detail").mark(kAlways));

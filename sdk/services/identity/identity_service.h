@@ -133,7 +133,4 @@ struct base::Names<sdk::IdentityServiceErrorCategory> {
                                       {"InvalidInstallCredentials", InvalidInstallCredentials},
                                       {"ExternalServiceFailure", ExternalServiceFailure}};
 };
-template <>
-struct base::Fields<sdk::IdentityServiceError> {
-  static const std::span<const base::Entry> list;
-};
+CITY_FIELDS_OF(sdk, IdentityServiceError);

@@ -2,6 +2,7 @@
 // the device; their texts for the log hide what opens an account.
 #pragma once
 
+#include "base/data/field_table.h"
 #include "sdk/core/record_json.h"
 #include "sdk/net/player_ids.h"
 
@@ -182,6 +183,7 @@ struct JsonForm<VerificationMethod> {
   template <>                                       \
   struct base::Fields<sdk::Record> {                \
     static constexpr bool confidential = true;      \
+    struct Table;                                   \
     static const std::span<const base::Entry> list; \
   }
 SDK_IDENTITY_TABLE(LoginCredentials);

@@ -1,6 +1,7 @@
 // What a player shows of himself: a name, a picture, a few words.
 #pragma once
 
+#include "base/data/field_table.h"
 #include "sdk/services/envelope.h"
 #include "sdk/services/package.h"
 #include "sdk/tasks/async_cache.h"
@@ -98,19 +99,7 @@ class ProfilePackage final : public ServicePackage<ProfileServiceBase, ProfileSe
 
 }  // namespace sdk
 
-template <>
-struct base::Fields<sdk::ProfileAttributes> {
-  static const std::span<const base::Entry> list;
-};
-template <>
-struct base::Fields<sdk::Profile> {
-  static const std::span<const base::Entry> list;
-};
-template <>
-struct base::Fields<sdk::ProfileParameters> {
-  static const std::span<const base::Entry> list;
-};
-template <>
-struct base::Fields<sdk::ProfileErrorData> {
-  static const std::span<const base::Entry> list;
-};
+CITY_FIELDS_OF(sdk, ProfileAttributes);
+CITY_FIELDS_OF(sdk, Profile);
+CITY_FIELDS_OF(sdk, ProfileParameters);
+CITY_FIELDS_OF(sdk, ProfileErrorData);

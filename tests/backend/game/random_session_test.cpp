@@ -2,6 +2,8 @@
 // are equal, and what always succeeds was done exactly once.
 #include <gtest/gtest.h>
 
+#include "game/data/wire/message.h"
+#include "game/transactions/actions/registry.h"
 #include "sdk/tasks/logging/config.h"
 #include "tests/kit/line/random_player.h"
 #include "tests/kit/line/world.h"
@@ -88,6 +90,20 @@ class Session : public kit::World {
   bool quiet = true;
   int32_t marks = 0;
 };
+
+// A new action gets its line in random_player.cpp, or none of these tests would know it.
+TEST(RandomSession, DrawsFromEveryActionOfAPlayer) {
+  game::registerActions();
+  std::set<std::string_view> known;
+  for (const auto* family :
+       {&game::wire::messageOf<game::Transaction>(), &game::wire::messageOf<game::TimeBasedTransaction>()}) {
+    for (const auto& action : family->subtypes) {
+      const std::string_view name = action.message->type->shortName();
+      if (action.message->subtypes.empty() && !name.starts_with("Cheat")) known.insert(name);
+    }
+  }
+  EXPECT_EQ(kit::actionsToChoose(), known);
+}
 
 TEST(RandomSession, EndsWithEqualCopiesAndNothingLost) {
   const char* wanted = std::getenv("CITY_SEED");  // repeats a run that has failed

@@ -104,6 +104,30 @@ TEST(Looks, AllThatTheGameShipsCanBeBuilt) {
   }
 }
 
+// Or the machine where it was once described would go on showing what nobody else sees.
+TEST(Looks, WhatIsNoLongerDescribedIsDeleted) {
+  const base::TempFolder folder;
+  for (const char* inner : {"looks", "stickers"}) base::makeFolder(folder.file(inner));
+  const auto write = [&](const std::string& looks, const std::string& stickers) {
+    const std::string colors = R"({"colors": {"white": "#FFFFFF", "card_edge": "#808080"})";
+    base::writeFile(folder.file("looks/a.json"), colors + looks + "}");
+    base::writeFile(folder.file("stickers/a.json"), stickers);
+    writeLooks(folder.path(), folder.file("out"), folder.file("delivered"), "");
+  };
+  write(R"(, "looks": {"shed": {"box": [1, 1, 1], "paint": "white"}}, "buildings": {"Shed": ["shed"]})",
+        R"({"dot": [{"oval": [50, 50, 20], "paint": "white"}],
+            "puff": {"texture": true, "make": [{"oval": [50, 50, 20], "paint": "white"}]}})");
+  const std::vector<std::string> made = {
+      "out/looks/shed.mesh",  "out/models/shed.json",      "out/Prefabs/Buildings/shed.json",
+      "out/stickers/dot.png", "out/textures/puff.texture", "delivered/Buildings/Shed.json"};
+  for (const std::string& file : made) EXPECT_TRUE(base::fileExists(folder.file(file))) << file;
+  base::writeFile(folder.file("delivered/videos/old.video"), "");
+  write("", "{}");
+  for (const std::string& file : made) EXPECT_FALSE(base::fileExists(folder.file(file))) << file;
+  EXPECT_FALSE(base::fileExists(folder.file("delivered/videos/old.video")));
+  EXPECT_TRUE(base::fileExists(folder.file("delivered/Buildings/Site.json"))) << "every building has one";
+}
+
 TEST(Stickers, HaveASmoothLightBorderAroundTheirPieces) {
   LookBook colors;
   colors.read(R"({"colors": {"white": "#FFFFFF", "card_edge": "#808080", "red": "#FF0000"}})", "colors.json");

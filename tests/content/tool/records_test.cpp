@@ -5,6 +5,7 @@
 #include "base/data/json.h"
 #include "base/io/files.h"
 #include "content/tool/check_records.h"
+#include "content/tool/complete_buildings.h"
 #include "content/tool/expression_text.h"
 #include "content/tool/pieces.h"
 #include "game/data/records/building.h"
@@ -144,6 +145,31 @@ TEST(RecordChecks, RefuseContentThatTheGameWouldOnlyShowAsGaps) {
                             }));
 }
 
+TEST(RecordChecks, RefuseABuildingWithoutALook) {
+  game::registerRecords();
+  const std::string source = R"({
+  "land": {"type": "ProtoBuilding", "ZoneData": {"Type": "EMPTY"}},
+  "home": {"type": "ProtoBuilding", "ConstructionData": {"UpgradeTo": "villa"}},
+  "villa": {"like": "home", "ConstructionData": {"UpgradeTo": ""}},
+  "cabin": {"like": "villa", "ConstructionData": {"BuildingAssetPath": "Buildings/villa"}},
+  "shed": {"like": "villa"}
+})";
+  Faults faults;
+  faults.reads("a.json", source);
+  content::RecordMap records;
+  content::readRecords("a.json", json(source), records, faults);
+  content::completeBuildings(records, {"home", "villa"}, faults);
+  EXPECT_EQ(faults.lines(), (Lines{"a.json:6: shed: there is no look \"Buildings/shed\": "
+                                   "content/looks/buildings.json must list one"}));
+  const auto plan = [&](const char* id) {
+    return dynamic_cast<game::ProtoBuilding&>(*records.at(id)).ConstructionData;
+  };
+  EXPECT_EQ(plan("villa").UpgradeFrom, "home");
+  EXPECT_EQ(plan("villa").BuildingAssetPath, "Buildings/villa");
+  EXPECT_EQ(plan("cabin").BuildingAssetPath, "Buildings/villa");
+  EXPECT_EQ(plan("land").BuildingAssetPath, "");
+}
+
 // The other one of two takes the step behind the choice, and whatever stands there is passed over.
 TEST(RecordChecks, RefuseAPageThatIsNeverOffered) {
   game::registerRecords();
@@ -206,10 +232,10 @@ TEST(RecordChecks, RefuseAQuestThatAPlayerCouldNotDo) {
                    "a.json:11: d.goalType: could be impossible: no book is opened just before it",
                    "a.json:13: e.goalTileId: is a gift that the quest before must bring: \"square\" is not for sale",
                    "a.json:15: f.goalItemId: \"leaf\" waits for the flag \"spring\", which no earlier quest sets",
-                   "a.json:20: square.ConstructionData.Cost: 2501 coins are more than any purse holds: 2500",
                    "a.json:4: a.goalTileId: must name what is to be built",
                    "a.json:8: b.Rewards: must give room for 3 more of HOME, not 2: \"c\" could be impossible",
                    "a.json:17: g.GoalZoneType: must name what is to be merged: HOME, SHOP, OFFICE or FACTORY",
+                   "a.json:20: square.ConstructionData.Cost: 2501 coins are more than any purse holds: 2500",
                    "a.json:14: e.Outro: there is no ProtoNamedCoordinate \"moon\""}));
 }
 

@@ -1,6 +1,9 @@
 // Somebody who does everything a player can do, sensibly or not.
 #pragma once
 
+#include <set>
+#include <string_view>
+
 #include "base/data/random.h"
 #include "game/data/save/player_blob.h"
 #include "game/transactions/processor/transaction.h"
@@ -10,5 +13,8 @@ namespace kit {
 // One action of any kind for the save as it is. Many will be refused: that is part of it.
 game::TransactionPtr anyAction(base::Random& random, const game::PlayerBlob& blob,
                                const game::IProtoDatabase& definitions, const base::OffsetDate& now);
+
+// The classes of the actions that it chooses from: "PaintBuilding".
+std::set<std::string_view> actionsToChoose();
 
 }  // namespace kit

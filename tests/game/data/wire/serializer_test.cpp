@@ -9,6 +9,7 @@
 #include "game/data/wire/proto_reader.h"
 #include "shapes.pb.h"
 #include "tests/game/data/wire/shapes.h"
+#include "tests/kit/refusal.h"
 
 namespace {
 
@@ -201,7 +202,8 @@ TEST_F(Serializer, ObjectsAreWhatTheirBytesSay) {
   EXPECT_THROW(GeneratedSerializer::Deserialize<Visit>(painted), base::WrongType);
   EXPECT_EQ(GeneratedSerializer::Deserialize<Action>(""), nullptr);
   EXPECT_EQ(GeneratedSerializer::Deserialize<Action>(base::fromHex("b21900")), nullptr);  // "timed", but what?
-  EXPECT_THROW(GeneratedSerializer::Serialize<Action>(Unknown()), base::BadArgument);
+  EXPECT_EQ(kit::refusal([] { GeneratedSerializer::Serialize<Action>(Unknown()); }),
+            "Invalid type! No registerSubtypes names Unknown.");
 }
 
 // Bytes that no writer makes must end in an error, whatever they declare.

@@ -116,7 +116,6 @@ class ActionTown {
     registerActions();
     const std::unique_ptr<Transaction> arrived =
         GeneratedSerializer::Deserialize<Transaction>(GeneratedSerializer::Serialize(sent));
-    if (!arrived || typeid(*arrived) != typeid(sent)) throw base::NotFound("This action is not in registry.cpp.");
     Transaction& action = *arrived;
     blob.LoadState.SetValue(BlobLoadState::LoadedExisting);
     action.ChecksumAtBeginning = blob.ComputeChecksum();
