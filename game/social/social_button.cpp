@@ -40,10 +40,9 @@ void SocialButtonViewModel::onStarted() {
   }
   if (UIRootViewModel* hud = UIRootViewModel::Instance()) {
     following_ += hud->TeamAsked.on(engine::safely([this] {
-      const GameController* top = root_->InnerToDoList->Controller();
       // Without the services nobody knows who has won; the panel is there all the same.
       if (AnyCompletedContests() && root_->ClientPackages->IsOnline()) return ShowContestResults();
-      if (!top || top->Name() != "SocialPanel") ShowSocialPanel();
+      if (!SocialPanelIsOpen()) ShowSocialPanel();
     }));
     following_ += hud->TeamPlayAsked.on(engine::safely([this] {
       SetLastPanel(SocialPage::GAMES);

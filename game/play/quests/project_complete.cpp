@@ -19,9 +19,8 @@
 #include "game/data/records/city.h"
 #include "game/data/records/loot.h"
 #include "game/play/board/gameboard_input_system.h"
-#include "game/play/hud/hud_panels.h"
 #include "game/play/hud/hud_root.h"
-#include "game/play/hud/hud_tween.h"
+#include "game/play/hud/make_room.h"
 #include "game/play/markers/collect_bubble.h"
 #include "game/play/quests/admired.h"
 #include "game/play/quests/advisor.h"
@@ -39,6 +38,7 @@
 #include "game/ui/context/ui_context.h"
 #include "game/ui/pickups/flyoff.h"
 #include "game/ui/pickups/reward_run.h"
+#include "game/ui/screens/attention.h"
 #include "game/ui/screens/screen.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/shown_board.h"
@@ -428,23 +428,17 @@ void ProjectCompleteViewModel::Finish() {
 
 namespace {
 
-// Its large letters stand where these are.
-constexpr const char* kInTheWay[] = {"TopBar",      "QuestCard",   "TeamButton",
-                                     "StoreButton", "BuildButton", "DynamicQuestButton"};
-
 class ProjectCompleteDialogController final : public Screen<ProjectCompleteViewModel> {
  public:
   ProjectCompleteDialogController(Type type, const ProtoProject* project, std::string subject)
-      : Screen({"ProjectCompleteDialog"},
+      : Screen({screens::kCelebration},
                [this](ProjectCompleteViewModel& model) {
                  model.type = type_, model.project = project_, model.subject = subject_;
                  model.frozen = std::exchange(frozen_, nullptr);
                  model_ = engine::Ref<ProjectCompleteViewModel>(&model);
                  model.Begin();
                  count("view");
-                 if (UIRootViewModel* hud = UIRootViewModel::Instance()) hud->HideTaskAssistant();
-                 for (const char* id : kInTheWay) HUDTween::Hide(id);
-                 HUDPanels::Show("_");  // the books would look out below the sheet
+                 room_ = MakeRoom({.also = {"TopBar", "QuestCard"}, .panel = "_", .questFades = true});
                }),
         type_(type),
         project_(project),
@@ -467,13 +461,7 @@ class ProjectCompleteDialogController final : public Screen<ProjectCompleteViewM
     const bool shown = model_.untilBuried() != nullptr;
     ProjectCompleteViewModel* model = model_.untilBuried();
     if (shown) count("close");
-    if (shown && !finished_) {
-      for (const char* id : kInTheWay) HUDTween::Show(id);
-      if (UIRootViewModel* hud = UIRootViewModel::Instance()) {
-        hud->ShowTaskAssistant();
-        hud->ShowCityPanel();
-      }
-    }
+    room_.release();  // gifts fly to the counters
     if (model && !finished_) model->Leave();
     Screen::Exit();
     if (model && !std::exchange(finished_, true)) model->Finish();
