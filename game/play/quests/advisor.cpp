@@ -14,7 +14,6 @@
 #include "game/play/quests/show.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
-#include "game/ui/context/ui_context.h"
 #include "game/ui/screens/attention.h"
 #include "game/ui/screens/screen.h"
 

@@ -15,7 +15,6 @@
 #include "game/shell/model_root.h"
 #include "game/shell/statistics.h"
 #include "game/shell/words.h"
-#include "game/ui/context/ui_context.h"
 #include "game/ui/screens/attention.h"
 #include "sdk/tasks/task.h"
 
