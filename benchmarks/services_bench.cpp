@@ -34,7 +34,7 @@ struct Crowd {
     everybodySends({std::make_shared<game::NewPlayer>(true), std::make_shared<game::NewCity>("0", now())});
   }
   static std::string tokenOf(int player) { return "player " + std::to_string(player); }
-  static base::OffsetDate now() { return base::OffsetDate::utc(base::utcNow()); }
+  static base::OffsetDate now() { return base::offsetNow(); }
 
   double everybodySends(std::vector<game::TransactionPtr> actions) const {
     game::BatchEndpointArgs args{.Batch = std::make_shared<game::TransactionBatch>(), .DeviceId = 1};

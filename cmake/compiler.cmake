@@ -14,7 +14,7 @@ endif()
 add_compile_options(-fwrapv -ffp-contract=off -Wall -Wextra ${strict} -Wno-missing-field-initializers)
 if(CMAKE_CXX_COMPILER_ID STREQUAL "GNU")
   # g++ 12 sees dangling and uninitialised memory inside its own inlined std::optional, std::string and coroutine frames.
-  add_compile_options(-Wno-maybe-uninitialized -Wno-restrict -Wno-dangling-pointer -Wno-stringop-overflow -Wno-array-bounds -Wno-mismatched-new-delete)
+  add_compile_options(-Wno-maybe-uninitialized -Wno-restrict -Wno-dangling-pointer -Wno-stringop-overflow -Wno-array-bounds -Wno-mismatched-new-delete -Wno-subobject-linkage)
 endif()
 add_compile_definitions(_REENTRANT)  # some packages ask for it; the precompiled headers serve all or none
 set(CMAKE_CXX_FLAGS_RELEASE "-O2 -g1")

@@ -140,7 +140,7 @@ void Mayor::LeaveScreens() {
 bool Mayor::fetch() {
   for (const int32_t site : board().constructing.items()) {
     const TilePtr tile = board().Get(site);
-    const bool ready = tile && tile->ConstructionTime <= base::OffsetDate::utc(base::utcNow());
+    const bool ready = tile && tile->ConstructionTime <= base::offsetNow();
     if (ready && tries("unwrap " + at(site), 2)) return does("tap " + at(site) + "; wait 2s");
     // Behind a taller house one touches only the gift above it.
     if (ready && tries("gift " + at(site), 6)) return does("look " + at(site) + "; tap WrappedGuitarPick; wait 2s");

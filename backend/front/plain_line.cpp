@@ -13,9 +13,9 @@ using Code = boost::system::error_code;
 
 namespace {
 
-class Talker : public QueuedPeer, public std::enable_shared_from_this<Talker> {
+class PlainTalker : public QueuedPeer, public std::enable_shared_from_this<PlainTalker> {
  public:
-  Talker(tcp::socket socket, std::shared_ptr<const TcpHandlers> handlers)
+  PlainTalker(tcp::socket socket, std::shared_ptr<const TcpHandlers> handlers)
       : socket_(std::move(socket)), handlers_(std::move(handlers)) {}
 
   void begin() {
@@ -52,7 +52,7 @@ class Talker : public QueuedPeer, public std::enable_shared_from_this<Talker> {
 }  // namespace
 
 void talkOverTcp(tcp::socket socket, std::shared_ptr<const TcpHandlers> handlers) {
-  std::make_shared<Talker>(std::move(socket), std::move(handlers))->begin();
+  std::make_shared<PlainTalker>(std::move(socket), std::move(handlers))->begin();
 }
 
 }  // namespace backend

@@ -11,9 +11,9 @@ namespace {
 
 constexpr size_t kMostMessage = 64 << 10;
 
-class Talker : public QueuedPeer, public std::enable_shared_from_this<Talker> {
+class WebSocketTalker : public QueuedPeer, public std::enable_shared_from_this<WebSocketTalker> {
  public:
-  Talker(tcp::socket socket, std::shared_ptr<const TcpHandlers> handlers)
+  WebSocketTalker(tcp::socket socket, std::shared_ptr<const TcpHandlers> handlers)
       : stream_(std::move(socket), kMostMessage), handlers_(std::move(handlers)) {}
 
   void begin(const std::shared_ptr<const Stream::Request>& request) {
@@ -55,7 +55,7 @@ class Talker : public QueuedPeer, public std::enable_shared_from_this<Talker> {
 }  // namespace
 
 void talkOverWebSocket(tcp::socket socket, Stream::Request request, std::shared_ptr<const TcpHandlers> handlers) {
-  std::make_shared<Talker>(std::move(socket), std::move(handlers))
+  std::make_shared<WebSocketTalker>(std::move(socket), std::move(handlers))
       ->begin(std::make_shared<const Stream::Request>(std::move(request)));
 }
 

@@ -22,7 +22,7 @@ constexpr Neighbour kNeighbours[] = {{30000000001, "Ines", 0, 40, false},      {
 
 constexpr int32_t kCoinsOfAShop = 940;  // in an hour
 
-base::OffsetDate now() { return base::OffsetDate::utc(base::utcNow()); }
+base::OffsetDate now() { return base::offsetNow(); }
 
 // From the north, x from -9 on. The two lower streets are those that every city begins with.
 constexpr int32_t kWest = -9, kNorth = 7;

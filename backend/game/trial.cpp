@@ -84,7 +84,7 @@ void Trial::found() {
       partsOf(setup_, player_, noDevice, expressions_, game::ClientServerType::Client));
   game::OperationContext operation(log_, session, Blob());
   game::NewPlayer(true).ProcessAsync(operation).value();
-  game::NewCity("0", base::OffsetDate::utc(base::utcNow())).ProcessAsync(operation).value();
+  game::NewCity("0", base::offsetNow()).ProcessAsync(operation).value();
 }
 
 void Trial::AddFirstCitizens() {

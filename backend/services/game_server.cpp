@@ -130,7 +130,7 @@ class GameService : public Service {
     }
   }
 
-  static int32_t contestNow() { return game::AcknowledgeContest::GetContestNum(base::OffsetDate::utc(base::utcNow())); }
+  static int32_t contestNow() { return game::AcknowledgeContest::GetContestNum(base::offsetNow()); }
 
   std::optional<Value> fault(const char* name) {
     const Value* detail = faults_.find(name);

@@ -11,9 +11,9 @@ namespace {
 
 using base::Value;
 
-constexpr size_t kLongestText = 500, kLongestValues = 8000, kMostTeams = 50, kMostNamed = 1000;
+constexpr size_t kLongestGuildText = 500, kLongestValues = 8000, kMostTeams = 50, kMostListed = 1000;
 
-Reply good(const Value& data = {}, const char* code = "") {
+Reply accepted(const Value& data = {}, const char* code = "") {
   return plain(Value::map({{"status", "success"}, {"code", code}, {"message", ""}, {"data", data}}));
 }
 
@@ -106,7 +106,7 @@ class Guilds final : public Service, Teams {
     return held;
   }
   static void note(const Value& team, const char* where, const std::string& player) {
-    if (part(team, where).size() >= kMostNamed) refuse("INVALID_PARAMETERS", "These are too many players.");
+    if (part(team, where).size() >= kMostListed) refuse("INVALID_PARAMETERS", "These are too many players.");
     part(team, where).asMap().set(player, now());
   }
   static std::string own(const Call& call) {
@@ -134,18 +134,18 @@ class Guilds final : public Service, Teams {
     const auto in = teamOf_.find(id);
     Value data = Value::map({{"user", playerView(id)}, {"lastActivities", Value::map()}});
     if (in != teamOf_.end()) data.asMap().set("fullGuild", full(teams_[in->second]));
-    return good(data);
+    return accepted(data);
   }
-  Reply playerGet(const Call& call) { return good(playerView(std::string(call["player"]))); }
+  Reply playerGet(const Call& call) { return accepted(playerView(std::string(call["player"]))); }
   Reply guildId(const Call& call) {
     const auto in = teamOf_.find(std::string(call["player"]));
     if (in == teamOf_.end()) refuse("PLAYER_NOT_IN_GUILD");
-    return good(Value::map({{"guildId", in->second}}));
+    return accepted(Value::map({{"guildId", in->second}}));
   }
   Reply playersGet(const Call& call) {
     Value list = Value::list();
     for (const Value& id : few(call.json())) list.asList().push_back(playerView(textOf(id)));
-    return good(Value::map({{"players", list}}));
+    return accepted(Value::map({{"players", list}}));
   }
   Reply guildIds(const Call& call) {
     Value list = Value::list();
@@ -154,14 +154,14 @@ class Guilds final : public Service, Teams {
       const Value ids = in == teamOf_.end() ? Value::list() : Value::list({in->second});
       list.asList().push_back(Value::map({{"playerId", id}, {"guildIds", ids}}));
     }
-    return good(Value::map({{"playerGuildIds", list}}));
+    return accepted(Value::map({{"playerGuildIds", list}}));
   }
   Reply waiting(const std::string& player, const char* where) {
     Value list = Value::list();
     for (const auto& [id, team] : teams_) {
       if (team[where].find(player)) list.asList().push_back(id);
     }
-    return good(list);
+    return accepted(list);
   }
   Reply requestsSent(const Call& call) { return waiting(own(call), "requests"); }
   Reply invitesGot(const Call& call) { return waiting(own(call), "invites"); }
@@ -178,14 +178,14 @@ class Guilds final : public Service, Teams {
     if (base::writeJson(body["meta"]).size() > kLongestValues) refuse("INVALID_PARAMETERS", "That is too much.");
     Value& made = begin(attributes, body["meta"]);
     enter(made, founder, {"MEMBER", "OWNER", "CREATOR"});
-    return good(shown(made));
+    return accepted(shown(made));
   }
   Reply dissolve(const Call& call) {
     const Value held = team(call);
     if (!hasRole(held, call.player(), {"OWNER"})) refuse("PERMISSION_DENIED");
     tellAll("leaveGuild", held, call.player());
     forget(textOf(held["guildId"]));
-    return good();
+    return accepted();
   }
 
   Reply request(const Call& call) {
@@ -195,12 +195,12 @@ class Guilds final : public Service, Teams {
     if (held["banned"].find(player)) refuse("PLAYER_WAS_BANNED");
     if (held["invites"].find(player)) {
       enter(held, player, {"MEMBER"});
-      return good({}, "REQUEST_JOIN_INVITE_ACCEPT_SUCCEEDED");
+      return accepted({}, "REQUEST_JOIN_INVITE_ACCEPT_SUCCEEDED");
     }
     const std::string_view status = held["attributes"]["inviteStatus"].asText();
     if (status == "OPEN") {
       enter(held, player, {"MEMBER"});
-      return good({}, "REQUEST_JOIN_OPEN_GUILD_CREATED");
+      return accepted({}, "REQUEST_JOIN_OPEN_GUILD_CREATED");
     }
     if (held["requests"].find(player)) refuse("PLAYER_ALREADY_REQUESTED");
     part(held, "requests").asMap().set(player, now());
@@ -208,13 +208,13 @@ class Guilds final : public Service, Teams {
     std::vector<std::string> leaders = keysOf(held["members"]);
     std::erase_if(leaders, [&](const std::string& one) { return !hasRole(held, one, {"OWNER", "LEADER"}); });
     tell(leaders, "requestJoinGuild", held, player);
-    return good({}, "REQUEST_JOIN_CLOSED_GUILD_CREATED");
+    return accepted({}, "REQUEST_JOIN_CLOSED_GUILD_CREATED");
   }
   Reply cancelRequest(const Call& call) {
     Value& held = team(call);
     if (!part(held, "requests").asMap().remove(own(call))) refuse("PLAYER_WAS_NOT_REQUESTED");
     keep(held);
-    return good();
+    return accepted();
   }
   Reply answerRequest(const Call& call) {
     Value& held = led(call);
@@ -226,7 +226,7 @@ class Guilds final : public Service, Teams {
       part(held, "requests").asMap().remove(player);
       keep(held);
     }
-    return good();
+    return accepted();
   }
   Reply invite(const Call& call) {
     Value& held = led(call);
@@ -237,13 +237,13 @@ class Guilds final : public Service, Teams {
     note(held, "invites", player);
     keep(held);
     tell({player}, "inviteJoinGuild", held, player);
-    return good();
+    return accepted();
   }
   Reply cancelInvite(const Call& call) {
     Value& held = led(call);
     if (!part(held, "invites").asMap().remove(std::string(call["player"]))) refuse("PLAYER_WAS_NOT_INVITED");
     keep(held);
-    return good();
+    return accepted();
   }
   Reply answerInvite(const Call& call) {
     Value& held = team(call);
@@ -255,14 +255,14 @@ class Guilds final : public Service, Teams {
       part(held, "invites").asMap().remove(player);
       keep(held);
     }
-    return good();
+    return accepted();
   }
-  Reply invitesSent(const Call& call) { return good(listOf(keysOf(led(call)["invites"]))); }
-  Reply requestsGot(const Call& call) { return good(listOf(keysOf(led(call)["requests"]))); }
+  Reply invitesSent(const Call& call) { return accepted(listOf(keysOf(led(call)["invites"]))); }
+  Reply requestsGot(const Call& call) { return accepted(listOf(keysOf(led(call)["requests"]))); }
 
   // ---- teams ----
-  Reply guildGet(const Call& call) { return good(shown(team(call))); }
-  Reply guildFull(const Call& call) { return good(full(team(call))); }
+  Reply guildGet(const Call& call) { return accepted(shown(team(call))); }
+  Reply guildFull(const Call& call) { return accepted(full(team(call))); }
   template <class F>
   Reply several(const Call& call, const char* name, F view) {
     Value list = Value::list();
@@ -270,7 +270,7 @@ class Guilds final : public Service, Teams {
       if (const auto found = teams_.find(textOf(id)); found != teams_.end())
         list.asList().push_back(view(found->second));
     }
-    return good(Value::map({{name, list}}));
+    return accepted(Value::map({{name, list}}));
   }
   Reply guildsFull(const Call& call) {
     return several(call, "guildList", [this](const Value& team) { return full(team); });
@@ -285,7 +285,7 @@ class Guilds final : public Service, Teams {
   }
   Reply metaGroup(const Call& call) {
     const std::string group(call["group"]);
-    return good(named(team(call)["meta"][group], call));
+    return accepted(named(team(call)["meta"][group], call));
   }
   Reply patchMeta(const Call& call) {
     Value& held = led(call);
@@ -299,16 +299,16 @@ class Guilds final : public Service, Teams {
     part(held, "meta") = changed;
     keep(held);
     tellAll("metaPatch", held, call.player(), Value::map({{"patchRequest", call.json()}}));
-    return good(shown(held));
+    return accepted(shown(held));
   }
-  Reply attributes(const Call& call) { return good(named(shown(team(call))["attributes"], call)); }
+  Reply attributes(const Call& call) { return accepted(named(shown(team(call))["attributes"], call)); }
 
   // Texts that everybody reads must be clean and not endless; names belong to one team.
   void apply(const Value& attributes, const Value& changes, const std::string& id) {
     for (const char* name : {"name", "description", "alias"}) {
       if (!changes[name].isText()) continue;
       const std::string text = textOf(changes[name]);
-      if (text.size() > kLongestText || !profaneIn(text).empty())
+      if (text.size() > kLongestGuildText || !profaneIn(text).empty())
         refuse("INVALID_PARAMETERS", "This text cannot be used.");
       attributes.asMap().set(name, text);
     }
@@ -333,7 +333,7 @@ class Guilds final : public Service, Teams {
     apply(held["attributes"], changes, textOf(held["guildId"]));
     keep(held);
     tellAll("attributes", held, call.player(), Value::map({{"settings", Value::map({{"attributes", changes}})}}));
-    return good(shown(held));
+    return accepted(shown(held));
   }
   Reply search(const Call& call) {
     const std::string wanted = base::lowerInvariant(call.request.queried("search"));
@@ -351,7 +351,7 @@ class Guilds final : public Service, Teams {
       if (attributes["inviteStatus"].asText() == "SECRET" || !fits) continue;
       if (at++ >= offset && static_cast<int64_t>(list.asList().size()) < limit) list.asList().push_back(shown(team));
     }
-    return good(recommends ? list : Value::map({{"resultSet", list}, {"limit", limit}, {"offset", offset}}));
+    return accepted(recommends ? list : Value::map({{"resultSet", list}, {"limit", limit}, {"offset", offset}}));
   }
 
   // ---- members ----
@@ -359,14 +359,14 @@ class Guilds final : public Service, Teams {
     const Value& held = team(call);
     const std::string_view path = call.request.path;
     const size_t roles = path.find("/roles/");
-    return good(membersView(
+    return accepted(membersView(
         held, roles == std::string_view::npos ? std::vector<std::string>() : base::split(call["names"], ",")));
   }
   Reply member(const Call& call) {
     const Value& held = team(call);
     const std::string player(call["player"]);
     if (!held["members"].find(player)) refuse("GUILD_MEMBER_NOT_FOUND");
-    return good(membership(held, player));
+    return accepted(membership(held, player));
   }
   Reply addMember(const Call& call) {  // who leads may take in those who have asked
     Value& held = led(call);
@@ -375,7 +375,7 @@ class Guilds final : public Service, Teams {
     if (!held["requests"].find(player)) refuse("PLAYER_WAS_NOT_REQUESTED");
     enter(held, player, {"MEMBER"});
     const Value object = Value::map({{"id", held["guildId"]}, {"location", ""}, {"object", membersView(held)}});
-    return good(Value::map({{"objects", Value::list({object})}}));
+    return accepted(Value::map({{"objects", Value::list({object})}}));
   }
   Reply removeMember(const Call& call) {
     Value& held = team(call);
@@ -386,12 +386,12 @@ class Guilds final : public Service, Teams {
       refuse("PERMISSION_DENIED");
     const std::string id = textOf(held["guildId"]);
     leave(held, player, self ? "leaveGuild" : "ejectFromGuild");
-    return good(teams_.contains(id) ? membersView(teams_[id]) : Value());
+    return accepted(teams_.contains(id) ? membersView(teams_[id]) : Value());
   }
   static Value bannedView(const Value& team) {
     return Value::map({{"guildId", team["guildId"]}, {"bannedUsers", listOf(keysOf(team["banned"]))}});
   }
-  Reply banned(const Call& call) { return good(bannedView(led(call))); }
+  Reply banned(const Call& call) { return accepted(bannedView(led(call))); }
   Reply ban(const Call& call) {
     Value& held = led(call);
     const std::string player(call["player"]);
@@ -401,13 +401,13 @@ class Guilds final : public Service, Teams {
     part(held, "requests").asMap().remove(player);
     if (held["members"].find(player)) leave(held, player, "ejectFromGuild");
     keep(held);
-    return good();
+    return accepted();
   }
   Reply unban(const Call& call) {
     Value& held = led(call);
     if (!part(held, "banned").asMap().remove(std::string(call["player"]))) refuse("PLAYER_IS_NOT_BANNED");
     keep(held);
-    return good(bannedView(held));
+    return accepted(bannedView(held));
   }
   Reply changeRole(const Call& call, bool adds) {
     Value& held = team(call);
@@ -425,7 +425,7 @@ class Guilds final : public Service, Teams {
     if (adds && role == "OWNER" && player == call.player()) held["members"][player]["roles"].asList().push_back(role);
     keep(held);
     tellAll(adds ? "addGuildRole" : "removeGuildRole", held, player, Value::map({{"role", role}}));
-    return good();
+    return accepted();
   }
   Reply addRole(const Call& call) { return changeRole(call, true); }
   Reply removeRole(const Call& call) { return changeRole(call, false); }
@@ -452,9 +452,9 @@ class Guilds final : public Service, Teams {
   }
   Reply kept(const Owned& of) {
     of.team.isNull() ? keepPlayer(of.player) : keep(of.team);
-    return good(of.player.empty() ? shown(of.team) : playerView(of.player));
+    return accepted(of.player.empty() ? shown(of.team) : playerView(of.player));
   }
-  Reply values(const Call& call, const Owned& of, const char* kind) { return good(named(of.holder[kind], call)); }
+  Reply values(const Call& call, const Owned& of, const char* kind) { return accepted(named(of.holder[kind], call)); }
   Reply setValues(const Call& call, const Owned& of, const char* kind) {
     Value& held = part(of.holder, kind);
     const Value changed = held.clone();
@@ -497,7 +497,7 @@ class Guilds final : public Service, Teams {
     if (!of.player.empty()) return reply;
     tellAll("currency", of.team, call.player(), Value::map({{"currencies", balances}}));
     const Value object = Value::map({{"id", of.team["guildId"]}, {"location", ""}, {"object", results}});
-    return good(Value::map({{"objects", Value::list({object})}}));
+    return accepted(Value::map({{"objects", Value::list({object})}}));
   }
 
   int64_t lastTransaction_ = 0;

@@ -16,8 +16,8 @@ namespace {
 
 using base::Value;
 
-constexpr const char* kKind = "network";
-constexpr size_t kMostRequests = 100, kLongestText = 1000, kMostKnown = 10000, kMostGuests = 1000, kMostKept = 5000,
+constexpr const char* kNetwork = "network";
+constexpr size_t kMostRequests = 100, kLongestNote = 1000, kMostKnown = 10000, kMostGuests = 1000, kMostKept = 5000,
                  kMostAsked = 50;
 
 // ---- faces ----------------------------------------------------------------------------------------------------------
@@ -66,7 +66,7 @@ class Network : public Service {
         backend_(backend),
         accounts_(*backend.find<Accounts>()),
         folder_(backend.find<Players>()->folder()) {
-    for (const Value& user : JsonFile::all(folder_, kKind)) users_[std::string(user["id"].asText())] = user;
+    for (const Value& user : JsonFile::all(folder_, kNetwork)) users_[std::string(user["id"].asText())] = user;
     const auto serve = [this](const char* method, const char* path,
                               Reply (Network::*answer)(const Call&, Value& self)) {
       on(method, std::string("network/") + path,
@@ -99,7 +99,7 @@ class Network : public Service {
   Value& asking(const Call& call) {
     const std::string token = decodeUrl(call.request.header("Network-Token"));
     const size_t password = token.find('/');
-    if (password == std::string::npos || password == 0 || token.size() > kLongestText)
+    if (password == std::string::npos || password == 0 || token.size() > kLongestNote)
       throw Refusal(plain(Value::map({{"error", "Nobody is logged in."}})));
     const std::string id = userOf(token);
     if (!users_.contains(id)) {
@@ -125,7 +125,7 @@ class Network : public Service {
   }
   void keep(const Value& user) {
     const std::string id(user["id"].asText());
-    JsonFile(folder_, kKind, id).write(user);
+    JsonFile(folder_, kNetwork, id).write(user);
     guests_.erase(id);
     unwritten_.remove(id);
   }
@@ -176,7 +176,7 @@ class Network : public Service {
   Reply requests(const Call&, Value& self) { return plain(Value::map({{"data", self["requests"]}})); }
   Reply send(const Call& call, Value& self) {
     const Value& body = call.json();
-    if (body["message"].asText().size() > kLongestText || body["data"].asText().size() > kLongestText)
+    if (body["message"].asText().size() > kLongestNote || body["data"].asText().size() > kLongestNote)
       return plainError(400, "network.invalid", "The message is too long.");
     std::set<std::string_view> named;
     for (const Value& one : few(body["to"])) named.insert(one.asText());

@@ -11,7 +11,7 @@ namespace {
 
 using base::Value;
 
-constexpr const char* kKind = "purchases";
+constexpr const char* kPurchases = "purchases";
 constexpr size_t kLongest = 8000;  // of a receipt
 
 std::string_view textIn(const Value& json, std::string_view key) {
@@ -33,7 +33,7 @@ std::string Payments::Seal(const std::string& storeKey, std::string_view receipt
 
 Payments::Payments(Backend& backend)
     : Service("payments"), backend_(backend), folder_(backend.find<Players>()->folder()) {
-  for (const Value& purchase : JsonFile::all(folder_, kKind))
+  for (const Value& purchase : JsonFile::all(folder_, kPurchases))
     purchases_.set(std::string(textIn(purchase, "transaction_id")), purchase);
 
   on("POST", "iap/v3/transactions/initialize", [this](const Call& call) { return initialize(call); });
@@ -163,7 +163,7 @@ Reply Payments::create(const Call& call) {
 }
 
 void Payments::keep(const Value& purchase) {
-  JsonFile(folder_, kKind, std::string(textIn(purchase, "transaction_id"))).write(purchase);
+  JsonFile(folder_, kPurchases, std::string(textIn(purchase, "transaction_id"))).write(purchase);
 }
 
 Value Payments::Find(std::string_view transactionId) const {

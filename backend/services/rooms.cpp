@@ -11,7 +11,7 @@ namespace backend {
 
 using base::Value;
 
-static constexpr const char* kKind = "conversations";
+static constexpr const char* kConversations = "conversations";
 static constexpr size_t kKeptMessages = 200, kKeptBytes = 100'000, kMostWaiting = 100;
 
 static int64_t now() { return static_cast<int64_t>(base::utcNow().unixSeconds()); }
@@ -141,7 +141,7 @@ Value Room::shownTo(const std::string& player, const Value& filters, const Value
 
 Rooms::Rooms(std::string folder, size_t most)
     : folder_(std::move(folder)), most_(most), unwritten_([this](const std::string& id) { keep(*find(id)); }) {
-  for (Value& state : JsonFile::all(folder_, kKind)) {
+  for (Value& state : JsonFile::all(folder_, kConversations)) {
     Room room(std::move(state));
     count(room);
     rooms_.emplace(room.id(), std::move(room));
@@ -180,14 +180,14 @@ void Rooms::giveOneUp() {
     return std::pair(!room.isSilent() && room.subscribers().size() > 1, room.since());
   };
   const std::string id = *std::ranges::min_element(most->second, {}, worth);
-  JsonFile(folder_, kKind, id).remove();
+  JsonFile(folder_, kConversations, id).remove();
   most->second.erase(id);
   unwritten_.remove(id);
   rooms_.erase(id);
 }
 
 void Rooms::keep(const Room& room) {
-  JsonFile(folder_, kKind, room.id()).write(room.state());
+  JsonFile(folder_, kConversations, room.id()).write(room.state());
   unwritten_.remove(room.id());
 }
 

@@ -15,7 +15,7 @@ using sdk::StorageError;
 constexpr size_t kLongestVisit = 4000;
 constexpr size_t kMostRead = 32u << 20;  // in one answer
 
-Value good(const Value& data) { return Value::map({{"status_code", "1.0"}, {"data", data}}); }
+Value stored(const Value& data) { return Value::map({{"status_code", "1.0"}, {"data", data}}); }
 Value failed(const sdk::ErrorInfo<sdk::StorageError>& error) {
   const std::string reason = error.Message;
   const char* key = reason == "Incorrect CAS" ? "deleteWithCas" : "reason";
@@ -83,10 +83,10 @@ class StorageService : public Service {
     const int64_t cas = data.Cas->Value;
     if (reader.knownCas == std::to_string(cas))
       return Value::map({{"status_code", "1.1"}, {"data", Value::map({{"cas", cas}})}});
-    if (reader.wantsCasOnly) return good(Value::map({{"cas", cas}}));
+    if (reader.wantsCasOnly) return stored(Value::map({{"cas", cas}}));
     Value text = *data.Blob;
     if (type == BlobType::Increment) text = numberIn(*data.Blob).value_or(0);
-    return good(Value::map({{"cas", cas}, {"blob", text}}));
+    return stored(Value::map({{"cas", cas}, {"blob", text}}));
   }
 
   // One player's trouble must not hide the others.
@@ -104,7 +104,7 @@ class StorageService : public Service {
   }
   static int64_t ttlOf(const Value& payload) { return payload["ttl"].isNull() ? 0 : payload["ttl"].asInt(); }
   static Value written(const sdk::CasResult& result) {
-    return result.IsSuccessful() ? good(Value::map({{"cas", result.SuccessValue().Value}}))
+    return result.IsSuccessful() ? stored(Value::map({{"cas", result.SuccessValue().Value}}))
                                  : failed(*result.ErrorInfo());
   }
 
@@ -124,7 +124,7 @@ class StorageService : public Service {
       if (call.player() != id.UserId.ToString()) text = signedVisit(call, id, text);
       const sdk::AppendResult result = storage_.Append(id, text, ttlOf(payload));
       if (!result.IsSuccessful()) return failed(*result.ErrorInfo());
-      Value entry = good(Value::map());
+      Value entry = stored(Value::map());
       entry.asMap().set("appendBlobSize", result.SuccessValue());
       return entry;
     }
@@ -157,7 +157,7 @@ class StorageService : public Service {
     if (!result.IsSuccessful()) return failed(*result.ErrorInfo());
     Value data = Value::map({{"cas", result.SuccessValue().Value}});
     if (payload["return-blob"].isText() && payload["return-blob"].asText() == "true") data.asMap().set("blob", count);
-    return good(data);
+    return stored(data);
   }
 
   Value remove(const Call& call, BlobType type) {
@@ -165,7 +165,7 @@ class StorageService : public Service {
     checkOwner(call.player(), id);
     const std::optional<sdk::Cas> cas = casIn(call.request.queried("cas"));
     const auto result = storage_.Delete(id, type, cas);
-    return result.IsSuccessful() ? good(Value::map()) : failed(*result.ErrorInfo());
+    return result.IsSuccessful() ? stored(Value::map()) : failed(*result.ErrorInfo());
   }
 
   // One name for many players, or pairs of both. Every pair gets an entry: without one the whole read fails.

@@ -10,7 +10,7 @@
 namespace base {
 namespace {
 
-void check(bool done, const char* verb, const std::string& path) {
+void need(bool done, const char* verb, const std::string& path) {
   if (!done) throw IoError::fromErrno(errno, std::string("Cannot ") + verb + " " + path);
 }
 
@@ -47,17 +47,17 @@ WrittenInPlace::WrittenInPlace(const std::string& path, std::string_view bytes, 
       start_(start),
       file_{
           ::open(path.c_str(), O_RDWR | O_CLOEXEC | (start > 0 ? 0 : O_CREAT), access == Access::Owner ? 0600 : 0644)} {
-  check(file_.id >= 0, "write", path);
+  need(file_.id >= 0, "write", path);
   const off_t size = ::lseek(file_.id, 0, SEEK_END);
   wasEmpty_ = size == 0;
   if (size < static_cast<off_t>(start)) throw IoError(IoKind::Other, path + " has lost its end.");
   const auto put = [&](size_t done) {
     return ::pwrite(file_.id, bytes.data() + done, bytes.size() - done, static_cast<off_t>(start + done));
   };
-  check(moveAll(bytes.size(), put), "write", path);
+  need(moveAll(bytes.size(), put), "write", path);
   // To cut it to the length that it has would be written down by the disk all the same.
   const auto end = static_cast<off_t>(start + bytes.size());
-  if (size > end) check(::ftruncate(file_.id, end) == 0, "cut", path);
+  if (size > end) need(::ftruncate(file_.id, end) == 0, "cut", path);
 }
 
 bool WrittenInPlace::readsBack() const {
@@ -69,7 +69,7 @@ bool WrittenInPlace::readsBack() const {
 }
 
 void WrittenInPlace::flush() const {
-  check(::fdatasync(file_.id) == 0, "flush", path_);
+  need(::fdatasync(file_.id) == 0, "flush", path_);
   if (wasEmpty_) flushName(path_);
 }
 

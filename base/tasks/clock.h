@@ -25,6 +25,7 @@ TimeSpan steadyNow();
 // Read from the system at start and at each `syncUtc` (on resume), advanced by the steady clock in between: a player
 // who turns the device's clock neither drops connections nor stops timers.
 Date utcNow();
+inline OffsetDate offsetNow() { return OffsetDate::utc(utcNow()); }
 void syncUtc();
 
 // Takes effect for everybody until the hold goes.

@@ -7,8 +7,6 @@
 namespace base {
 namespace {
 
-constexpr int64_t kUnixEpoch = 621'355'968'000'000'000;
-
 // Days since 0001-01-01 of the proleptic Gregorian calendar, counted in years that begin in March.
 int64_t daysOf(int year, int month, int day) {
   year -= month <= 2;
@@ -97,11 +95,11 @@ Date Date::of(int year, int month, int day, int hour, int minute, int second, in
 }
 
 Date Date::fromUnixSeconds(double seconds) {
-  return {checked(kUnixEpoch + TimeSpan::seconds(seconds).ticks), DateKind::Utc};
+  return {checked(Date::kUnixEpoch + TimeSpan::seconds(seconds).ticks), DateKind::Utc};
 }
 
 DateFields Date::fields() const { return fieldsOf(ticks); }
-double Date::unixSeconds() const { return static_cast<double>(ticks - kUnixEpoch) / TimeSpan::kSecond; }
+double Date::unixSeconds() const { return static_cast<double>(ticks - Date::kUnixEpoch) / TimeSpan::kSecond; }
 Date Date::plus(TimeSpan span) const { return {checked(ticks + span.ticks), kind}; }
 
 OffsetDate OffsetDate::of(int64_t clockTicks, int offsetMinutes) {
@@ -114,17 +112,17 @@ OffsetDate OffsetDate::of(int64_t clockTicks, int offsetMinutes) {
 OffsetDate OffsetDate::fromUnixSeconds(int64_t seconds) {
   if (seconds < -62'135'596'800 || seconds > 253'402'300'799)
     throw OutOfRange("The date lies outside the years 1 to 9999.");
-  return utc(kUnixEpoch + seconds * TimeSpan::kSecond);
+  return utc(Date::kUnixEpoch + seconds * TimeSpan::kSecond);
 }
 
 OffsetDate OffsetDate::fromUnixMilliseconds(int64_t milliseconds) {
   if (milliseconds < -62'135'596'800'000 || milliseconds > 253'402'300'799'999) {
     throw OutOfRange("The date lies outside the years 1 to 9999.");
   }
-  return utc(kUnixEpoch + milliseconds * TimeSpan::kMillisecond);
+  return utc(Date::kUnixEpoch + milliseconds * TimeSpan::kMillisecond);
 }
 
-int64_t OffsetDate::unixSeconds() const { return (utcTicks() - kUnixEpoch) / TimeSpan::kSecond; }
+int64_t OffsetDate::unixSeconds() const { return (utcTicks() - Date::kUnixEpoch) / TimeSpan::kSecond; }
 
 DateFields OffsetDate::fields() const { return fieldsOf(ticks); }
 OffsetDate OffsetDate::withOffset(int minutes) const { return of(utcTicks() + minutes * TimeSpan::kMinute, minutes); }

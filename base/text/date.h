@@ -52,6 +52,7 @@ struct Date {
   DateKind kind = DateKind::Unspecified;
 
   static constexpr int64_t kMaxTicks = 3'155'378'975'999'999'999;
+  static constexpr int64_t kUnixEpoch = 621'355'968'000'000'000;
 
   static Date of(const DateFields& fields, DateKind kind = DateKind::Unspecified);  // throws OutOfRange
   static Date of(int year, int month, int day, int hour = 0, int minute = 0, int second = 0, int millisecond = 0,

@@ -12,8 +12,6 @@
 namespace base {
 namespace {
 
-constexpr int64_t kUnixEpoch = 621'355'968'000'000'000;
-
 int64_t clamped(int64_t ticks) { return std::clamp<int64_t>(ticks, 0, Date::kMaxTicks); }
 
 // What the forms of a date need: its clock, and how its zone is written.
@@ -264,7 +262,7 @@ Parse read(std::string_view text, int64_t& ticks, Zone& zone, int& offset) {
 
 int localOffset(int64_t utcTicks) {
   // Floor, also before 1970.
-  const time_t seconds = utcTicks / TimeSpan::kSecond - kUnixEpoch / TimeSpan::kSecond;
+  const time_t seconds = utcTicks / TimeSpan::kSecond - Date::kUnixEpoch / TimeSpan::kSecond;
   tm clock{};
   return localtime_r(&seconds, &clock) ? static_cast<int>(clock.tm_gmtoff / 60) : 0;
 }

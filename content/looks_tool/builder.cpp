@@ -20,7 +20,7 @@ constexpr std::string_view kPlacing[] = {"at",  "turn", "scale", "copies", "step
                                          "use", "soft", "round", "shade",  "fine", "clear",  "ground"};
 constexpr std::string_view kSolids[] = {"box",    "stack", "lathe",  "ball", "card", "gable", "awning",
                                         "digits", "star",  "ribbon", "rope", "glow", "land"};
-constexpr int kDeepest = 24;
+constexpr int kDeepestPart = 24;
 }  // namespace
 
 Builder::Builder(const LookBook& book, std::string_view name, bool far, float speck)
@@ -118,7 +118,7 @@ Shape Builder::use(const Value& piece, const Scope& scope) {
   const auto part = book_.parts_.find(name);
   const auto look = book_.looks_.find(name);
   if (part == book_.parts_.end() && look == book_.looks_.end()) throw BadFormat("there is no part \"" + name + "\"");
-  if (++depth_ > kDeepest) throw BadFormat("part \"" + name + "\" uses itself without end");
+  if (++depth_ > kDeepestPart) throw BadFormat("part \"" + name + "\" uses itself without end");
   Scope inner;
   inner.names.emplace_back("far", far_ ? 1.0 : 0.0);
   const Value& made = part != book_.parts_.end() ? part->second : look->second;

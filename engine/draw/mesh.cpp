@@ -87,14 +87,14 @@ void Mesh::touched() {
 }
 
 namespace {
-struct Header {
+struct MeshHeader {
   char mark[4] = {'M', 'S', 'H', '2'};
   uint32_t vertices = 0, indices = 0, parts = 0;
 };
 }  // namespace
 
 std::string writeMesh(const Mesh& mesh) {
-  Header header;
+  MeshHeader header;
   header.vertices = static_cast<uint32_t>(mesh.vertices().size());
   header.indices = static_cast<uint32_t>(mesh.indices().size());
   header.parts = static_cast<uint32_t>(mesh.parts().size());
@@ -109,7 +109,7 @@ std::string writeMesh(const Mesh& mesh) {
 }
 
 std::shared_ptr<Mesh> readMesh(std::string_view bytes) {
-  Header header;
+  MeshHeader header;
   if (bytes.size() < sizeof header || std::memcmp(bytes.data(), header.mark, 4))
     throw base::BadFormat("this is no mesh file");
   std::memcpy(&header, bytes.data(), sizeof header);

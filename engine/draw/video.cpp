@@ -11,7 +11,7 @@
 namespace engine {
 
 namespace {
-struct Header {
+struct VideoHeader {
   char mark[4] = {'V', 'I', 'D', '1'};
   float framesPerSecond = 0;
   uint32_t count = 0;
@@ -27,7 +27,7 @@ std::string packVideo(std::span<const Image> frames, float framesPerSecond, int 
     sizes.push_back(static_cast<uint32_t>(bytes.size()));
     pictures += bytes;
   }
-  Header header;
+  VideoHeader header;
   header.framesPerSecond = framesPerSecond;
   header.count = static_cast<uint32_t>(frames.size());
   std::string out(reinterpret_cast<const char*>(&header), sizeof header);
@@ -37,9 +37,9 @@ std::string packVideo(std::span<const Image> frames, float framesPerSecond, int 
 
 VideoFile::VideoFile(const std::string& path) : path_(path), file_(path, std::ios::binary) {
   const auto whole = static_cast<uint64_t>(base::fileSize(path));  // throws when there is none
-  Header header;
+  VideoHeader header;
   file_.read(reinterpret_cast<char*>(&header), sizeof header);
-  if (!file_ || std::memcmp(header.mark, Header().mark, 4) || !(header.framesPerSecond > 0) || !header.count ||
+  if (!file_ || std::memcmp(header.mark, VideoHeader().mark, 4) || !(header.framesPerSecond > 0) || !header.count ||
       header.count > kMostFrames) {
     throw base::BadFormat(path + " is no video");
   }

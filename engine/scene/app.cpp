@@ -7,22 +7,22 @@
 
 namespace engine {
 
-static App* running = nullptr;
+static App* runningApp = nullptr;
 
 App::App() {
-  running = this;
+  runningApp = this;
   registerSceneTypes();
 }
 
 App::~App() {
   quit();
   empty();  // what came after that
-  running = nullptr;
+  runningApp = nullptr;
 }
 
 App& App::current() {
-  if (!running) throw base::BadOperation("No game is running.");
-  return *running;
+  if (!runningApp) throw base::BadOperation("No game is running.");
+  return *runningApp;
 }
 
 const FrameTime& frameTime() { return App::current().time(); }

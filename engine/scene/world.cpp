@@ -11,23 +11,23 @@
 
 namespace engine {
 
-static World* running = nullptr;
+static World* runningWorld = nullptr;
 
 World::World() {
-  if (running) throw base::BadOperation("Only one world at a time.");
+  if (runningWorld) throw base::BadOperation("Only one world at a time.");
   if (!base::MainThread::isCurrent()) base::MainThread::adopt();
-  running = this;
+  runningWorld = this;
 }
 
 World::~World() {
   endAll(true);
   bury();
-  running = nullptr;
+  runningWorld = nullptr;
 }
 
 World& World::current() {
-  if (!running) throw base::BadOperation("No game is running.");
-  return *running;
+  if (!runningWorld) throw base::BadOperation("No game is running.");
+  return *runningWorld;
 }
 
 // ---- making and copying -------------------------------------------------------------------------------------------

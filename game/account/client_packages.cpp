@@ -31,7 +31,7 @@ namespace game {
 
 namespace {
 
-using Log = sdk::Log<ClientPackages>;
+using PackagesLog = sdk::Log<ClientPackages>;
 
 ClientPackages* current = nullptr;
 constexpr float kSecondsAfterNo = 60;             // until the login asks again what nobody has answered
@@ -76,7 +76,7 @@ std::shared_ptr<const sdk::ZarediVireveSettings> settingsFor(int port, sdk::Pref
   settings.AppVersion = engine::deviceFacts().appVersion;
   sdk::CommonSettings& common = settings.CommonSettings;
   common.TaskExceptionDelegate = [](std::exception_ptr error) {
-    Log::Error(error, "Uncaught UnobservedTaskException");
+    PackagesLog::Error(error, "Uncaught UnobservedTaskException");
   };
   common.ConsoleLoggingLevel = sdk::LogLevel::Error;  // until the definitions say what is logged
   common.OverridePreferences = std::shared_ptr<sdk::PreferencesBase>(std::shared_ptr<void>(), &preferences);
@@ -184,10 +184,10 @@ ClientPackages::ClientPackages(int port, sdk::PreferencesBase& preferences, cons
   takeOver(preferences, *accounts_);
   session_ += client_->Events().Ready.on([this] {
     refresh();
-    Log::Info("session is set: {0}", Pid.Value());
+    PackagesLog::Info("session is set: {0}", Pid.Value());
   });
   session_ += client_->SessionExpired.on([this] {
-    Log::Info("session is expired: {0}", Pid.Value());
+    PackagesLog::Info("session is expired: {0}", Pid.Value());
     LoggedIn.SetValue(false);
   });
   // Services that have begun anew know no token; the open line is the first to hear of it.
@@ -199,7 +199,7 @@ ClientPackages::ClientPackages(int port, sdk::PreferencesBase& preferences, cons
     });
   }
   session_ += client_->AccountDeleted.on([this] {  // the next login finds out what is left of it
-    Log::Warn("The services do not know the account any more: {0}", Pid.Value());
+    PackagesLog::Warn("The services do not know the account any more: {0}", Pid.Value());
     LoggedIn.SetValue(false);
   });
   if (sdk_->Log()) {
@@ -216,7 +216,9 @@ ClientPackages::ClientPackages(int port, sdk::PreferencesBase& preferences, cons
 
 ClientPackages* ClientPackages::Current() { return current; }
 
-void ClientPackages::HandleDeeplink(const std::string& link) { Log::Info("ClientPackages.HandleDeeplink: {0}", link); }
+void ClientPackages::HandleDeeplink(const std::string& link) {
+  PackagesLog::Info("ClientPackages.HandleDeeplink: {0}", link);
+}
 
 ClientPackages::~ClientPackages() {
   if (current == this) current = nullptr;
@@ -290,7 +292,8 @@ void ClientPackages::Update(float seconds) {
 // The city on this device belongs to one account; a new one would be a stranger to it.
 bool ClientPackages::mayLogIn() {
   if (anew_ || held_.Bring()) return true;
-  Log::Error("Nobody knows the account of the city on this device any more. It is played on without the services.");
+  PackagesLog::Error(
+      "Nobody knows the account of the city on this device any more. It is played on without the services.");
   forgotten_ = true;
   cooldown_ = kSecondsWhenForgotten;
   return false;
@@ -311,7 +314,7 @@ base::Task<> ClientPackages::attemptLogin() {
       if (result.IsSuccessful()) {
         refresh();
       } else {
-        Log::Warn("The player could not log in: {0}", result.ErrorInfo()->Message);
+        PackagesLog::Warn("The player could not log in: {0}", result.ErrorInfo()->Message);
         const sdk::LoginError error = result.ErrorInfo()->Error.LoginError;
         if (error == sdk::LoginError::CaptchaVerificationFailed) cooldown_ = kSecondsAfterNo;
         unproven = error == sdk::LoginError::SecuringCanceledLogin;
@@ -324,7 +327,7 @@ base::Task<> ClientPackages::attemptLogin() {
         if (unknown && !forgotten_ && !std::exchange(refused, true)) continue;
       }
     } catch (const base::Error& error) {
-      Log::Error("LoginTask failed: {0}", error.message());
+      PackagesLog::Error("LoginTask failed: {0}", error.message());
     }
     LoginAttempted.SetValue(true);  // also while he is asked: his city does not wait for that
     if (!unproven) break;
@@ -352,7 +355,7 @@ base::Task<> ClientPackages::renewToken() {
   if (!account || account->InstallCredentials->Identifier == 0) co_return;  // only looked at: that ends by itself
   const auto renewing = flow->Login(*account);
   const sdk::LoginResult result = co_await base::within(life_, renewing);
-  if (!result.IsSuccessful()) Log::Info("The token could not be renewed yet: {0}", result.ErrorInfo()->Message);
+  if (!result.IsSuccessful()) PackagesLog::Info("The token could not be renewed yet: {0}", result.ErrorInfo()->Message);
 }
 
 void ClientPackages::LogInAnew() {

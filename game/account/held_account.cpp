@@ -11,7 +11,7 @@
 
 namespace game {
 
-using Log = sdk::Log<HeldAccount>;
+using HeldLog = sdk::Log<HeldAccount>;
 
 namespace {
 constexpr const char *kLeft = "left", *kKey = "account.key", *kKeyTwin = "account.key.twin";
@@ -35,7 +35,7 @@ std::optional<sdk::AccountDetails> HeldAccount::kept() const {
     auto account = held ? sdk::fromJson<sdk::AccountDetails>(base::parseJson(held->content)) : std::nullopt;
     if (account && account->IsWhole()) return account;
   } catch (const base::Error& error) {
-    Log::Error(error, "The key to the city's account cannot be read.");
+    HeldLog::Error(error, "The key to the city's account cannot be read.");
   }
   return std::nullopt;
 }
@@ -49,7 +49,7 @@ void HeldAccount::SetKeyAside() const {
       if (base::fileExists(path)) base::moveFile(path, base::joinPath(aside, key));
     }
   } catch (const base::Error& error) {
-    Log::Error(error, "The key to the city's account cannot be put aside.");
+    HeldLog::Error(error, "The key to the city's account cannot be put aside.");
   }
 }
 
@@ -68,7 +68,7 @@ bool HeldAccount::WasLeft() const {
     base::removeFile(base::joinPath(folder_, FlushedCopy::kFileName));
     base::removeFile(mark);
   } catch (const base::IoError& error) {  // he has it until it can be kept for him
-    Log::Error(error, "The city cannot be put aside now.");
+    HeldLog::Error(error, "The city cannot be put aside now.");
     return false;
   }
   return wantsAccount;
@@ -97,7 +97,7 @@ void HeldAccount::Keep(const sdk::AccountDetails& account) const {
     base::makeFolder(folder_);
     fileAt(file()).write(sdk::jsonText(sdk::toJson(account)));
   } catch (const base::Error& error) {
-    Log::Error(error, "The key to the city's account cannot be kept beside the save.");
+    HeldLog::Error(error, "The key to the city's account cannot be kept beside the save.");
   }
 }
 

@@ -36,9 +36,7 @@ int32_t IncentiveChest::Gold() const {
 }
 
 void IncentiveChest::Claim() const {
-  if (Waits())
-    CommitDetached(root_.TransactionProcessor,
-                   std::make_shared<ChestClaim>(*id(), base::OffsetDate::utc(base::utcNow())));
+  if (Waits()) CommitDetached(root_.TransactionProcessor, std::make_shared<ChestClaim>(*id(), base::offsetNow()));
 }
 
 }  // namespace game

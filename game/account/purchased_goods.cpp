@@ -10,10 +10,8 @@
 
 namespace game {
 
-using Log = sdk::Log<PurchasedGoods>;
+using GoodsLog = sdk::Log<PurchasedGoods>;
 static constexpr double kRetrySeconds = 60;
-
-static base::OffsetDate now() { return base::OffsetDate::utc(base::utcNow()); }
 
 PurchasedGoods::PurchasedGoods(sdk::payments::InAppPurchaser& purchaser, ClientTransactionProcessor& processor)
     : purchaser_(purchaser), processor_(processor) {
@@ -26,8 +24,8 @@ PurchasedGoods::PurchasedGoods(sdk::payments::InAppPurchaser& purchaser, ClientT
 
 base::Task<> PurchasedGoods::grant(std::string purchase, std::string productCode) {
   for (;;) {
-    const auto action = std::make_shared<GrantPurchasedGoods>(purchase, productCode,
-                                                              purchaser_.GetDiagnosticInfo().ActiveStoreName, now());
+    const auto action = std::make_shared<GrantPurchasedGoods>(
+        purchase, productCode, purchaser_.GetDiagnosticInfo().ActiveStoreName, base::offsetNow());
     const auto granting = commit(action);
     TransactionResultPtr result = co_await base::within(life_, granting);
     bool agreed = false;
@@ -42,7 +40,7 @@ base::Task<> PurchasedGoods::grant(std::string purchase, std::string productCode
     if (agreed || !granted) underWay_.erase(purchase);
     if (!granted) {  // with the next start it is tried again: the player has paid
       const std::string why = result ? base::nameOf(result->ResultType) : "The server has refused it.";
-      co_return Log::Error("The purchase {0} of {1} cannot be granted: {2}", purchase, productCode, why);
+      co_return GoodsLog::Error("The purchase {0} of {1} cannot be granted: {2}", purchase, productCode, why);
     }
     if (agreed) {
       const auto opening = OpenChests();
@@ -80,9 +78,9 @@ base::Task<> PurchasedGoods::open() {
     if (chest && chest->ChestType == ChestType::IAP) bought.push_back(chest->id);
   }
   for (const std::string& id : bought) {
-    const auto claiming = processor_.CommitAsync(std::make_shared<ChestClaim>(id, now()));
+    const auto claiming = processor_.CommitAsync(std::make_shared<ChestClaim>(id, base::offsetNow()));
     const TransactionResultPtr result = co_await base::within(life_, claiming);
-    if (!result->IsSuccess()) Log::Error("The chest {0} stays closed: {1}", id, result->ToString());
+    if (!result->IsSuccess()) GoodsLog::Error("The chest {0} stays closed: {1}", id, result->ToString());
   }
 }
 

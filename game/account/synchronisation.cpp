@@ -11,7 +11,7 @@
 namespace game {
 
 namespace {
-using Log = sdk::Log<Synchronisation>;
+using SyncLog = sdk::Log<Synchronisation>;
 constexpr base::TimeSpan kSyncPeriod{60 * base::TimeSpan::kSecond};
 constexpr base::TimeSpan kPullPeriod{20 * base::TimeSpan::kMinute};  // when the server names none
 constexpr base::TimeSpan kFilesPeriod{5 * base::TimeSpan::kSecond};
@@ -83,7 +83,7 @@ base::Task<> Synchronisation::PerformStartupBlobCheckAsync(std::function<base::T
     if (recovered == BlobRecoveryResultType::Failed && packages_.IsForgotten())  // no server will ever have it
       recovered = BlobRecoveryResultType::NothingLeft;
     if (recovered == BlobRecoveryResultType::NothingLeft) {
-      Log::Error("The save is damaged, and the server has none: a new player begins.");
+      SyncLog::Error("The save is damaged, and the server has none: a new player begins.");
       processor_.BeginAnew();
       SaveLost.raise();
     }
@@ -91,7 +91,7 @@ base::Task<> Synchronisation::PerformStartupBlobCheckAsync(std::function<base::T
         recovered == BlobRecoveryResultType::RecoveredFromRemoteData)
       SaveMended.raise();
     if (recovered != BlobRecoveryResultType::Failed) break;
-    Log::Error("The save is damaged, and the server's copy cannot be had now.");
+    SyncLog::Error("The save is damaged, and the server's copy cannot be had now.");
     const auto asking = tryAgain();
     const bool again = co_await base::within(life_, asking);
     if (again) continue;
@@ -101,13 +101,13 @@ base::Task<> Synchronisation::PerformStartupBlobCheckAsync(std::function<base::T
   try {
     processor_.InitializeLastProcessedChecksum();
   } catch (const base::Error& error) {
-    Log::Warn("Save and pending work do not fit together: {0}", error.message());
+    SyncLog::Warn("Save and pending work do not fit together: {0}", error.message());
     rebuilt_ = false;
   }
   if (!rebuilt_) {
     const auto rebuilding = processor_.LoadLastSyncedBlobAndRebaseAsync();
     rebuilt_ = co_await base::within(life_, rebuilding);
-    if (!rebuilt_) Log::Warn("Nor can the save be made anew from what both sides last had; the server will tell.");
+    if (!rebuilt_) SyncLog::Warn("Nor can the save be made anew from what both sides last had; the server will tell.");
   }
   if (!blob.Initialized && blob.LoadState.Value() != BlobLoadState::LoadedExisting) {
     const auto beginning = newPlayer(true);
@@ -136,7 +136,7 @@ base::Task<> Synchronisation::onLoggedIn() {
     const auto pulling = processor_.PullAsync(!rebuilt_);
     pulled = co_await base::within(life_, pulling);
   } catch (const base::Error& error) {
-    Log::Error(error, "The first pull has failed.");
+    SyncLog::Error(error, "The first pull has failed.");
   }
   schedulePull(&pulled);
   if (pulled.ResultType == PullResultType::RemoteBlobRequiresClientUpgrade) NeedsUpgrade.raise();
@@ -195,9 +195,9 @@ void Synchronisation::checkForMissingBlobsDeadlock(const SyncResult& result) {
       if (batch->ResultType != BatchResultType::UnknownVariantBlob) continue;
       const std::string synced = save_.LastSyncedBlob.Held().Bytes.value_or(""),
                         head = processor_.PrimaryPlayerBlob.Serialize();
-      if (!synced.empty()) return Log::Error("MissingBlobDeadlock, LastSyncedBlob: {0}", synced);
-      return head.empty() ? Log::Error("MissingBlobDeadlock, NoLocalBlob")
-                          : Log::Error("MissingBlobDeadlock, HeadBlob: {0}", head);
+      if (!synced.empty()) return SyncLog::Error("MissingBlobDeadlock, LastSyncedBlob: {0}", synced);
+      return head.empty() ? SyncLog::Error("MissingBlobDeadlock, NoLocalBlob")
+                          : SyncLog::Error("MissingBlobDeadlock, HeadBlob: {0}", head);
     }
   }
 }

@@ -14,7 +14,7 @@
 
 namespace game {
 
-using Log = sdk::Log<ForceUpgrade>;
+using UpgradeLog = sdk::Log<ForceUpgrade>;
 
 namespace {
 
@@ -43,13 +43,13 @@ int64_t ApplicationInfo::Version() {
 int32_t ForceUpgrade::GetMinAbexVersionForPlatform(sdk::Platform platform, const IProtoDatabase& db) {
   const auto* store = std::ranges::find(kMinimum, platform, &std::pair<sdk::Platform, const char*>::first);
   if (store == std::end(kMinimum)) {
-    Log::Warn("There is no abex version for platform - {0}", base::nameOf(platform));
+    UpgradeLog::Warn("There is no abex version for platform - {0}", base::nameOf(platform));
     return 0;
   }
   const std::string text = db.SettingAsText(store->second).value_or("");
   int32_t number = 0;
   if (base::parse(text, number) == base::Parse::Ok) return number;
-  Log::Error("Unable to parse abex version string into an integer! {0}", text);
+  UpgradeLog::Error("Unable to parse abex version string into an integer! {0}", text);
   return 0;
 }
 
@@ -62,7 +62,7 @@ void ForceUpgrade::Show() {
     const GameComponent* game = GameComponent::Instance();
     const std::string page =
         game ? MarketURLHelper::GetPlatformMarketURL(sdk::DeviceInfo::Platform(), game->ProtoDB) : "";
-    if (!page.empty() && !engine::openAddress(page)) Log::Error("The store cannot be opened: {0}", page);
+    if (!page.empty() && !engine::openAddress(page)) UpgradeLog::Error("The store cannot be opened: {0}", page);
     track("force_upgrade_click");
   };
   ShowDialog({.TextBundle = "Startup",

@@ -58,19 +58,19 @@
 
 namespace game {
 
-using Log = sdk::Log<Session>;
+using SessionLog = sdk::Log<Session>;
 static constexpr float kLookSeconds = 0.8f;
 
 static ServiceClientEndpointCaller gameServer(const ClientPackages& packages, const WardlingOverrideHelper& overrides) {
   if (overrides.IsServerOverrideActive()) {
     if (const auto other = ServerOverride::Parse(overrides.GetServerOverrideValue())) {
-      Log::Info("Wardling Server Override active! Service URL = {0} Endpoint Base = {1}", other->ServiceUrl,
-                other->EndpointBase);
+      SessionLog::Info("Wardling Server Override active! Service URL = {0} Endpoint Base = {1}", other->ServiceUrl,
+                       other->EndpointBase);
       auto settings = std::make_shared<sdk::ServicesSettings>(*packages.Client()->Settings());
       settings->QorvaneServiceUrl = other->ServiceUrl;
       return {std::make_shared<sdk::ServiceClientDecorator>(packages.Client(), settings), other->EndpointBase};
     }
-    Log::Error("The other server's address cannot be read; the usual one serves.");
+    SessionLog::Error("The other server's address cannot be read; the usual one serves.");
   }
   return {packages.Client(), ClientPackages::BaseEndpointURL};
 }
@@ -286,7 +286,7 @@ Session::Session(ProtoDatabase& protoDB, ClientPackages& packages, engine::Scene
   Root.NotificationManager =
       &parts_->notifications.emplace([this](NotificationManager& manager) { PlanReminders(Root, manager); },
                                      [this] { return parts_->player.Pid.Value().Value(); });
-  Log::Info("***** Getting Launch reason after game load");
+  SessionLog::Info("***** Getting Launch reason after game load");
   parts_->messages.emplace(Root).CheckLaunchReason();
   parts_->compliance.ClearNotifications = NotificationManager::ClearPhone;
   NotificationManager::ClearPhone();  // he is here
@@ -371,7 +371,7 @@ void Session::OnPaused(bool paused) {
     return parts_->flushed->Flush();
   }
   if (!parts_->performance.UseReducedAudio()) parts_->sounds.PreCacheGameSounds();
-  Log::Info("*****PN: Getting Launch reason on unpause: {0}", [] { return base::currentStack(); });
+  SessionLog::Info("*****PN: Getting Launch reason on unpause: {0}", [] { return base::currentStack(); });
   parts_->messages->CheckLaunchReason();
   if (!stands) return;
   parts_->city.OnResumed();
@@ -381,7 +381,7 @@ void Session::OnPaused(bool paused) {
 // The server chooses the player's experiments; they change the definitions.
 void Session::Parts::applyVariants() {
   const base::OptText& chosen = processor.Variants.Value();
-  Log::Info("Applying experiments: {0}", chosen.value_or(""));
+  SessionLog::Info("Applying experiments: {0}", chosen.value_or(""));
   if (!chosen || chosen->empty()) return protoDB.RestoreOriginalOverrideValues();
   try {
     const base::Value experiments = sdk::Json::Deserialize(*chosen);
@@ -389,7 +389,7 @@ void Session::Parts::applyVariants() {
     protoDB.ApplyOverrides(experiments);
     experimentViews.Tell(experiments);
   } catch (const base::Error& error) {
-    Log::Error("Failed to apply experiment variants: {0}", error.message());
+    SessionLog::Error("Failed to apply experiment variants: {0}", error.message());
   }
 }
 

@@ -8,7 +8,7 @@
 
 namespace game {
 
-using Log = sdk::Log<WardlingOverrideHelper>;
+using WardlingLog = sdk::Log<WardlingOverrideHelper>;
 
 namespace {
 
@@ -79,13 +79,13 @@ WardlingOverrideHelper::WardlingOverrideHelper(const std::string& playerFolder, 
 
 bool WardlingOverrideHelper::IsOverrideActive(const std::string& key) const {
   const bool active = allowed_ && shared_.Wardling_GetOverrideStatus(key);
-  Log::Info("Wardling - Override {0} Active = {1}", key, active ? "True" : "False");
+  WardlingLog::Info("Wardling - Override {0} Active = {1}", key, active ? "True" : "False");
   return active;
 }
 
 std::string WardlingOverrideHelper::GetOverrideValue(const std::string& key) const {
   const std::string value = shared_.Wardling_GetOverrideValue(key);
-  Log::Info("Wardling - Override {0} Value = {1}", key, withoutUser(value));
+  WardlingLog::Info("Wardling - Override {0} Value = {1}", key, withoutUser(value));
   return value;
 }
 

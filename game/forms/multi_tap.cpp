@@ -13,7 +13,7 @@ bool MultiTapHelper::TestPosition(const glm::vec2& position, float left, float r
     pressed_.clear();
     return false;
   }
-  pressed_.push_back(base::OffsetDate::utc(base::utcNow()).unixSeconds());
+  pressed_.push_back(base::offsetNow().unixSeconds());
   if (std::cmp_less(pressed_.size(), settings ? settings->SettingAsInt("taptoggle_debug_numpresses") : 0)) return false;
   const float longest = settings ? AsFloat(settings->GetSetting("taptoggle_debug_time")) : 0;
   if (static_cast<float>(pressed_.back() - pressed_.front()) > longest) {

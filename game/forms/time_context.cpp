@@ -4,7 +4,7 @@
 
 namespace game {
 
-base::OffsetDate DefaultTimeContext::UtcNow() const { return base::OffsetDate::utc(base::utcNow()); }
+base::OffsetDate DefaultTimeContext::UtcNow() const { return base::offsetNow(); }
 
 base::OffsetDate DefaultTimeContext::Now() const {
   const base::OffsetDate now = UtcNow();

@@ -10,7 +10,7 @@
 
 namespace game {
 
-using Log = sdk::Log<Tier>;
+using TierLog = sdk::Log<Tier>;
 
 void DeviceClass::Forget() {
   const DeviceClass fresh;
@@ -66,7 +66,7 @@ void Classify(DeviceClass& device, const rules::Values& inputs, const base::OptT
       {{"High Perf Whitelist", {{"DeviceModel", "REGEX_MATCH", "(?i)ipad pro|MacBook"}}, {{"PerfLevel", "High"}}}}};
   device.Forget();
   const auto config = readRules("ClassificationRules", text);
-  if (!apply(config ? *config : kOwn, inputs, device)) Log::Error("DeviceClassificationRules ProcessRules FAILED");
+  if (!apply(config ? *config : kOwn, inputs, device)) TierLog::Error("DeviceClassificationRules ProcessRules FAILED");
 }
 
 std::vector<Tier> MakeTiers(rules::Values inputs, const base::OptText& overrides) {
@@ -83,7 +83,7 @@ std::vector<Tier> MakeTiers(rules::Values inputs, const base::OptText& overrides
   for (Tier& tier : tiers) {
     if (!config) break;
     inputs.set("TierIndex", tier.tierIndex);
-    if (!apply(*config, inputs, tier)) Log::Error("TierOverrideRules ProcessRules FAILED");
+    if (!apply(*config, inputs, tier)) TierLog::Error("TierOverrideRules ProcessRules FAILED");
   }
   return tiers;
 }

@@ -5,7 +5,7 @@
 
 namespace game {
 
-using Log = sdk::Log<LoadingReport>;
+using ReportLog = sdk::Log<LoadingReport>;
 
 static constexpr const char* kHead = "(Segment: Duration, Start)";
 
@@ -23,12 +23,12 @@ void LoadingReport::RecordAppStartup() {
 }
 
 void LoadingReport::RecordStart(const std::string& step) {
-  if (!segments_.add(step, LoadingSegment{getTime_()})) Log::Warn("Duplicate start step {0}", step);
+  if (!segments_.add(step, LoadingSegment{getTime_()})) ReportLog::Warn("Duplicate start step {0}", step);
 }
 
 void LoadingReport::RecordEnd(const std::string& step, bool useDurationForStat) {
   LoadingSegment* segment = segments_.find(step);
-  if (!segment) return Log::Error("LoadingReport.RecordEnd without calling RecordStart for step={0}", step);
+  if (!segment) return ReportLog::Error("LoadingReport.RecordEnd without calling RecordStart for step={0}", step);
   if (segment->EndTime != -1) return;
   EndTime = segment->EndTime = getTime_();
   segment->Duration = segment->EndTime - segment->StartTime;
@@ -40,8 +40,8 @@ std::string LoadingReport::line(const std::string& name, const LoadingSegment& s
 }
 
 void LoadingReport::LogReport() const {
-  Log::Info("-- Loading Report -- {0}", kHead);
-  for (const auto& [name, segment] : segments_) Log::Info("{0}", line(name, segment));
+  ReportLog::Info("-- Loading Report -- {0}", kHead);
+  for (const auto& [name, segment] : segments_) ReportLog::Info("{0}", line(name, segment));
 }
 
 std::string LoadingReport::DumpReport() const {

@@ -101,8 +101,7 @@ void countLand(const IProtoDatabase& db, const ProtoCity& plan, const CityData& 
 }  // namespace
 
 base::Task<> SessionStartStats::LogSessionStartStats() {
-  const auto counting =
-      processor_.CommitAsync(std::make_shared<IncrementSessionCount>(base::OffsetDate::utc(base::utcNow())));
+  const auto counting = processor_.CommitAsync(std::make_shared<IncrementSessionCount>(base::offsetNow()));
   co_await base::within(life_, counting);
   const PlayerBlob& blob = player_.Blob;
   const int32_t score = DailyTaskHelper::CalculateCityScore(db_, blob);

@@ -9,16 +9,16 @@
 
 namespace game {
 
-using Log = sdk::Log<JXCrashReportingManager>;
+using CrashLog = sdk::Log<JXCrashReportingManager>;
 
 namespace {
 
 CrashReporter::Trail trail;
-std::shared_ptr<CrashReporter> current;
+std::shared_ptr<CrashReporter> currentReporter;
 
 void report(CrashReport problem) {
   JXCrashReportingManager::Filter(problem);
-  if (current) current->Notify(problem, trail);
+  if (currentReporter) currentReporter->Notify(problem, trail);
 }
 
 CrashReport reportOf(const std::exception_ptr& error) {
@@ -43,30 +43,30 @@ std::string CrashReporter::Trail::ToString() const {
 }
 
 base::Hold JXCrashReportingManager::InitCrashReporter(std::shared_ptr<CrashReporter> reporter) {
-  current = std::move(reporter);
-  current->Follow(trail);
+  currentReporter = std::move(reporter);
+  currentReporter->Follow(trail);
   auto heard = std::make_shared<base::Subscription>(engine::consoleWritten().on(engine::safely(onConsole)));
-  return base::Hold([heard, used = current] {
+  return base::Hold([heard, used = currentReporter] {
     heard->end();
-    if (current == used) current = nullptr;
+    if (currentReporter == used) currentReporter = nullptr;
   });
 }
 
 void JXCrashReportingManager::SetUser(std::string user) {
   trail.User = std::move(user);
-  if (current) current->Follow(trail);
+  if (currentReporter) currentReporter->Follow(trail);
 }
 
 void JXCrashReportingManager::LeaveBreadcrumb(std::string text) {
   constexpr size_t kKept = 30;
-  Log::Debug("{0}", text);
+  CrashLog::Debug("{0}", text);
   trail.Breadcrumbs.push_back(std::move(text));
   if (trail.Breadcrumbs.size() > kKept) trail.Breadcrumbs.pop_front();
-  if (current) current->Follow(trail);
+  if (currentReporter) currentReporter->Follow(trail);
 }
 
 void JXCrashReportingManager::LogHandledException(const std::exception_ptr& error) {
-  Log::Error(error, "Handled; last of all: {0}", trail.Breadcrumbs.empty() ? "-" : trail.Breadcrumbs.back());
+  CrashLog::Error(error, "Handled; last of all: {0}", trail.Breadcrumbs.empty() ? "-" : trail.Breadcrumbs.back());
   report(reportOf(error));
 }
 

@@ -4,20 +4,20 @@
 
 namespace game {
 
-static Graveyard* current = nullptr;
+static Graveyard* currentGraveyard = nullptr;
 
 Graveyard::Graveyard() {
-  current = this;
+  currentGraveyard = this;
   Create();
 }
 Graveyard::~Graveyard() {
   Dump();
-  if (current == this) current = nullptr;
+  if (currentGraveyard == this) currentGraveyard = nullptr;
 }
 
 void Graveyard::Bury(engine::SceneObject& object) {
   const engine::Ref<engine::SceneObject> dead(object);
-  current ? current->Kill(dead) : engine::destroy(dead);
+  currentGraveyard ? currentGraveyard->Kill(dead) : engine::destroy(dead);
 }
 
 void Graveyard::Create() {

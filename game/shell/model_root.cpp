@@ -5,19 +5,19 @@
 
 namespace game {
 
-static ModelRoot* current = nullptr;
+static ModelRoot* currentRoot = nullptr;
 
-ModelRoot::ModelRoot() { current = this; }
+ModelRoot::ModelRoot() { currentRoot = this; }
 
 ModelRoot::~ModelRoot() {
-  if (current == this) current = nullptr;
+  if (currentRoot == this) currentRoot = nullptr;
 }
 
-ModelRoot* ModelRoot::Current() { return current; }
+ModelRoot* ModelRoot::Current() { return currentRoot; }
 
 ModelRoot& ModelRoot::Instance() {
-  if (!current) throw base::NoObject("No session runs.");
-  return *current;
+  if (!currentRoot) throw base::NoObject("No session runs.");
+  return *currentRoot;
 }
 
 Timeline& Timeline::RealtimeInstance() { return *ModelRoot::Instance().RealtimeTimeline; }

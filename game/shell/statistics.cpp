@@ -7,7 +7,7 @@
 namespace game {
 namespace {
 
-std::weak_ptr<sdk::track::Tracker>& current() {
+std::weak_ptr<sdk::track::Tracker>& currentTracker() {
   static std::weak_ptr<sdk::track::Tracker> tracker;
   return tracker;
 }
@@ -18,8 +18,8 @@ base::OptText small(const base::OptText& text) {
 
 }  // namespace
 
-std::shared_ptr<sdk::track::Tracker> CurrentTracker() { return current().lock(); }
-void SetCurrentTracker(std::weak_ptr<sdk::track::Tracker> tracker) { current() = std::move(tracker); }
+std::shared_ptr<sdk::track::Tracker> CurrentTracker() { return currentTracker().lock(); }
+void SetCurrentTracker(std::weak_ptr<sdk::track::Tracker> tracker) { currentTracker() = std::move(tracker); }
 
 base::Event<const CountStat&>& CountTracked() {
   static base::Event<const CountStat&> event;

@@ -22,9 +22,8 @@ namespace {
 struct Rating {
   static constexpr std::string_view FullName = "Tallmast.Social.AppRatingHelper";
 };
-using Log = sdk::Log<Rating>;
+using RatingLog = sdk::Log<Rating>;
 
-base::OffsetDate now() { return base::OffsetDate::utc(base::utcNow()); }
 }  // namespace
 
 // ---- may he be asked? ----------------------------------------------------------------------------------------------
@@ -38,12 +37,13 @@ bool AppRatingHelper::IsPlayerEligibleToRateOnDevice(const ModelRoot& root, cons
   const std::string cooldown = root.ProtoDB->SettingAsText("rating_autopop_cooldown").value_or("");
   int32_t hours = 0;
   if (base::parse(cooldown, hours) != base::Parse::Ok) {
-    Log::Error("Unable to convert ratingAutopopCooldown={0} to integer", cooldown);
+    RatingLog::Error("Unable to convert ratingAutopopCooldown={0} to integer", cooldown);
     return false;
   }
   const AppRatingData* last = root.LocalPlayerInfo->Blob.AppRatingHistory.TryGetValue(platform);
   if (!last) return true;
-  return last->ReleaseVersion != buildVersion && now() - last->LastRating >= base::TimeSpan::exact(hours * 3600.0);
+  return last->ReleaseVersion != buildVersion &&
+         base::offsetNow() - last->LastRating >= base::TimeSpan::exact(hours * 3600.0);
 }
 
 // ---- the screen ----------------------------------------------------------------------------------------------------
@@ -106,8 +106,9 @@ class AppRatingViewModel final : public ScreenModel {
   void SendUserToStore() {
     const std::string page =
         MarketURLHelper::GetPlatformMarketURL(sdk::DeviceInfo::Platform(), *ModelRoot::Instance().ProtoDB);
-    if (page.empty()) return Log::Error("There is no store redirect after the apprating for the current platform!");
-    if (!engine::openAddress(page)) Log::Error("The store cannot be opened: {0}", page);
+    if (page.empty())
+      return RatingLog::Error("There is no store redirect after the apprating for the current platform!");
+    if (!engine::openAddress(page)) RatingLog::Error("The store cannot be opened: {0}", page);
   }
 
  private:
@@ -117,9 +118,9 @@ class AppRatingViewModel final : public ScreenModel {
       if (self) self->sending_ = false;
     });
     const int32_t stars = rating_ + 1;
-    if (rating_ == kNoStar) Log::Error("Rating should never be higher than 5!");
-    const auto committing =
-        ModelRoot::Instance().TransactionProcessor->CommitAsync(std::make_shared<AppRating>(platform, version, now()));
+    if (rating_ == kNoStar) RatingLog::Error("Rating should never be higher than 5!");
+    const auto committing = ModelRoot::Instance().TransactionProcessor->CommitAsync(
+        std::make_shared<AppRating>(platform, version, base::offsetNow()));
     const TransactionResultPtr kept = co_await base::within(life_, committing);
     once.release();
     if (kept->IsSuccess())

@@ -58,8 +58,7 @@ static void acknowledge(int32_t contest, int32_t last) {
   while (contest <= last && !root->LocalPlayerInfo->Blob.Rep.ContainsKey(contest)) ++contest;
   if (contest > last) return;
   const int32_t rank = root->PlayerNameCache->GetContest(contest).GetRank(root->LocalPlayerInfo->Pid.Value().Value());
-  CommitDetached(root->TransactionProcessor,
-                 std::make_shared<AcknowledgeContest>(contest, rank, base::OffsetDate::utc(base::utcNow())),
+  CommitDetached(root->TransactionProcessor, std::make_shared<AcknowledgeContest>(contest, rank, base::offsetNow()),
                  [=] { acknowledge(contest + 1, last); });
 }
 

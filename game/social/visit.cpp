@@ -44,12 +44,10 @@ using engine::SceneObject;
 
 namespace {
 using Log = sdk::Log<VisitController>;
-constexpr float kLeastSeconds = 1;  // of the loading screen
-constexpr float kPatience = 0.6f;   // whoever waits longer hears other music
-constexpr int kSlices = 10;         // frames over which the city is drawn behind it
-constexpr float kAtOnce = 0.01f;    // whatever moved the eye before has an end
-
-base::OffsetDate now() { return base::OffsetDate::utc(base::utcNow()); }
+constexpr float kLeastSeconds = 1;      // of the loading screen
+constexpr float kMusicPatience = 0.6f;  // whoever waits longer hears other music
+constexpr int kSlices = 10;             // frames over which the city is drawn behind it
+constexpr float kAtOnce = 0.01f;        // whatever moved the eye before has an end
 
 void drawWithin(int frames) {
   const engine::World& world = engine::World::current();
@@ -162,7 +160,7 @@ void VisitController::Enter() {
   }
   if (context.DialogRoot) loop_ = context.DialogRoot->start(load());
   CommitDetached(root_.TransactionProcessor,
-                 std::make_shared<VisitCity>(Host(), root_.GameboardModel->CityId.Value(), now()));
+                 std::make_shared<VisitCity>(Host(), root_.GameboardModel->CityId.Value(), base::offsetNow()));
 }
 
 engine::Routine VisitController::load() {
@@ -172,7 +170,7 @@ engine::Routine VisitController::load() {
     elapsed = std::min(elapsed + static_cast<float>(engine::frameTime().delta), kLeastSeconds);
     progress_.SetValue(std::min(elapsed / kLeastSeconds, static_cast<float>(kSlices - left) / kSlices));
     GameSounds* sounds = root_.GameSounds;
-    if (loading_ && !waiting_ && sounds && elapsed > kPatience) waiting_ = sounds->WhileWaiting();
+    if (loading_ && !waiting_ && sounds && elapsed > kMusicPatience) waiting_ = sounds->WhileWaiting();
     if (!loading_) {
       // A city that this game cannot show is left again: nobody may be stuck on the way there.
       if (left == kSlices && !failed_) failed_ = !engine::guarded("visit", [this] { arrive(); });
@@ -313,7 +311,7 @@ void VisitController::commitLikes() {
   CommitDetached(
       root_.TransactionProcessor,
       std::make_shared<VisitCity>(Host(), root_.GameboardModel->CityId.Value(), root_.GameboardModel->City()->Salt,
-                                  std::exchange(likes_, {}), root_.LocalPlayerInfo->Blob.VisitNum, now()));
+                                  std::exchange(likes_, {}), root_.LocalPlayerInfo->Blob.VisitNum, base::offsetNow()));
 }
 
 void registerVisit() { engine::registerComponent<VisitMinigameController>(); }

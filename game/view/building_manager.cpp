@@ -9,20 +9,20 @@
 
 namespace game {
 
-static engine::Ref<BuildingManager>& instance() {
+static engine::Ref<BuildingManager>& manager() {
   static engine::Ref<BuildingManager> one;
   return one;
 }
 
-BuildingManager* BuildingManager::Instance() { return instance().get(); }
+BuildingManager* BuildingManager::Instance() { return manager().get(); }
 
 void BuildingManager::onStarted() {
-  if (!Instance()) instance() = this;
+  if (!Instance()) manager() = this;
   for (ConstructionState* site : engine::World::current().all<ConstructionState>()) buildings_.emplace_back(site);
 }
 
 void BuildingManager::onDestroyed() {
-  if (instance().untilBuried() == this) instance() = nullptr;
+  if (manager().untilBuried() == this) manager() = nullptr;
 }
 
 void BuildingManager::onUpdate() {

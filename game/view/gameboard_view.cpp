@@ -22,7 +22,7 @@ namespace game {
 using engine::Ref;
 using engine::SceneObject;
 
-static constexpr float kLawn = 0.035f, kPaper = 0.002f;  // how high they lie
+static constexpr float kLawnHeight = 0.035f, kPaper = 0.002f;  // how high they lie
 
 void GameboardView::follow(const BoardModels& models, Ref<BoardLook> look) {
   subscriptions_.end();
@@ -236,7 +236,7 @@ SceneObject* GameboardView::spawnOpenLand(TileCoordinates tile, GameboardRandom&
   if (const auto* ground = made->get<Ground>()) ground->ApplyGroundColor(look_->GroundCheckerColorProfile, tile);
   if (bare || addSpot(*made, random)) return made;
   addWild(*made, tile, look_->Wild, random);
-  for (int32_t i = random.Next(3); i > 0; --i) plant(*made, look_->Meadow, kLawn, random);
+  for (int32_t i = random.Next(3); i > 0; --i) plant(*made, look_->Meadow, kLawnHeight, random);
   return made;
 }
 
@@ -271,7 +271,7 @@ SceneObject* GameboardView::stand(const Ref<SceneObject>& thing, SceneObject& ro
   constexpr float kPavement = 0.405f;
   if (!thing) return nullptr;
   SceneObject& made = engine::copy(*thing, &road);
-  made.transform().setLocalPosition({0, kLawn, far ? kPavement : -kPavement});
+  made.transform().setLocalPosition({0, kLawnHeight, far ? kPavement : -kPavement});
   made.transform().setLocalEuler({0, far ? 180.0f : 0.0f, 0});
   made.add<Sway>();
   return &made;
@@ -341,7 +341,7 @@ bool GameboardView::addSpot(SceneObject& land, GameboardRandom& random) const {
   const Ref<SceneObject>& kind = spots[static_cast<size_t>(random.Next(static_cast<int32_t>(spots.size())))];
   if (!kind) return false;
   SceneObject& spot = engine::copy(*kind, &land);
-  spot.transform().setLocalPosition({0, kLawn, 0});
+  spot.transform().setLocalPosition({0, kLawnHeight, 0});
   spot.transform().setLocalEuler({0, 90.0f * static_cast<float>(random.Next(4)), 0});
   spot.setLayers(land.layer());
   return true;
@@ -383,7 +383,7 @@ void GameboardView::addWild(SceneObject& land, TileCoordinates tile, const std::
     count = distance + static_cast<int32_t>(dense) + random.Next(2);
   else if (dense > -0.2f)
     count = random.Next(2) == 0;
-  for (int32_t i = 0; i < count; ++i) plant(land, kinds, locked ? kPaper : kLawn, random);
+  for (int32_t i = 0; i < count; ++i) plant(land, kinds, locked ? kPaper : kLawnHeight, random);
 }
 
 }  // namespace game

@@ -213,7 +213,7 @@ SceneObject* GameboardViewCity::spawnConstruction(TileCoordinates tile, const Ti
 }
 
 double GameboardViewCity::secondsLeft(const TileData& data) const {
-  return (data.ConstructionTime - base::OffsetDate::utc(base::utcNow())).totalSeconds();
+  return (data.ConstructionTime - base::offsetNow()).totalSeconds();
 }
 
 void GameboardViewCity::popFinished() {

@@ -26,7 +26,7 @@ using engine::SceneObject;
 
 namespace {
 constexpr glm::vec3 kPriceAt{0.16f, 0.725f, -0.04f};  // on the sign's plate
-constexpr float kFolds = 0.32f, kGrows = 0.34f;
+constexpr float kFolds = 0.32f, kGrowSeconds = 0.34f;
 
 // Sign or tree: how large it is while it comes or goes.
 float folding(float share) {
@@ -219,7 +219,7 @@ void GameboardViewEmpty::grow(SceneObject& land) const {
     const glm::vec3 size = child->transform().localScale();
     child->transform().setLocalScale(glm::vec3(0.001f));
     QTween::Instance().Custom(
-        plant, kGrows, {},
+        plant, kGrowSeconds, {},
         [plant, size](float share) {
           if (plant) plant->transform().setLocalScale(size * std::max(0.001f, growing(share)));
         },
@@ -233,7 +233,7 @@ void GameboardViewEmpty::grow(SceneObject& land) const {
 // The first streets of the village belong to a plan that covers the whole valley.
 constexpr int32_t kBlockWidth = 7, kBlockDepth = 5;  // tiles from street to street
 constexpr TileCoordinates kCrossroads(-1, 1);
-constexpr int32_t kAlongX = 0, kAlongZ = 1;
+constexpr int32_t kStreetAlongX = 0, kStreetAlongZ = 1;
 
 // Streets that end at the border go on in pencil for a while, and so does the plan.
 int32_t GameboardViewEmpty::streetFrom(TileCoordinates tile) const {
@@ -248,8 +248,8 @@ int32_t GameboardViewEmpty::streetFrom(TileCoordinates tile) const {
     for (int32_t far = 1; far < kReach && !models().land.IsUnlocked(at.index); ++far) at = at + step;
     if (models().land.IsUnlocked(at.index) && isRoad(at) && isRoad(at + step)) return static_cast<int32_t>(side);
   }
-  if ((tile.y - kCrossroads.y) % kBlockDepth == 0) return kAlongX;
-  return (tile.x - kCrossroads.x) % kBlockWidth == 0 ? kAlongZ : -1;
+  if ((tile.y - kCrossroads.y) % kBlockDepth == 0) return kStreetAlongX;
+  return (tile.x - kCrossroads.x) % kBlockWidth == 0 ? kStreetAlongZ : -1;
 }
 
 GameboardViewEmpty::Draft GameboardViewEmpty::draftOf(TileCoordinates tile) const {

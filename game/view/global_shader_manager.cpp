@@ -8,12 +8,12 @@
 
 namespace game {
 
-static engine::Ref<GlobalShaderManager>& instance() {
+static engine::Ref<GlobalShaderManager>& shaders() {
   static engine::Ref<GlobalShaderManager> one;
   return one;
 }
 
-GlobalShaderManager* GlobalShaderManager::Find() { return instance().get(); }
+GlobalShaderManager* GlobalShaderManager::Find() { return shaders().get(); }
 
 GlobalShaderManager& GlobalShaderManager::Instance() {
   if (!Find()) {
@@ -26,13 +26,13 @@ GlobalShaderManager& GlobalShaderManager::Instance() {
 }
 
 void GlobalShaderManager::onCreated() {
-  instance() = this;
+  shaders() = this;
   UpdateConstants();
 }
 
 void GlobalShaderManager::onDestroyed() {
   Reset();
-  if (instance().untilBuried() == this) instance() = nullptr;
+  if (shaders().untilBuried() == this) shaders() = nullptr;
 }
 
 glm::vec4 GlobalShaderManager::StandardizeColorTint(const engine::Color& color, float intensity) {

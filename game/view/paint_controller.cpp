@@ -6,12 +6,12 @@
 
 namespace game {
 
-static engine::Ref<PaintController>& instance() {
+static engine::Ref<PaintController>& painter() {
   static engine::Ref<PaintController> one;
   return one;
 }
 
-PaintController* PaintController::Instance() { return instance().get(); }
+PaintController* PaintController::Instance() { return painter().get(); }
 
 static std::shared_ptr<engine::Mesh> makePlane(bool withCoordinates) {
   constexpr int32_t kHalf = PaintController::kHalf;
@@ -37,7 +37,7 @@ static std::shared_ptr<engine::Mesh> makePlane(bool withCoordinates) {
 }
 
 void PaintController::onCreated() {
-  instance() = this;
+  painter() = this;
   if (!MyRenderer) MyRenderer = engine::Ref<engine::MeshRenderer>(object().get<engine::MeshRenderer>());
   mesh_ = makePlane(useUVCoords);
   if (auto* filter = MyRenderer ? MyRenderer->object().get<engine::MeshFilter>() : nullptr) filter->setMesh(mesh_);
@@ -46,7 +46,7 @@ void PaintController::onCreated() {
 }
 
 void PaintController::onDestroyed() {
-  if (instance().untilBuried() == this) instance() = nullptr;
+  if (painter().untilBuried() == this) painter() = nullptr;
 }
 
 void PaintController::PaintVerts(float x, float z, engine::Color32 color) {

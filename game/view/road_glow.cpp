@@ -14,7 +14,7 @@ using engine::Ref;
 using engine::SceneObject;
 
 namespace {
-constexpr float kGrows = 0.22f;  // seconds
+constexpr float kGlowSeconds = 0.22f;  // seconds
 constexpr glm::vec4 kFaint{1.0f, 0.93f, 0.76f, 1}, kBright{1.0f, 0.77f, 0.23f, 1};
 bool isRoad(const BoardModels& models, TileCoordinates tile) {
   const TilePtr standing = models.board.Get(tile);
@@ -49,7 +49,7 @@ SceneObject* RoadGlow::piece(const Ref<SceneObject>& original, SceneObject& pare
   made.transform().setLocalEuler({0, std::atan2(towards.y, -towards.x) * 57.29578f, 0});
   const float length = std::max(1.0f, glm::length(towards));  // across a corner it is farther
   made.transform().setLocalScale({grows ? 0.02f : length, 1, 1});
-  if (grows) QTween::Instance().ScaleTo(Ref<SceneObject>(&made), {length, 1, 1}, kGrows, Ease::EaseOutCubic);
+  if (grows) QTween::Instance().ScaleTo(Ref<SceneObject>(&made), {length, 1, 1}, kGlowSeconds, Ease::EaseOutCubic);
   return &made;
 }
 

@@ -14,5 +14,7 @@ namespace sdk {
 // parse, Overflow for a number outside the range and WrongType for a list or map.
 template <class T>
 T Convert(const base::Value& value, const base::Culture& culture = base::Culture::invariant());
+template <>
+std::string Convert<std::string>(const base::Value& value, const base::Culture& culture);
 
 }  // namespace sdk

@@ -9,7 +9,6 @@ namespace sdk {
 namespace {
 
 constexpr auto isDigit = base::isJsonDigit;
-constexpr auto isBlank = base::isJsonBlank;
 
 }  // namespace
 
@@ -20,7 +19,7 @@ class JsonValidator {
   void run() {
     while (at_ < s_.size()) {
       const char c = s_[at_];
-      if (isBlank(c)) {
+      if (base::isJsonBlank(c)) {
         ++at_;
       } else if (c == '"') {
         if (valueEnded()) fail("Unexpected string start in serialized json string at index {0}.  String: {1}");
@@ -179,7 +178,7 @@ class JsonValidator {
       } else if (c == 'e' || c == 'E') {
         if (exponent) fail("Serialized JSON string has a number with multiple exponents at index {0}.  String: {1}");
         exponent = true;
-      } else if (isBlank(c) || c == ',' || c == ']' || c == '}') {
+      } else if (base::isJsonBlank(c) || c == ',' || c == ']' || c == '}') {
         return;
       } else {
         failAt(c, "Unexpected character {0} in serialized JSON string at index {1}.  String: {2}");

@@ -7,14 +7,14 @@
 namespace sdk {
 namespace {
 
-struct Known {
+struct KnownType {
   std::mutex lock;
   std::deque<Assembly> scripts, engine;  // never move
   std::map<std::pair<std::string, std::string>, ReflectionHelper::Method> methods;
 };
 
-Known& known() {
-  static auto* one = new Known;
+KnownType& known() {
+  static auto* one = new KnownType;
   return *one;
 }
 

@@ -5,7 +5,7 @@
 
 namespace sdk::localization {
 
-using Log = sdk::Log<Translator>;
+using TranslatorLog = sdk::Log<Translator>;
 
 std::string TranslatorBase::T(const std::string& bundle, const std::string& key, Replacements replacements) {
   return T(Current(), bundle, key, std::move(replacements));
@@ -91,10 +91,10 @@ std::string Translator::T(LocalePtr locale, std::string bundle, std::string key,
     if (const LocalizerPtr localizer = GetLocalizer(locale, bundle)) {
       return localizer->Translate(bundle, key, &replacements).value_or("");
     }
-    Log::Error("Error translating {0}/{1} for {2}.", bundle, key, locale->Code);
+    TranslatorLog::Error("Error translating {0}/{1} for {2}.", bundle, key, locale->Code);
   } catch (...) {
-    Log::Error(std::current_exception(), "Error translating {0}/{1} for {2}.", bundle, key,
-               locale ? locale->Code : std::string());
+    TranslatorLog::Error(std::current_exception(), "Error translating {0}/{1} for {2}.", bundle, key,
+                         locale ? locale->Code : std::string());
   }
   return key;
 }
@@ -103,7 +103,7 @@ std::string Translator::TNamed(const LocalePtr& locale, const std::string& bundl
                                const NamedReplacements& replacements) {
   const LocalizerPtr localizer = GetLocalizer(locale, bundle);
   if (!localizer) {
-    Log::Error("Error translating {0}/{1} for {2}.", bundle, key, locale->Code);
+    TranslatorLog::Error("Error translating {0}/{1} for {2}.", bundle, key, locale->Code);
     return key;
   }
   Replacements numbered;
@@ -125,23 +125,23 @@ TokenPtr Translator::TK(LocalePtr locale, std::string bundle, std::string key,
     if (Interceptor) Interceptor(locale, bundle, key, unused);
     if (const LocalizerPtr localizer = GetLocalizer(locale, bundle))
       return localizer->CreateTokenDecimal(bundle, key, count);
-    Log::Error("Error creating token for {0}/{1}.", bundle, key);
+    TranslatorLog::Error("Error creating token for {0}/{1}.", bundle, key);
   } catch (...) {
-    Log::Error(std::current_exception(), "Error creating token for {0}/{1}.", bundle, key);
+    TranslatorLog::Error(std::current_exception(), "Error creating token for {0}/{1}.", bundle, key);
   }
   return std::make_shared<LocalizerToken>(locale, "");
 }
 
 bool Translator::Exists(const LocalePtr& locale, const std::string& bundle, const std::string& key) {
   if (const LocalizerPtr localizer = GetLocalizer(locale, bundle)) return localizer->Exists(bundle, key);
-  Log::Error("Error checking if {0}/{1} exists.", bundle, key);
+  TranslatorLog::Error("Error checking if {0}/{1} exists.", bundle, key);
   return false;
 }
 
 std::string Translator::GetOriginalString(const LocalePtr& locale, const std::string& bundle, const std::string& key) {
   if (const LocalizerPtr localizer = GetLocalizer(locale, bundle))
     return localizer->GetOriginalString(bundle, key).value_or("");
-  Log::Error("Error translating {0}/{1} for {2}.", bundle, key, locale->Code);
+  TranslatorLog::Error("Error translating {0}/{1} for {2}.", bundle, key, locale->Code);
   return key;
 }
 
@@ -153,7 +153,7 @@ std::string Translator::Truncate(const std::string& text, int limit, int modRang
 Result<LoadError> Translator::ReloadStrings(LocalePtr locale, const base::OptText& bundle) {
   using Outcome = Result<LoadError>;
   if (!locale) locale = Current();
-  Log::Trace("Reloading all strings for locale {0}.", locale->Code);
+  TranslatorLog::Trace("Reloading all strings for locale {0}.", locale->Code);
   if (bundle) {
     localizers_[locale->Culture.name()].remove(*bundle);
   } else {
@@ -181,11 +181,11 @@ Result<LoadError> Translator::LoadStringsFromPath(std::string path, const Locale
   const std::string fileName = path.substr(path.rfind('/') + 1);
   if (bundle && *bundle != fileName) return Outcome::Success();
   if (!preformatted) path += "/" + locale->Code;
-  Log::Debug("Loading strings for locale {0}, bundle {1} from {2}.", locale->Code, bundle.value_or(""), path);
+  TranslatorLog::Debug("Loading strings for locale {0}, bundle {1} from {2}.", locale->Code, bundle.value_or(""), path);
 
   const StreamResult file = findResource_(path);
   if (!file.IsSuccessful()) {
-    Log::Warn(file.ErrorInfo()->Message);
+    TranslatorLog::Warn(file.ErrorInfo()->Message);
     return Outcome::Error(file.ErrorInfo());
   }
   const LocalizerPtr* known = localizers_[locale->Culture.name()].find(fileName);

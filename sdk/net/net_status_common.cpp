@@ -4,7 +4,7 @@
 
 namespace sdk {
 
-using StatusLog = Log<NetStatusCommon>;
+using CommonLog = Log<NetStatusCommon>;
 
 NetStatusCommon::NetStatusCommon(std::shared_ptr<const NetSettings> settings,
                                  std::shared_ptr<ThreadDispatcherBase> threadDispatcher)
@@ -23,11 +23,11 @@ void NetStatusCommon::SetIsOnline(bool online) {
   }
   if (before == online) return;
   if (online) {
-    StatusLog::Info("Went online.");
+    CommonLog::Info("Went online.");
     WentOnline.raise();
     std::exchange(wentOnline_, {}).tryDone(true);
   } else {
-    StatusLog::Info("Went offline.");
+    CommonLog::Info("Went offline.");
     WentOffline.raise();
   }
   StatusChanged.raise();
@@ -64,14 +64,14 @@ void NetStatusCommon::AfterFirstCheckPerformed(std::function<void(bool)> action)
 // Only the first of overlapping requests says when they count as slow.
 void NetStatusCommon::NotifyRequestStarted(base::TimeSpan timeout) {
   if (!usable()) return;
-  StatusLog::Trace("Network request started at {0}.", base::utcNow());
+  CommonLog::Trace("Network request started at {0}.", base::utcNow());
   if (std::exchange(tracked_, true)) return;
   lagTime_ = base::steadyNow() + base::TimeSpan::exact(settings_->LagSignalThresholdFraction * timeout.totalSeconds());
 }
 
 void NetStatusCommon::NotifyRequestSuccess(const WebRequestEventArgs* request) {
   if (!usable()) return;
-  StatusLog::Trace("Network request successful.");
+  CommonLog::Trace("Network request successful.");
   const bool local = request && request->Request && request->Request->Call.Url.starts_with("file://");
   if (!local) SetIsOnline(true);  // a file says nothing about the network
   tracked_ = false;
@@ -80,29 +80,29 @@ void NetStatusCommon::NotifyRequestSuccess(const WebRequestEventArgs* request) {
 
 void NetStatusCommon::NotifyRequestError() {
   if (!usable()) return;
-  StatusLog::Trace("Network request unsuccessful, going offline.");
+  CommonLog::Trace("Network request unsuccessful, going offline.");
   SetIsOnline(false);
   tracked_ = lagging_ = false;
 }
 
 void NetStatusCommon::StartPeriodicCheck() {
   if (!usable() || std::exchange(running_, true)) return;
-  StatusLog::Trace("Starting periodic check.");
+  CommonLog::Trace("Starting periodic check.");
   cycle(++cycle_);
 }
 
 // One check, then a pause, then the next. The pause counts from the end of the check.
 void NetStatusCommon::cycle(int number) {
   if (number != cycle_ || !usable()) return;
-  if (!running_) return StatusLog::Trace("Exiting periodic check.");
-  StatusLog::Trace("Running periodic net status check now.");
+  if (!running_) return CommonLog::Trace("Exiting periodic check.");
+  CommonLog::Trace("Running periodic net status check now.");
   const Task<bool> check = ActiveCheck();
   check.onEnd([this, alive = alive(), check, number] {
     if (alive.expired()) return;
     if (check.end() == base::End::Faulted) {
-      StatusLog::Info(check.errors().front(), "Error during active check, ignoring.");
+      CommonLog::Info(check.errors().front(), "Error during active check, ignoring.");
     }
-    if (!running_ || number != cycle_) return StatusLog::Trace("Exiting periodic check.");
+    if (!running_ || number != cycle_) return CommonLog::Trace("Exiting periodic check.");
     const Task<> pause = TaskUtil::Delay(settings_->PeriodicCheckDelayTimeSpan, {}, threadDispatcher_);
     pause.onEnd([this, later = later(), pause, number] {
       if (!pause.done()) return;
@@ -115,7 +115,7 @@ void NetStatusCommon::cycle(int number) {
 
 void NetStatusCommon::Dispose() {
   if (std::exchange(disposed_, true)) return;
-  StatusLog::Trace("Setting flag to STOP periodic check.");
+  CommonLog::Trace("Setting flag to STOP periodic check.");
   running_ = false;
 }
 

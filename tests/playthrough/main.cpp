@@ -103,7 +103,7 @@ class Playthrough {
     kit::waitUntil([&] { return task.ended(); }, step, place);
     return task.value();
   }
-  static base::OffsetDate now() { return base::OffsetDate::utc(base::utcNow()); }
+  static base::OffsetDate now() { return base::offsetNow(); }
 
   void login() {
     const sdk::JsonResult created =

@@ -11,7 +11,7 @@ namespace {
 
 // A character that no text contains by itself shows as "<" and never begins a tag.
 constexpr std::string_view kLiteralBracket = "\uFDD0";
-constexpr std::string_view kObject = "\uFFFC";  // what a sprite is to line breaks and directions
+constexpr std::string_view kSpriteText = "\uFFFC";  // what a sprite is to line breaks and directions
 
 struct Tag {
   std::string_view name, value;
@@ -112,7 +112,7 @@ class Reader {
     if (tag.name == "font") return open(tag, [&](TextSpan& span) { span.font = tag.value; });
     if (tag.name == "sprite") {
       out_.sprites.emplace_back(tag.value);
-      return add(kObject, static_cast<int>(out_.sprites.size()) - 1), true;
+      return add(kSpriteText, static_cast<int>(out_.sprites.size()) - 1), true;
     }
     if (tag.name == "link") {
       out_.links.emplace_back(tag.value);

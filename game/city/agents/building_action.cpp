@@ -10,7 +10,6 @@ namespace game {
 namespace {
 constexpr float kNoCar = 0.001f;  // fewer an hour are none
 constexpr float kAskAgain = 1;    // seconds
-constexpr int32_t kDraws = 1 << 24;
 }  // namespace
 
 BuildingAction::BuildingAction(CitySim& sim, int32_t tile, bool tapped)
@@ -99,7 +98,7 @@ void BuildingAction::goOnOuting(const CitySimFast::JobData& job) {
         return sim_.Guests(sim_.OriginOf(place)) < most;
       });
   if (open.empty()) return sim_.OnCrowded.raise(coord_);
-  const RoutingCoord* target = RoutingSystem::SelectTarget(*routes, open, sim_.Random(kDraws));
+  const RoutingCoord* target = RoutingSystem::SelectTarget(*routes, open, sim_.Random(RoutingSystem::kDraws));
   if (!target) return;
   sim_.BuildTrip({coord_, {target->coord}, RoutingType::ENTER, 0}, weak_from_this(),
                  [&sim = sim_, hurries = std::exchange(hurries_, false)](Route route) {
@@ -121,7 +120,7 @@ void BuildingAction::specialDelivery() {
         });
     std::vector<int32_t> chosen;
     while (static_cast<int32_t>(chosen.size()) < stops) {
-      const RoutingCoord* target = RoutingSystem::SelectTarget(*routes, open, sim_.Random(kDraws));
+      const RoutingCoord* target = RoutingSystem::SelectTarget(*routes, open, sim_.Random(RoutingSystem::kDraws));
       if (!target) break;
       chosen.push_back(target->coord);
       std::erase(open, target->coord);

@@ -11,7 +11,7 @@ namespace game {
 namespace {
 constexpr int32_t kLuck[] = {1, 5, 20};
 constexpr float kPointsChance = 15;  // of a hundred
-constexpr const char* kCoin = "Coin";
+constexpr const char* kFoundCoins = "Coin";
 
 void count(const CitySim& sim, const Car& car, const char* what) {
   sim.Board.Counted.raise(
@@ -61,7 +61,7 @@ CarTapResult TapCar(CitySim& sim, Car& car) {
                        [&](const ProtoCityItem& got, int32_t number) { result.collected.emplace_back(&got, number); });
   };
   base::Random& chance = base::chance();
-  collect(kCoin, coins * kLuck[chance.between(0, 3)]);
+  collect(kFoundCoins, coins * kLuck[chance.between(0, 3)]);
   if (sim.Board.AreCarEPTapsEnabled() && chance.between(0.0f, 100.0f) <= kPointsChance) {
     const std::vector<std::string> wanted = wantedPoints(sim);
     const int32_t drawn = chance.between(0, static_cast<int32_t>(wanted.size()));

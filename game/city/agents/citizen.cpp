@@ -7,7 +7,7 @@
 namespace game {
 
 namespace {
-constexpr float kLane = -0.4f, kLength = 0.1f, kRadius = 0.075f;
+constexpr float kPavement = -0.4f, kLength = 0.1f, kBodyRadius = 0.075f;
 constexpr float kDoor = 0.42f;                      // from the edge of the road to behind its frame
 constexpr float kHeroWait = 1, kRunnerWait = 0.1f;  // seconds; the people from a truck wait for nobody
 constexpr float kRunning = 8;                       // times as fast
@@ -22,7 +22,7 @@ std::shared_ptr<Citizen> Citizen::Make(CitySim& sim, std::shared_ptr<const Citiz
     return nullptr;
   }
   const std::shared_ptr<Citizen> citizen(new Citizen(sim, std::move(data), *record, std::move(route), indexHint));
-  sim.Traffic.Add(TrafficPriority::HIGH, citizen->isHero() ? kHeroWait : 0, citizen, kLength, kRadius);
+  sim.Traffic.Add(TrafficPriority::HIGH, citizen->isHero() ? kHeroWait : 0, citizen, kLength, kBodyRadius);
   return citizen;
 }
 
@@ -33,7 +33,7 @@ Citizen::Citizen(CitySim& sim, std::shared_ptr<const CitizenData> data, const Pr
 }
 
 void Citizen::planTrip() {
-  plan(record_.RouteCurvesPath, {record_.Acceleration, record_.MaxSpeed * (running_ ? kRunning : 1), kLane, true});
+  plan(record_.RouteCurvesPath, {record_.Acceleration, record_.MaxSpeed * (running_ ? kRunning : 1), kPavement, true});
 }
 
 void Citizen::SetActions(std::vector<std::string> actions) {

@@ -138,8 +138,7 @@ void CityEarnings::Collect(TileCoordinates tile) {
   const auto* saved = board_.City() ? board_.City()->TapToCollect.find(tile.index) : nullptr;
   if (saved) KeepRest(tile, (*saved)->Payload.valueOr(kCoins, 0));
   Collecting.raise(tile);
-  bank(std::make_shared<CollectTapToCollectCurrency>(board_.CityId.Value(), tile,
-                                                     base::OffsetDate::utc(base::utcNow())));
+  bank(std::make_shared<CollectTapToCollectCurrency>(board_.CityId.Value(), tile, base::offsetNow()));
 }
 
 bool CityEarnings::HasRoomFor(TileCoordinates tile) const {

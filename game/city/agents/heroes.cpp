@@ -14,7 +14,7 @@
 namespace game {
 
 namespace {
-constexpr int32_t kDraws = 1 << 24, kMostActions = 2;
+constexpr int32_t kMostActions = 2;
 constexpr float kFirstPick = 30;
 constexpr int32_t kUsualPickSeconds = 10;
 
@@ -56,7 +56,7 @@ void Heroes::spawn() {
   const std::vector<int32_t> targets = sim_.Board.GetDeliveryTargets(hero.record->TargetTag).items();
   sim_.TryFromEachTile(home, [&](int32_t start) {
     const RouteMapPtr routes = sim_.Routing.Route(start);
-    const RoutingCoord* target = RoutingSystem::SelectTarget(*routes, targets, sim_.Random(kDraws));
+    const RoutingCoord* target = RoutingSystem::SelectTarget(*routes, targets, sim_.Random(RoutingSystem::kDraws));
     if (!target) return false;
     sim_.Routing.Route(target->coord);
     const int32_t number = hero.data->Number;
@@ -189,7 +189,7 @@ std::optional<int32_t> Heroes::GetCitizenActionTarget(const Citizen& hero, const
   const RouteMapPtr routes = sim_.Routing.Route(tile);
   if (action.Type == CitizenActionType::RANDOM_BUILDING) {
     const std::vector<int32_t> targets = sim_.Board.GetDeliveryTargets(action.TargetTag).items();
-    const RoutingCoord* target = RoutingSystem::SelectTarget(*routes, targets, sim_.Random(kDraws));
+    const RoutingCoord* target = RoutingSystem::SelectTarget(*routes, targets, sim_.Random(RoutingSystem::kDraws));
     return target ? std::optional(target->coord) : std::nullopt;
   }
   const TileSet* held =
@@ -208,8 +208,7 @@ std::optional<int32_t> Heroes::GetCitizenActionTarget(const Citizen& hero, const
 bool Heroes::ExecuteCitizenAction(Citizen& hero, const ProtoCitizenAction& action) {
   const std::optional<int32_t> target = GetCitizenActionTarget(hero, action);
   if (!target) return false;
-  sim_.Commit(std::make_shared<game::ExecuteCitizenAction>(action.id, hero.Number(), *target,
-                                                           base::OffsetDate::utc(base::utcNow())));
+  sim_.Commit(std::make_shared<game::ExecuteCitizenAction>(action.id, hero.Number(), *target, base::offsetNow()));
   hero.SetActions({});
   const RoutingCoord* way = sim_.Routing.Route(sim_.TileUnder(hero).index)->find(*target);
   if (way) hero.Reroute({way->Walk(), {}, {}});
@@ -218,8 +217,7 @@ bool Heroes::ExecuteCitizenAction(Citizen& hero, const ProtoCitizenAction& actio
 
 // Also while the player is at a neighbour's by now: the hero is his own.
 void Heroes::Collect(int32_t errand, std::function<void()> ended) {
-  CommitDetached(sim_.Session.Processor,
-                 std::make_shared<CollectCitizenAction>(errand, base::OffsetDate::utc(base::utcNow())),
+  CommitDetached(sim_.Session.Processor, std::make_shared<CollectCitizenAction>(errand, base::offsetNow()),
                  std::move(ended));
 }
 

@@ -2,13 +2,13 @@
 
 namespace game {
 
-static constexpr int32_t kDraws = 4096;
+static constexpr int32_t kFineDraws = 4096;
 
 RouteBuilder::State RouteBuilder::Build(RoutingSystem& routing, const Random& random) {
   while (true) {
     const RouteMapPtr routes = routing.FindAllRoutes(current_);
     if (!routes) return State::Waiting;
-    const RoutingCoord* target = RoutingSystem::SelectTarget(*routes, wish_.targets, random(kDraws));
+    const RoutingCoord* target = RoutingSystem::SelectTarget(*routes, wish_.targets, random(kFineDraws));
     if (!target) {
       if (Route.waypoints.empty()) return State::NoWay;
       // Without a way home the trip ends where it has led to.

@@ -6,7 +6,7 @@
 namespace game {
 
 namespace {
-constexpr int32_t kEveryTag = (1 << 24) - 1, kDraws = 1 << 24, kStops = 6;
+constexpr int32_t kEveryTag = (1 << 24) - 1, kStops = 6;
 constexpr float kPauseSeconds = 1;
 }  // namespace
 
@@ -32,7 +32,7 @@ void Taxis::spawn() {
         });
     std::vector<int32_t> stops;  // the same one may come again
     for (int32_t i = 0; i < kStops; ++i) {
-      if (const RoutingCoord* target = RoutingSystem::SelectTarget(*routes, open, sim_.Random(kDraws)))
+      if (const RoutingCoord* target = RoutingSystem::SelectTarget(*routes, open, sim_.Random(RoutingSystem::kDraws)))
         stops.push_back(target->coord);
     }
     if (stops.empty()) return false;

@@ -11,7 +11,7 @@
 namespace game {
 
 namespace {
-constexpr int32_t kMostWalkers = 10, kDraws = 1 << 24;
+constexpr int32_t kMostWalkers = 10;
 constexpr float kBetween = 0.333f;  // seconds
 // The five nearest homes weigh 5, 4, 3, 2 and 1, all others nothing.
 constexpr int32_t kDistances[] = {2000, 2500, 3333, 5000, 10000}, kTooFar = 10001;
@@ -37,7 +37,7 @@ void Walkers::Spawn(int32_t people, float x, float z) {
   const int32_t walkers = std::min(kMostWalkers, people), each = people / walkers;
   base::OrderedMap<int32_t, int32_t> chosen;  // how many go where
   for (int32_t i = 0; i < walkers; ++i) {
-    const RoutingCoord* home = RoutingSystem::SelectTarget(*routes, homes, sim_.Random(kDraws), &scaled);
+    const RoutingCoord* home = RoutingSystem::SelectTarget(*routes, homes, sim_.Random(RoutingSystem::kDraws), &scaled);
     if (!home) return;
     ++chosen[home->coord];
   }

@@ -68,7 +68,7 @@ base::Task<> GameboardModel::Init(std::shared_ptr<PlayerBlob> blob, const std::s
 }
 
 base::Task<> GameboardModel::createCity(std::string cityId, bool initialLoad) {
-  const auto action = std::make_shared<NewCity>(cityId, base::OffsetDate::utc(base::utcNow()));
+  const auto action = std::make_shared<NewCity>(cityId, base::offsetNow());
   const auto committing = session_.Processor->CommitAsync(action);
   const TransactionResultPtr result = co_await base::within(life_, committing);
   if (!result->IsSuccess()) Log::Warn("The city {0} could not be founded: {1}", cityId, result->ToString());

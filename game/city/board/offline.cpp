@@ -12,7 +12,6 @@ namespace game {
 
 namespace {
 using Log = sdk::Log<GameboardModel>;
-base::OffsetDate now() { return base::OffsetDate::utc(base::utcNow()); }
 }  // namespace
 
 void GameboardModel::BankGoldOffline() {
@@ -28,7 +27,7 @@ base::Task<> GameboardModel::comeBack(std::string cityId) {
 }
 
 base::Task<> GameboardModel::bankGoldOffline(std::string cityId) {
-  const base::OffsetDate last = city_->LastBankTime.Value(), timestamp = now();
+  const base::OffsetDate last = city_->LastBankTime.Value(), timestamp = base::offsetNow();
   const bool away = last != base::OffsetDate() && (timestamp - last).ticks > OfflineCollectMinimumDuration.ticks;
   if (!away || !CollectBank::AnythingToCollect(protoDB_, *blob_, *city_, timestamp)) co_return;
   if (flag("offlinecollect") > 0 && !OfflineEarningsFound.empty()) {
@@ -60,7 +59,7 @@ base::Task<> GameboardModel::consumeVisitActions(std::string cityId) {
   const auto synchronizing = processor.SynchronizeAsync();  // both sides must agree on what was consumed last
   co_await base::within(life_, synchronizing);
   if (session_.LocalPlayer() == sdk::Pid()) co_return;  // nobody is logged in yet
-  const base::OffsetDate timestamp = now();
+  const base::OffsetDate timestamp = base::offsetNow();
   const sdk::BlobId id(session_.LocalPlayer(), VisitText::BlobName(cityId, VisitText::Week(timestamp)));
   const auto reading = session_.Storage->GetBlob(id, sdk::BlobType::Append, std::nullopt);
   const sdk::BlobDataResult read = co_await base::within(life_, reading);
@@ -68,7 +67,7 @@ base::Task<> GameboardModel::consumeVisitActions(std::string cityId) {
   const size_t length = read.IsSuccessful() ? base::units(read.SuccessValue().Blob.value_or("")) : 0;
   if (visiting_ || CityId.Value() != cityId) co_return;  // the player has gone on
   // The player has gone on acting while the services answered: the action carries the time of its own beginning.
-  const base::OffsetDate moment = now();
+  const base::OffsetDate moment = base::offsetNow();
   if (VisitText::Week(moment) != VisitText::Week(timestamp)) co_return;  // another list counts now
   const auto action = std::make_shared<ConsumeCityVisits>(cityId, city_->Salt, static_cast<int32_t>(length), moment);
   try {

@@ -15,7 +15,7 @@ constexpr int32_t kOutside = 3, kFromCorners = 5;  // tiles, of a balloon that c
 }
 
 void CritterSystem::OnGameboardInitialized(const base::OffsetDate& lastCityPlayedTime) {
-  const double away = (base::OffsetDate::utc(base::utcNow()) - lastCityPlayedTime).totalSeconds();
+  const double away = (base::offsetNow() - lastCityPlayedTime).totalSeconds();
   if (away < AsFloat(db_.GetSetting("critterReturningMinTime"))) return;
   returning_ = base::chance().between(db_.SettingAsInt("critterReturningMinSpawnAmount"),
                                       db_.SettingAsInt("critterReturningMaxSpawnAmount"));

@@ -56,7 +56,7 @@ void BuildModeModel::ApplyPlanning(Done callback, const HowToApply& how) {
     const std::string id = planned->Id.value_or("");
     extra.set(id, std::max(0, GetExactZoneCount(id) - session_.LocalBlob.MaxPlaced.Items().valueOr(id, 0)));
   }
-  const base::OffsetDate now = base::OffsetDate::utc(base::utcNow());
+  const base::OffsetDate now = base::offsetNow();
   std::vector<ModifyCityAction> actions;
   std::vector<int32_t> stay;  // as they are: nobody else will tell the views
   int32_t timed = 0;

@@ -31,8 +31,7 @@ void BuildOffered(ClientTransactionProcessor* processor, const GameboardModel& b
   site->Rebuild = true;
   site->Rotation = rotation;
   site->PaletteId = palette;
-  site->ConstructionTime =
-      base::OffsetDate::utc(base::utcNow()).plus(base::TimeSpan::exact(house.ConstructionData.ConstructionSeconds));
+  site->ConstructionTime = base::offsetNow().plus(base::TimeSpan::exact(house.ConstructionData.ConstructionSeconds));
   put(processor, board, plot, site, {});
 }
 

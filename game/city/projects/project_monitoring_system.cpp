@@ -47,7 +47,7 @@ int32_t ProjectMonitoringSystem::count(const std::string& item) const {
   return board_.GetInventoryObservable(item).Value();
 }
 double ProjectMonitoringSystem::age(const base::OffsetDate& since) const {
-  return (base::OffsetDate::utc(base::utcNow()) - since).totalSeconds();
+  return (base::offsetNow() - since).totalSeconds();
 }
 float ProjectMonitoringSystem::reminder() const { return AsFloat(session_.ProtoDB.GetSetting("NewProjectReminder")); }
 

@@ -118,12 +118,12 @@ void CitySimFast::report() {
   acc_.clear();
   if (session_.LocalBlob.Flags.Items().valueOr(kReports, 0) > 0 && !board_.visiting()) {
     ++reporting_;
-    CommitDetached(session_.Processor,
-                   std::make_shared<SetCityCurrencyPerHour>(board_.CityId.Value(), std::move(payload),
-                                                            base::OffsetDate::utc(base::utcNow())),
-                   [this, alive = life_.ref()] {
-                     if (alive) --reporting_;
-                   });
+    CommitDetached(
+        session_.Processor,
+        std::make_shared<SetCityCurrencyPerHour>(board_.CityId.Value(), std::move(payload), base::offsetNow()),
+        [this, alive = life_.ref()] {
+          if (alive) --reporting_;
+        });
   }
   OnReport.raise();
 }

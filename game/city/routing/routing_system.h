@@ -67,6 +67,7 @@ class RoutingSystem {
   static int32_t RouteWeight(int32_t length) { return 10000 / length; }
   static int32_t GetTotalWeight(const RouteMap& routes, const std::vector<int32_t>& targets,
                                 const ScaledDistances* scaled = nullptr);
+  static constexpr int32_t kDraws = 1 << 24;  // `random` is below it
   static const RoutingCoord* SelectTarget(const RouteMap& routes, const std::vector<int32_t>& targets, int32_t random,
                                           const ScaledDistances* scaled = nullptr);
   using PerTarget = std::function<void(int32_t tile, const RoutingCoord& way, float share)>;

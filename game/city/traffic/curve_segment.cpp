@@ -6,6 +6,7 @@
 #include <numbers>
 
 #include "game/city/board/board_tiles.h"
+#include "game/city/traffic/plane.h"
 #include "game/city/traffic/route_shapes.h"
 
 namespace game {
@@ -21,7 +22,6 @@ glm::vec2 turned(const glm::vec2& way, float angle) {
   const float sine = std::sin(angle), cosine = std::cos(angle);
   return {way.x * cosine + way.y * sine, way.y * cosine - way.x * sine};
 }
-float cross(const glm::vec2& a, const glm::vec2& b) { return a.x * b.y - a.y * b.x; }
 }  // namespace
 
 void CurveSegment::Setup(TileCoordinates prev, TileCoordinates curr, TileCoordinates next, float offset,

@@ -5,14 +5,15 @@
 #include <glm/common.hpp>
 #include <glm/geometric.hpp>
 
+#include "game/city/traffic/plane.h"
+
 namespace game {
 
 namespace {
 constexpr int32_t kTiles = TileCoordinates::maxSize * TileCoordinates::maxSize;
-constexpr float kParallel = 1e-4f;
+constexpr float kParallelRods = 1e-4f;
 constexpr float kLookAgain = 0.1f;  // seconds
 
-float cross(const glm::vec2& a, const glm::vec2& b) { return a.x * b.y - a.y * b.x; }
 float square(const glm::vec2& way) { return glm::dot(way, way); }
 
 // From a point to a rod.
@@ -29,7 +30,7 @@ TrafficCapsule::TrafficCapsule(const Trip::Pose& pose, float length, float radiu
 
 bool TrafficCapsule::Collide(const TrafficCapsule& a, const TrafficCapsule& b) {
   const float sine = cross(a.dir, b.dir);
-  if (std::abs(sine) >= kParallel) {
+  if (std::abs(sine) >= kParallelRods) {
     const glm::vec2 way = b.center - a.center;
     if (std::abs(cross(way, b.dir) / sine) <= 1 && std::abs(cross(way, a.dir) / sine) <= 1) return true;
   }

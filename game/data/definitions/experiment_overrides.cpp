@@ -11,7 +11,7 @@
 
 namespace game {
 
-using Log = sdk::Log<ExperimentOverrides>;
+using OverridesLog = sdk::Log<ExperimentOverrides>;
 using base::Value;
 
 namespace {
@@ -39,7 +39,7 @@ std::string assigned(const Value& value) {
 ExperimentVariant ExperimentVariant::Parse(std::string_view data) {
   ExperimentVariant parsed;
   const auto malformed = [&](std::string_view fault) {
-    Log::Error(std::string(fault) + ". Malformed serialized experiment data: " + std::string(data));
+    OverridesLog::Error(std::string(fault) + ". Malformed serialized experiment data: " + std::string(data));
   };
   if (!data.starts_with('{')) {
     parsed.variant = std::string(data);
@@ -104,11 +104,11 @@ std::vector<ExperimentOverrides::Choice> ExperimentOverrides::FilterInvalidOverr
       context.overrideValue = value;
       context.overriddenProtoDataId = over.protoObjectId;
       if (!EvaluateOrDefault(over.validateExpression.get(), true, &context)) {
-        Log::Error(over.experimentName + " failed validation: " + over.id);
+        OverridesLog::Error(over.experimentName + " failed validation: " + over.id);
         ValidationFailed.raise(over);
       }
     } else if (!variant->GetBinary(over) && variant->variant != "holdout") {
-      Log::Error("Missing experiment data for override: " + over.id);
+      OverridesLog::Error("Missing experiment data for override: " + over.id);
       if (over.variableName.empty()) invalid.insert(over.experimentName);
     }
   }
@@ -126,12 +126,12 @@ void ExperimentOverrides::eachValue(const Choice& choice, Write write) {
 bool ExperimentOverrides::OverrideValue(const ProtoDataOverride& over, const base::Any& value, ProtoData* target,
                                         bool trackOriginalValue) {
   if (!target) {
-    Log::Error("Failed to override " + over.protoObjectId + " for override " + over.id);
+    OverridesLog::Error("Failed to override " + over.protoObjectId + " for override " + over.id);
     return false;
   }
   if (!value) return false;
-  Log::Info("Calling override for " + over.protoObjectId + " with type " + std::string(target->typeName()) +
-            " with fieldindex " + over.overrideFieldIndex + " and value " + value.text());
+  OverridesLog::Info("Calling override for " + over.protoObjectId + " with type " + std::string(target->typeName()) +
+                     " with fieldindex " + over.overrideFieldIndex + " and value " + value.text());
   if (over.overrideType != OverrideType::OverrideIdWithValue) return false;
   try {
     if (trackOriginalValue) {
@@ -141,7 +141,7 @@ bool ExperimentOverrides::OverrideValue(const ProtoDataOverride& over, const bas
     GeneratedSerializerOverrides::OverrideValue(*target, over.overrideFieldIndex, value);
     return true;
   } catch (const base::Error& error) {
-    Log::Error(error, "Error applying override");
+    OverridesLog::Error(error, "Error applying override");
     return false;
   }
 }

@@ -39,7 +39,7 @@ Roll ChestLootTableHelper::PeekChestLootTable(const ProtoChestLootTable* lootTab
                                               const ProtoExpressionBaseEvalContext& evalContext) {
   Roll result;
   if (!lootTable) return result;
-  const auto context = chestContext(evalContext, base::OffsetDate::utc(base::utcNow()));
+  const auto context = chestContext(evalContext, base::offsetNow());
   ProcessFixedDrops(*lootTable, result, context);
   PeekRandomDrops(*lootTable, seed, useCount, result, context);
   return result;

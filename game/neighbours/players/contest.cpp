@@ -34,7 +34,7 @@ int32_t Contest::GetRank(int64_t player) const {
 }
 
 int32_t Contest::GetSecondsRemaining() const {
-  const auto now = base::OffsetDate::utc(base::utcNow());
+  const auto now = base::offsetNow();
   return contestNum < AcknowledgeContest::GetContestNum(now) ? 0 : AcknowledgeContest::GetSecondsRemaining(now);
 }
 

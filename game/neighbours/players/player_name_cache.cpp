@@ -18,7 +18,7 @@ constexpr int32_t kContests = 5;     // before the present one
 constexpr size_t kLongestName = 32;  // nobody can type more; what comes from elsewhere must fit, too
 constexpr const char* kScoreNotice = "ScoreChange";
 
-int32_t contestNow() { return AcknowledgeContest::GetContestNum(base::OffsetDate::utc(base::utcNow())); }
+int32_t contestNow() { return AcknowledgeContest::GetContestNum(base::offsetNow()); }
 
 std::optional<std::string> nameIn(const ChatMessage& message) {
   return sdk::CollectionsUtil::GetNullableString(message.Metadata, ChatMessage::kMetadataKeyName);

@@ -63,7 +63,7 @@ bool GameboardInputSystem::mayHold() const {
 // One that only waits to be unwrapped opens when the finger leaves.
 bool GameboardInputSystem::holdsSite() const {
   const TilePtr tile = board_.MergeCap() > 1 && mayLift() ? board_.GetWithOffsets(HoldCoord) : nullptr;
-  return tile && !isBuilt(*tile) && tile->ConstructionTime > base::OffsetDate::utc(base::utcNow());
+  return tile && !isBuilt(*tile) && tile->ConstructionTime > base::offsetNow();
 }
 
 void GameboardInputSystem::PointerHeld() {

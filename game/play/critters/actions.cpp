@@ -16,7 +16,7 @@ namespace game {
 namespace {
 
 constexpr float kHalfGravity = 2.5f, kTurn = 6.2831855f;
-constexpr int kTries = 4;
+constexpr int kPathTries = 4;
 
 glm::vec3 anyDirection(float height) {
   const float angle = base::chance().between(0.0f, kTurn);
@@ -25,7 +25,7 @@ glm::vec3 anyDirection(float height) {
 
 // In the open: some steps away, where nothing has been built.
 bool findOpenLand(CritterState& state, float distance) {
-  for (int i = 0; state.System && i < kTries; ++i) {
+  for (int i = 0; state.System && i < kPathTries; ++i) {
     const glm::vec3 to = state.Start + anyDirection(state.Start.y) * distance;
     const TileCoordinates tile(static_cast<int32_t>(std::floor(to.x)), static_cast<int32_t>(std::floor(to.z)));
     if (!state.System->IsEmptyTile(tile)) continue;

@@ -17,7 +17,7 @@ const InspectAction InspectAction::Default;
 static constexpr float kAccel = -5;    // tiles a second, each second
 static constexpr float kTurns = 0.1f;  // of the angle that is left, each frame
 
-static void lookAt(engine::Transform& transform, const glm::vec3& direction) {
+static void turnTo(engine::Transform& transform, const glm::vec3& direction) {
   if (glm::dot(direction, direction) > 1e-12f) transform.setRotation(engine::lookRotation(direction));
 }
 
@@ -32,7 +32,7 @@ void PreInspectAction::OnInit(CritterState& state, engine::Transform& transform)
   const float flat = std::hypot(way.x, way.z);
   state.Duration = (flat == 0 ? 0.5f : flat) / speed_;  // who stands there hops all the same
   state.StateFloat = (way.y - 0.5f * kAccel * state.Duration * state.Duration) / state.Duration;
-  lookAt(transform, way);
+  turnTo(transform, way);
 }
 
 void PreInspectAction::OnUpdate(CritterState& state, engine::Transform& transform, float seconds) const {
@@ -40,7 +40,7 @@ void PreInspectAction::OnUpdate(CritterState& state, engine::Transform& transfor
   const float t = state.Elapsed;
   glm::vec3 to = glm::mix(state.Start, state.Target, std::clamp(state.NormalizedTime(), 0.0f, 1.0f));
   to.y = state.Start.y + state.StateFloat * t + 0.5f * kAccel * t * t;
-  lookAt(transform, to - transform.position());
+  turnTo(transform, to - transform.position());
   transform.setPosition(to);
 }
 

@@ -182,8 +182,6 @@ class CollectViewModel final : public ScreenModel {
 
 namespace {
 
-base::OffsetDate now() { return base::OffsetDate::utc(base::utcNow()); }
-
 // The back key takes the money, too: nobody may lose it by leaving.
 class CollectDialogController : public Screen<CollectViewModel> {
  public:
@@ -233,16 +231,17 @@ class CollectOfflineDialogController final : public CollectDialogController {
   bool waits() const {
     const GameboardModel& board = *root_.GameboardModel;
     return board.OfflineEarningsWait() && !board.visiting() &&
-           CollectBank::AnythingToCollect(*root_.ProtoDB, root_.LocalPlayerInfo->Blob, *board.City(), now());
+           CollectBank::AnythingToCollect(*root_.ProtoDB, root_.LocalPlayerInfo->Blob, *board.City(),
+                                          base::offsetNow());
   }
   static void book(const ModelRoot& root, const std::string& city) {
-    sdk::LogExceptions(root.GameboardModel->CollectBankAction(city, now()));
+    sdk::LogExceptions(root.GameboardModel->CollectBankAction(city, base::offsetNow()));
   }
   void fill(CollectViewModel& model) override {
     const PlayerBlob& save = root_.LocalPlayerInfo->Blob;
     // Points arrive as well, also those that wait for a tap by day; only what he has never seen stays a secret.
     DooberWorker::Winnings bank;
-    for (const auto& [id, amount] : CollectBank::GetEarned(*root_.GameboardModel->City(), now())) {
+    for (const auto& [id, amount] : CollectBank::GetEarned(*root_.GameboardModel->City(), base::offsetNow())) {
       if (save.DiscoveredIds.Contains(id) || CollectBank::IsAutoCollectEnabled(*root_.ProtoDB, save, id))
         bank.set(id, amount);
     }
@@ -276,20 +275,21 @@ class CollectMinigameDialogController final : public CollectDialogController {
     for (const auto& [item, amount] : **stored()) won.set(item, amount.Value());
     const int32_t coins = won.valueOr(PlayerBlob::Inventory_Gold_ID, 0);
     const auto self = std::static_pointer_cast<CollectMinigameDialogController>(shared_from_this());
-    model.InitializeFor(
-        root_, CollectViewModel::Mode::MINIGAME, std::move(won),
-        [&root = root_, weak = std::weak_ptr(self), city = cityId_, id = minigame_, told = collected_,
-         coins](int32_t flown) {
-          root.GameboardModel->Banking.raise();  // what has just been earned stays on the counter
-          root.CitySim->Earnings.KeepRest(TileCoordinates(), coins, flown);
-          const auto paused = std::make_shared<base::Hold>(root.GameboardModel->PauseGoldAccumulation());
-          CommitDetached(root.TransactionProcessor, std::make_shared<AcknowledgeMinigameResult>(city, id, now()),
-                         [weak, paused, told] {
-                           paused->release();
-                           if (told) told();
-                           if (const auto open = weak.lock()) open->Close();
-                         });
-        });
+    model.InitializeFor(root_, CollectViewModel::Mode::MINIGAME, std::move(won),
+                        [&root = root_, weak = std::weak_ptr(self), city = cityId_, id = minigame_, told = collected_,
+                         coins](int32_t flown) {
+                          root.GameboardModel->Banking.raise();  // what has just been earned stays on the counter
+                          root.CitySim->Earnings.KeepRest(TileCoordinates(), coins, flown);
+                          const auto paused =
+                              std::make_shared<base::Hold>(root.GameboardModel->PauseGoldAccumulation());
+                          CommitDetached(root.TransactionProcessor,
+                                         std::make_shared<AcknowledgeMinigameResult>(city, id, base::offsetNow()),
+                                         [weak, paused, told] {
+                                           paused->release();
+                                           if (told) told();
+                                           if (const auto open = weak.lock()) open->Close();
+                                         });
+                        });
   }
   const std::string minigame_;
   const std::function<void()> collected_;

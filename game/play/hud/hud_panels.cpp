@@ -5,12 +5,12 @@
 
 namespace game {
 
-static engine::Ref<HUDPanels>& instance() {
+static engine::Ref<HUDPanels>& hudPanels() {
   static engine::Ref<HUDPanels> instance;
   return instance;
 }
 
-HUDPanels* HUDPanels::Instance() { return instance().get(); }
+HUDPanels* HUDPanels::Instance() { return hudPanels().get(); }
 
 void HUDPanels::Show(const std::string& id) {
   if (HUDPanels* panels = Instance()) {
@@ -19,9 +19,9 @@ void HUDPanels::Show(const std::string& id) {
   }
 }
 
-void HUDPanels::onCreated() { instance() = this; }
+void HUDPanels::onCreated() { hudPanels() = this; }
 void HUDPanels::onDestroyed() {
-  if (instance().untilBuried() == this) instance() = nullptr;
+  if (hudPanels().untilBuried() == this) hudPanels() = nullptr;
 }
 
 float HUDPanels::bottom() const { return object().get<engine::Rect>()->corners()[0].y; }

@@ -131,16 +131,16 @@ namespace game {
 
 namespace {
 constexpr float kHoldTime = 0.2f, kHoldHidden = 0.1f;  // the ring begins to fill after half of the time
-engine::Ref<UIRootViewModel>& instance() {
+engine::Ref<UIRootViewModel>& hudRoot() {
   static engine::Ref<UIRootViewModel> instance;
   return instance;
 }
 }  // namespace
 
-UIRootViewModel* UIRootViewModel::Instance() { return instance().get(); }
+UIRootViewModel* UIRootViewModel::Instance() { return hudRoot().get(); }
 
 void UIRootViewModel::onStarted() {
-  instance() = this;
+  hudRoot() = this;
   Initialize();
   const ModelRoot* session = ModelRoot::Current();
   if (!session || !session->City || !session->LocalPlayerInfo) return NotifyAllPropertiesChanged();
@@ -199,7 +199,7 @@ void UIRootViewModel::onDestroyed() {
   checker_.stop();
   following_.end();
   ofCity_.end();
-  if (instance().untilBuried() == this) instance() = nullptr;
+  if (hudRoot().untilBuried() == this) hudRoot() = nullptr;
   ViewModelBase::onDestroyed();
 }
 

@@ -59,8 +59,8 @@ class CitizenActionDataController final : public engine::Component, public engin
     }
     // Whoever saw the hero set out sees the whole errand; the way there has taken its time from it.
     const double since = arrived_ ? engine::frameTime().now - *arrived_ : kind_->Duration;
-    const double left = std::max({(data_->EndTime - base::OffsetDate::utc(base::utcNow())).totalSeconds(),
-                                  static_cast<double>(kind_->Duration) - since, 0.0});
+    const double left = std::max(
+        {(data_->EndTime - base::offsetNow()).totalSeconds(), static_cast<double>(kind_->Duration) - since, 0.0});
     TimerSeconds.SetValue(static_cast<int32_t>(left));
     TimerProgress.SetValue(std::clamp(1 - static_cast<float>(left) / kind_->Duration, 0.0f, 1.0f));
     if (TimerProgress.Value() >= 0.99999f) ActionState.SetValue(State::READY);

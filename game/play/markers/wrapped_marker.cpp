@@ -25,7 +25,7 @@ class WrappedPicks final : public TapPicks {
   GuitarPick* SpawnPickVisual(engine::SceneObject& handle) override {
     constexpr double kJustNow = 3;  // seconds: nobody is greeted by the parcels of a whole night
     const TilePtr site = models_.board.Get(TileCoordinates(TileOf(handle)));
-    const auto now = base::OffsetDate::utc(base::utcNow());
+    const auto now = base::offsetNow();
     if (site && (now - site->ConstructionTime).totalSeconds() < kJustNow) RaiseAudio("Knock");
     return TapPicks::SpawnPickVisual(handle);
   }

@@ -8,6 +8,7 @@
 #include "game/data/save/player_blob.h"
 #include "game/play/hud/hud_root.h"
 #include "game/play/merge/build_all_controller.h"
+#include "game/play/merge/planning_view_model.h"
 #include "game/play/quests/quest_hints.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
@@ -19,13 +20,6 @@
 namespace game {
 
 namespace {
-// "HOME" as the texts know it.
-std::string capital(std::string name) {
-  for (size_t i = 1; i < name.size(); ++i)
-    name[i] = static_cast<char>(std::tolower(static_cast<unsigned char>(name[i])));
-  return name;
-}
-
 constexpr std::pair<ZoneType, const char*> kIcons[] = {{ZoneType::ROAD, "road"},
                                                        {ZoneType::HOME, "home"},
                                                        {ZoneType::SHOP, "shop"},
@@ -131,7 +125,7 @@ std::string BuildModeViewModel::GetPlanned() const {
     const ZoneType zone = planned->ZoneType(*root_->ProtoDB);
     zone == ZoneType::EMPTY ? ++cleared : ++counts[zone];
   }
-  for (const auto& [zone, icon] : kIcons) add(counts[zone], capital(std::string(base::nameOf(zone))));
+  for (const auto& [zone, icon] : kIcons) add(counts[zone], ZoneWord(base::nameOf(zone)));
   add(cleared, "Erase");
   return all;
 }
@@ -202,7 +196,7 @@ BuildToolCell::State BuildToolCell::GetState() const {
 
 std::string BuildToolCell::GetNameKey() const {
   const bool zoned = mode == BuildModeType::ZONE;
-  return "BuildModeTool" + capital(std::string(zoned ? base::nameOf(zone) : base::nameOf(mode)));
+  return "BuildModeTool" + ZoneWord(zoned ? base::nameOf(zone) : base::nameOf(mode));
 }
 
 std::string BuildToolCell::GetModel() const {

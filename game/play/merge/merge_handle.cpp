@@ -41,9 +41,9 @@ using engine::Ref;
 using engine::SceneObject;
 
 namespace {
-constexpr float kHigh = 0.7f, kRise = 12;  // over the ground, and how fast it gets there
-constexpr float kFollow = 0.125f;          // of the way, in each step
-constexpr float kPale = 0.5f;              // of its colours, where it cannot stand
+constexpr float kHover = 0.7f, kRise = 12;  // over the ground, and how fast it gets there
+constexpr float kFollow = 0.125f;           // of the way, in each step
+constexpr float kPale = 0.5f;               // of its colours, where it cannot stand
 constexpr float kNear = 0.01f;
 constexpr float kLean = 2.2f, kMostLean = 13, kUpright = 9;  // degrees for a tile a second, at most, and back
 
@@ -132,7 +132,7 @@ void MergeHandleViewModel::showBubbles() {
     return &bubble;
   };
   GuitarPick* tools =
-      spawn("FrostingGuitarPick", "FrostingTarget", -kHigh, [this] { return isResting.Value() && !merging_; });
+      spawn("FrostingGuitarPick", "FrostingTarget", -kHover, [this] { return isResting.Value() && !merging_; });
   if (auto* view = tools->object().below<FrostingToolViewModel>(engine::Search::All)) view->Initialize(*this);
   if (held_->IsNew()) return;
   const SceneObject* roof = model_ ? model_->find("CoinAnchor") : nullptr;
@@ -288,7 +288,7 @@ void MergeHandleViewModel::onUpdate() {
 }
 
 void MergeHandleViewModel::hang(float seconds) {
-  height_ += (kHigh - height_) * std::min(1.0f, kRise * seconds);
+  height_ += (kHover - height_) * std::min(1.0f, kRise * seconds);
   transform().setLocalPosition({place_.x, height_, place_.y});
   transform().setLocalEuler({lean_.y, 0, -lean_.x});
   around_->Place(ground_);

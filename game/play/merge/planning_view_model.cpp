@@ -10,8 +10,7 @@
 
 namespace game {
 
-// "HOME" as the texts know it.
-static std::string capital(std::string_view name) {
+std::string ZoneWord(std::string_view name) {
   std::string text(name);
   for (size_t i = 1; i < text.size(); ++i)
     text[i] = static_cast<char>(std::tolower(static_cast<unsigned char>(text[i])));
@@ -24,10 +23,10 @@ std::string ToolTextKey(const BuildModeModel& plan, std::string_view beginning) 
     case BuildModeType::ROAD:
     case BuildModeType::ERASE:
     case BuildModeType::STORAGE:
-      return std::string(beginning) + capital(base::nameOf(plan.BuildMode.Value()));
+      return std::string(beginning) + ZoneWord(base::nameOf(plan.BuildMode.Value()));
     case BuildModeType::ZONE:
       return zone < ZoneType::HOME || zone > ZoneType::FACTORY ? ""
-                                                               : std::string(beginning) + capital(base::nameOf(zone));
+                                                               : std::string(beginning) + ZoneWord(base::nameOf(zone));
     default:
       return "";
   }
@@ -76,7 +75,7 @@ ZoneType PlanningViewModel::GetSelectedZone() const {
 
 std::string PlanningViewModel::GetSelectedModeTitleLocKey() const {
   const bool zone = GetSelectedTool() == BuildModeType::ZONE;
-  return "BuildModeTitle" + capital(zone ? base::nameOf(GetSelectedZone()) : base::nameOf(GetSelectedTool()));
+  return "BuildModeTitle" + ZoneWord(zone ? base::nameOf(GetSelectedZone()) : base::nameOf(GetSelectedTool()));
 }
 std::string PlanningViewModel::GetToolNameKey() const {
   return root_ ? ToolTextKey(*root_->BuildModeModel, "BuildModeTool") : "";

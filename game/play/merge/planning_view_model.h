@@ -12,6 +12,7 @@ struct ModelRoot;
 struct ProtoBuilding;
 
 // The text about the tool in the hand that begins so, "BuildModeTip" for example; empty where it has none.
+std::string ZoneWord(std::string_view name);  // "Home" for HOME, as the texts know it
 std::string ToolTextKey(const BuildModeModel& plan, std::string_view beginning);
 // Light that comes and goes, from 0 to 1, so often a second.
 float GlowAt(double seconds, float frequency);

@@ -11,9 +11,7 @@ namespace game {
 
 static constexpr double kDaySeconds = 86400;
 
-static double secondsSinceFirst() {
-  return (base::OffsetDate::utc(base::utcNow()) - AcknowledgeContest::Epoch).totalSeconds();
-}
+static double secondsSinceFirst() { return (base::offsetNow() - AcknowledgeContest::Epoch).totalSeconds(); }
 
 static SubtractiveRandom randomFor(int32_t seed) { return SubtractiveRandom(seed + 4); }
 

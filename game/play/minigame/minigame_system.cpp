@@ -23,7 +23,7 @@ float MinigameSystem::GetCooldownSeconds(std::string_view minigame) const {
   const auto* record = db_.GetDataByTypeAndId<ProtoMinigame>(minigame);
   const base::OffsetDate* last = blob_.LastMinigameTimes.find(minigame);
   if (!last) return 0;
-  const base::TimeSpan passed = base::OffsetDate::utc(base::utcNow()) - *last;
+  const base::TimeSpan passed = base::offsetNow() - *last;
   return (record ? record->CooldownSeconds : kDefaultCooldown) - static_cast<float>(passed.totalSeconds());
 }
 

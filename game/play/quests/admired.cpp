@@ -37,7 +37,7 @@ engine::Routine UntilAdmired(const ModelRoot& root) {
 double SecondsUntilBuilt(const ModelRoot& root, double begunWithin) {
   constexpr double kShort = 25, kTogether = 15;  // seconds; what is begun at once ends one after the other
   const GameboardModel& board = *root.GameboardModel;
-  const auto now = base::OffsetDate::utc(base::utcNow());
+  const auto now = base::offsetNow();
   double longest = 0;
   for (const int32_t site : board.constructing) {
     const TilePtr tile = board.Get(site);

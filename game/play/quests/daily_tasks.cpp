@@ -14,9 +14,9 @@
 #include "game/play/hud/make_room.h"
 #include "game/play/quests/delivery.h"
 #include "game/play/quests/quest_story.h"
+#include "game/play/quests/session.h"
 #include "game/play/quests/show.h"
 #include "game/shell/local_player_info.h"
-#include "game/shell/model_root.h"
 #include "game/shell/sound.h"
 #include "game/shell/statistics.h"
 #include "game/shell/words.h"
@@ -34,8 +34,6 @@ using engine::SceneObject;
 
 namespace {
 
-const ModelRoot& root() { return ModelRoot::Instance(); }
-PlayerBlob& save() { return root().LocalPlayerInfo->Blob; }
 TaskDay& day() { return QuestStory::Instance()->Day; }
 
 int32_t coinsFor(const DailyTaskData* task) {

@@ -12,8 +12,8 @@
 #include "game/play/hud/hud_tween.h"
 #include "game/play/quests/daily_tasks.h"
 #include "game/play/quests/quest_radial.h"
+#include "game/play/quests/session.h"
 #include "game/shell/local_player_info.h"
-#include "game/shell/model_root.h"
 #include "game/shell/player_prefs.h"
 #include "game/shell/sound.h"
 #include "game/transactions/actions/complete_dynamic_quest.h"
@@ -24,9 +24,6 @@
 namespace game {
 
 using engine::SceneObject;
-
-static const ModelRoot& root() { return ModelRoot::Instance(); }
-static const PlayerBlob& save() { return root().LocalPlayerInfo->Blob; }
 
 // Wishes are the same for a village and a metropolis, so the pauses between them keep the contest open.
 static constexpr PrefKey<int64_t> kLastThanks{"lastDelivery"};
@@ -116,8 +113,8 @@ void DynamicQuestDialogViewModel::OnComplete() {
   if (root().GameboardModel->visiting()) return;
   root().GameboardModel->Banking.raise();
   const auto paused = std::make_shared<base::Hold>(root().GameboardModel->PauseGoldAccumulation());
-  CommitDetached(root().TransactionProcessor,
-                 std::make_shared<CompleteDynamicQuest>(save(), base::OffsetDate::utc(base::utcNow())), [paused] {});
+  CommitDetached(root().TransactionProcessor, std::make_shared<CompleteDynamicQuest>(save(), base::offsetNow()),
+                 [paused] {});
 }
 
 void DynamicQuestDialogViewModel::questChanged(const base::OptText& before) {

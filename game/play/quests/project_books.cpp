@@ -10,9 +10,9 @@
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/hud/hud_panels.h"
 #include "game/play/hud/make_room.h"
+#include "game/play/quests/session.h"
 #include "game/play/quests/show.h"
 #include "game/shell/local_player_info.h"
-#include "game/shell/model_root.h"
 #include "game/shell/statistics.h"
 #include "game/shell/words.h"
 #include "game/ui/screens/attention.h"
@@ -22,13 +22,6 @@ namespace game {
 
 using engine::SceneObject;
 using Direction = CustomScrollRect::FocusDirection;
-
-static const ModelRoot& root() { return ModelRoot::Instance(); }
-static const PlayerBlob& save() { return root().LocalPlayerInfo->Blob; }
-
-static bool hasText(const std::string& key) {
-  return Localization() && Localization()->Translator().Exists("Enhancements", key);
-}
 
 // ---- a page --------------------------------------------------------------------------------------------------------
 

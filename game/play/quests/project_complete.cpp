@@ -29,9 +29,9 @@
 #include "game/play/quests/quest_hints.h"
 #include "game/play/quests/quest_story.h"
 #include "game/play/quests/reward_cells.h"
+#include "game/play/quests/session.h"
 #include "game/play/quests/show.h"
 #include "game/shell/local_player_info.h"
-#include "game/shell/model_root.h"
 #include "game/shell/player_prefs.h"
 #include "game/shell/sound.h"
 #include "game/shell/statistics.h"
@@ -61,7 +61,6 @@ struct base::Names<game::AnnouncementType> {
 namespace game {
 
 using Type = AnnouncementType;
-static const ModelRoot& root() { return ModelRoot::Instance(); }
 
 class ProjectCompleteViewModel final : public ScreenModel {
  public:
@@ -365,7 +364,7 @@ static engine::Routine keepSilent(float seconds) {
 }
 
 // He has just been asked to admire it: its middle comes into the middle of the screen, not its door.
-static void lookAt(const std::string& newBuilding) {
+static void lookAtBuilding(const std::string& newBuilding) {
   constexpr float kWay = 0.6f, kAdmired = 4;  // seconds
   const auto tile = root().GameboardModel->TryFindBuilding(newBuilding);
   const engine::SceneObject* shown = tile && root().ShownBoard ? root().ShownBoard->city.GetBuilding(*tile) : nullptr;
@@ -383,7 +382,7 @@ void ProjectCompleteViewModel::Finish() {
   if (type == Type::CityPopulationReward) RaiseAudio("PopulationRewardObtained");
   if (project) ShowNewSights(root(), *project, [done = project](bool isFree) { complete(*done, isFree); });
   if (type == Type::CityPopulationMilestone && !flies_) Celebrated().raise();
-  if (type == Type::BuildingDiscovered) lookAt(subject);
+  if (type == Type::BuildingDiscovered) lookAtBuilding(subject);
 }
 
 // ---- the screen ----------------------------------------------------------------------------------------------------

@@ -12,9 +12,9 @@
 #include "game/data/progress/daily_task_helper.h"
 #include "game/data/records/setting.h"
 #include "game/play/quests/project_books.h"
+#include "game/play/quests/session.h"
 #include "game/play/quests/show.h"
 #include "game/shell/local_player_info.h"
-#include "game/shell/model_root.h"
 #include "game/shell/short_number.h"
 #include "game/shell/statistics.h"
 #include "game/shell/words.h"
@@ -28,11 +28,7 @@ namespace game {
 
 using engine::SceneObject;
 
-static const ModelRoot& root() { return ModelRoot::Instance(); }
 static ProjectMonitoringSystem& projects() { return *root().ProjectMonitoringSystem; }
-static bool hasText(const std::string& key) {
-  return Localization() && Localization()->Translator().Exists("Enhancements", key);
-}
 
 // ---- its points ----------------------------------------------------------------------------------------------------
 
@@ -236,7 +232,7 @@ base::Task<> EnhancementContentViewModel::completeProject() {
   root().GameboardModel->Banking.raise();
   base::Hold paused = root().GameboardModel->PauseGoldAccumulation();
   const auto committing = root().TransactionProcessor->CommitAsync(
-      std::make_shared<CompleteProject>(schedule_->id, project.id, base::OffsetDate::utc(base::utcNow())));
+      std::make_shared<CompleteProject>(schedule_->id, project.id, base::offsetNow()));
   const TransactionResultPtr result = co_await committing;
   paused.release();
   if (!result || !result->IsSuccess() || !ModelRoot::Current()) co_return;

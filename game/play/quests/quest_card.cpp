@@ -25,15 +25,15 @@
 
 namespace game {
 
-static engine::Ref<QuestViewModel>& instance() {
+static engine::Ref<QuestViewModel>& questCard() {
   static engine::Ref<QuestViewModel> instance;
   return instance;
 }
 
-QuestViewModel* QuestViewModel::Instance() { return instance().get(); }
+QuestViewModel* QuestViewModel::Instance() { return questCard().get(); }
 
 void QuestViewModel::onStarted() {
-  instance() = this;
+  questCard() = this;
   ViewModelBase::Initialize();
   following_ += QuestShallWait().on(engine::safely([this](bool waits) { waits ? ForceOffscreen() : ForceOnscreen(); }));
   if (const auto* rect = object().get<engine::Rect>()) startPos_ = glm::vec2(rect->anchored());
@@ -52,7 +52,7 @@ static bool isCompletePending() { return QuestStory::Instance() && QuestStory::I
 
 void QuestViewModel::onDestroyed() {
   following_.end();
-  if (instance().untilBuried() == this) instance() = nullptr;
+  if (questCard().untilBuried() == this) questCard() = nullptr;
   ViewModelBase::onDestroyed();
 }
 
@@ -155,7 +155,7 @@ static std::string_view diagramOf(const ProtoQuest& quest) {
 }
 
 // Where a single building of the town has what is asked for.
-static std::optional<TileCoordinates> placeOf(const ProtoQuest& quest, const ModelRoot& root) {
+static std::optional<TileCoordinates> placeOfQuest(const ProtoQuest& quest, const ModelRoot& root) {
   const GameboardModel& board = *root.GameboardModel;
   if (quest.goalType == QuestGoalType::MINIGAME) return board.TryFindBuilding(PlayerNameCache::kMinigameBuilding);
   if (!QuestHelper::AsksForPoints(quest)) return {};
@@ -173,7 +173,7 @@ void QuestViewModel::Explain() {
   if (const std::string_view diagram = diagramOf(*visible_); !diagram.empty()) return ShowDiagram(diagram);
   Tooltip::Show(object(), {0, -152, 0}, "QuestTooltip", "", GetExplanationKey());  // below its gifts
   const ModelRoot& root = ModelRoot::Instance();
-  if (const auto place = placeOf(*visible_, root))
+  if (const auto place = placeOfQuest(*visible_, root))
     root.GameboardCameraSystem->LookAtMe(glm::vec2(place->x, place->y) + 0.5f, 0.6f);
 }
 

@@ -25,7 +25,7 @@
 namespace game {
 
 namespace {
-engine::Ref<QuestHints>& instance() {
+engine::Ref<QuestHints>& questHints() {
   static engine::Ref<QuestHints> instance;
   return instance;
 }
@@ -45,10 +45,10 @@ std::string toolOf(ZoneType zone) {
 }
 }  // namespace
 
-QuestHints* QuestHints::Instance() { return instance().get(); }
+QuestHints* QuestHints::Instance() { return questHints().get(); }
 
 void QuestHints::onStarted() {
-  instance() = this;
+  questHints() = this;
   root_ = ModelRoot::Current();
   if (!root_ || !root_->City || !root_->InnerToDoList) {
     root_ = nullptr;
@@ -85,7 +85,7 @@ void QuestHints::onDestroyed() {
   limits.HintUI = nullptr;
   limits.HintTiles = nullptr;
   if (ModelRoot::Current()) root_->BuildModeModel->EnabledTiles.reset();
-  if (instance().untilBuried() == this) instance() = nullptr;
+  if (questHints().untilBuried() == this) questHints() = nullptr;
 }
 
 const ProtoQuest* QuestHints::quest() const {

@@ -46,7 +46,7 @@ constexpr const char* kMiddleOfTown = "NewCityStartingCameraFocus";
 constexpr PrefKey<std::string> kUntold{"untoldQuests"};
 constexpr double kLands = 2, kLooks = 2;  // seconds
 
-QuestStory*& instance() {
+QuestStory*& currentStory() {
   static QuestStory* instance = nullptr;
   return instance;
 }
@@ -127,18 +127,18 @@ QuestPause tryStep(const ProtoQuestSequence& step, const QuestMoment& moment) {
 
 }  // namespace
 
-QuestStory* QuestStory::Instance() { return instance(); }
+QuestStory* QuestStory::Instance() { return currentStory(); }
 
 QuestStory::QuestStory(const ModelRoot& root, engine::SceneObject& host)
     : Day(root, host), root_(root), host_(host), wanted_(root, host) {
-  instance() = this;
+  currentStory() = this;
 }
 
 QuestStory::~QuestStory() {
   following_.end();
   for (engine::RoutineRef* routine : {&waiting_, &beginning_, &ending_, &reminding_, &counting_}) routine->stop();
   LootTables::Withheld.clear();
-  if (instance() == this) instance() = nullptr;
+  if (currentStory() == this) currentStory() = nullptr;
 }
 
 void QuestStory::Begin() {

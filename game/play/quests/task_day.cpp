@@ -40,7 +40,7 @@ void TaskDay::Begin() {
 
 double TaskDay::SecondsLeft() const {
   constexpr double kDay = 24 * 60 * 60;
-  const auto now = base::OffsetDate::utc(base::utcNow());
+  const auto now = base::offsetNow();
   return kDay - (now - root_.LocalPlayerInfo->Blob.DailyTaskStartTime.Value()).totalSeconds();
 }
 
@@ -55,7 +55,7 @@ bool TaskDay::isOver() const {
 // shows midnight then. By UTC itself, whoever came before ten would keep the same tasks for more than a day.
 static base::OffsetDate clockOfTasks() {
   constexpr int kMidnight = -10 * 60;
-  return base::OffsetDate::utc(base::utcNow()).withOffset(kMidnight);
+  return base::offsetNow().withOffset(kMidnight);
 }
 
 void TaskDay::Draw(std::function<void()> ended) const {
@@ -68,8 +68,7 @@ void TaskDay::Collect(int32_t index) const {
   const auto& tasks = root_.LocalPlayerInfo->Blob.DailyTasks;
   const bool isTask = index >= 0 && static_cast<size_t>(index) < tasks.size();
   const base::OptText goal = isTask ? tasks[static_cast<size_t>(index)]->GoalId : std::nullopt;
-  CommitDetached(root_.TransactionProcessor,
-                 std::make_shared<CompleteDailyTask>(index, base::OffsetDate::utc(base::utcNow())),
+  CommitDetached(root_.TransactionProcessor, std::make_shared<CompleteDailyTask>(index, base::offsetNow()),
                  [index, goal] { TrackDailyTasks("collect", index < 0 ? "quest" : "task", goal); });
 }
 

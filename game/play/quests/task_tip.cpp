@@ -22,8 +22,8 @@
 #include "game/play/quests/daily_tasks.h"
 #include "game/play/quests/quest_steps.h"
 #include "game/play/quests/quest_story.h"
+#include "game/play/quests/session.h"
 #include "game/play/quests/show.h"
-#include "game/shell/model_root.h"
 #include "game/shell/sound.h"
 #include "game/shell/words.h"
 #include "game/ui/pickups/flyoff.h"
@@ -35,8 +35,6 @@ namespace game {
 
 using engine::SceneObject;
 using Goal = DailyTaskGoalType;
-
-static const ModelRoot& root() { return ModelRoot::Instance(); }
 
 void DynamicQuestDialogViewModel::showTooltip(bool on) {
   SetProperty(showingTooltip_, on, "ShouldShowTooltip");

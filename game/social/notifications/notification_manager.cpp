@@ -16,7 +16,7 @@ namespace game {
 using Log = sdk::Log<NotificationManager>;
 using State = NotificationItem::State;
 
-static constexpr int64_t kDay = 86400;
+static constexpr int64_t kDaySeconds = 86400;
 static int64_t secondsNow() {
   return static_cast<int64_t>(base::deviceUtc().unixSeconds()) + sdk::QorvaneUtil::CurrentTimeOffset();
 }
@@ -101,12 +101,12 @@ void NotificationManager::OnApplicationPause(bool paused) {
 
 void NotificationManager::leave(int64_t now) {
   Log::Info("*****LocalNotification: Manager PAUSED! Time = {0}", sdk::QorvaneUtil::CurrentUTCTime());
-  int64_t day = dayOfPause_ = now - now % kDay;
+  int64_t day = dayOfPause_ = now - now % kDaySeconds;
   ProcessExpiredLocalNotifications();
   plan_(*this);
   int32_t count = shownToday_;
   const auto nextDay = [&] {
-    day += kDay;
+    day += kDaySeconds;
     count = 0;
   };
   if (count >= DailyMax) nextDay();
@@ -127,8 +127,8 @@ void NotificationManager::leave(int64_t now) {
       item.state = State::Skipped;
       continue;
     }
-    if (item.triggerTimeSeconds >= day + kDay) {
-      day = item.triggerTimeSeconds - item.triggerTimeSeconds % kDay;
+    if (item.triggerTimeSeconds >= day + kDaySeconds) {
+      day = item.triggerTimeSeconds - item.triggerTimeSeconds % kDaySeconds;
       count = 0;
       Log::Debug("*****LocalNotification: New day!");
     }
@@ -173,7 +173,7 @@ bool NotificationManager::queue(NotificationItem& item) {
 }
 
 void NotificationManager::comeBack(int64_t now) {
-  const int64_t today = now - now % kDay;
+  const int64_t today = now - now % kDaySeconds;
   if (dayOfPause_ != today) shownToday_ = 0;
   int left = 0;
   for (const auto& [id, item] : items_) {

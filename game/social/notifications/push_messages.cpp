@@ -22,7 +22,7 @@
 
 namespace game {
 
-using Log = sdk::Log<PushMessages>;
+using PushLog = sdk::Log<PushMessages>;
 using Util = sdk::CollectionsUtil;
 
 // The app, and the number under which it sends.
@@ -40,7 +40,7 @@ PushMessages::PushMessages(ModelRoot& root)
   current = this;
   loggedIn_ = root_.ClientPackages->LoggedIn.Changed.on(engine::safely([this] { registerIfWanted(); }));
   clicked_ = QorvaneKilnCallbacks::Instance().PushClicked.on(engine::safely([this](const base::Value& payload) {
-    Log::Info("Push notif click track: {0}", sdk::Json::Serialize(payload));
+    PushLog::Info("Push notif click track: {0}", sdk::Json::Serialize(payload));
     const std::string key = Util::GetString(payload, "sendkey");
     if (const auto& analytics = root_.ClientPackages->Sdk().Analytics(); analytics && !key.empty())
       analytics->OnPushNotificationClicked(key);
@@ -66,7 +66,7 @@ void PushMessages::registerIfWanted() {
 static sdk::Result<> refused(const std::string& why) { return sdk::Result<>::Error(base::Any(), why); }
 
 base::Task<sdk::Result<>> PushMessages::RegisterDevice(bool isKindle) {
-  Log::Info("*****PN: RegisterDeviceForPushNotification called");
+  PushLog::Info("*****PN: RegisterDeviceForPushNotification called");
   std::string token = token_;
   if (token.empty() || isKindle) {
     const auto why = std::make_shared<std::string>("The phone has no address.");
@@ -75,9 +75,9 @@ base::Task<sdk::Result<>> PushMessages::RegisterDevice(bool isKindle) {
     const std::string key =
         QorvaneKilnCallbacks::Instance().Keep([answered, why](const base::Value& data, const base::OptText& error) {
           if (error)
-            Log::Warn("*****PN: Failure while registering for PN: {0}", *error), *why = *error;
+            PushLog::Warn("*****PN: Failure while registering for PN: {0}", *error), *why = *error;
           else if (data.isNull())
-            Log::Warn("*****PN: No Error Message but Data is null: ");
+            PushLog::Warn("*****PN: No Error Message but Data is null: ");
           answered.tryDone(Util::GetString(data, "deviceToken"));
         });
     engine::NativeBridge& bridge = engine::NativeBridge::current();
@@ -103,10 +103,10 @@ base::Task<sdk::Result<>> PushMessages::RegisterDeviceToken(std::string token) {
       amazon ? kAmazonProduct : kProduct, token_, locale);
   const auto saved = co_await base::within(life_, saving);
   if (saved.IsSuccessful()) {
-    Log::Info("*****PN: Registered for PN successfully: ");
+    PushLog::Info("*****PN: Registered for PN successfully: ");
     co_return sdk::Result<>::Success();
   }
-  Log::Warn("*****PN: Failure while registering for PN: {0}", saved.ErrorInfo()->Message);
+  PushLog::Warn("*****PN: Failure while registering for PN: {0}", saved.ErrorInfo()->Message);
   co_return refused(saved.ErrorInfo()->Message);
 }
 
@@ -116,7 +116,7 @@ const ProtoPushNotification* PushMessages::OfType(PushNotificationType type) con
   for (const ProtoPushNotification& one : root_.ProtoDB->GetDataByType<ProtoPushNotification>()) {
     if (one.pushNotificationType == type) return &one;
   }
-  Log::Error("*****PN: Error !!! can't find push notification Type = {0}", static_cast<int32_t>(type));
+  PushLog::Error("*****PN: Error !!! can't find push notification Type = {0}", static_cast<int32_t>(type));
   return nullptr;
 }
 
@@ -129,7 +129,7 @@ void PushMessages::SendToFriend(const std::string& player, PushNotificationType 
   if (!level.empty()) words.asMap().set("level", level);
   const FriendPtr known = root_.SocialManager ? root_.SocialManager->GetFriendByPID(player) : nullptr;
   const std::string locale = known && !known->Locale.empty() ? known->Locale : "en_US";
-  Log::Info(
+  PushLog::Info(
       "*****PN: SendPushNotificationToFriend: Push Notif = {0} locale = {1} notification type = {2} "
       "payloadParameters = {3}",
       message->id, locale, static_cast<int32_t>(type), words);
@@ -139,18 +139,19 @@ void PushMessages::SendToFriend(const std::string& player, PushNotificationType 
 void PushMessages::PushNotification(const std::string& player, const std::string& locale, const std::string& id,
                                     const base::Value& words) {
   const auto* message = root_.ProtoDB->GetDataByTypeAndId<ProtoPushNotification>(id);
-  if (!message) return Log::Error("*****PN: Error !!! can't find push notification ID = {0}", id);
+  if (!message) return PushLog::Error("*****PN: Error !!! can't find push notification ID = {0}", id);
   Send(*message, player, locale, words);
 }
 
 void PushMessages::Send(const ProtoPushNotification& message, const std::string& player, const std::string& locale,
                         const base::Value& words) {
   if (player.empty()) {
-    return Log::Error(
+    return PushLog::Error(
         "*****PN: PushNotificationSend - Attempted to send push notification to invalid destination id = {0}", player);
   }
   if (!message.settingId.empty() && !root_.ProtoDB->SettingAsBool(message.settingId))
-    return Log::Error("*****PN: Settings ID control {0} does not allow {1} to be sent", message.settingId, message.id);
+    return PushLog::Error("*****PN: Settings ID control {0} does not allow {1} to be sent", message.settingId,
+                          message.id);
   sdk::LogExceptions(send(message, player, locale, words));
 }
 
@@ -170,14 +171,14 @@ base::Task<> PushMessages::send(const ProtoPushNotification& message, std::strin
   parameters.ExtraData = base::OrderedMap<std::string, std::string>{
       {"channel", stat.channel}, {"category", stat.category}, {"subcategory", stat.subcategory}};
   const sdk::Pid recipient(player);
-  Log::Info("*****PN: Found & attempting to push PushNotifID = {0} templateID = {1} destinationID = {2}", message.id,
-            message.productionTemplateID, player);
+  PushLog::Info("*****PN: Found & attempting to push PushNotifID = {0} templateID = {1} destinationID = {2}",
+                message.id, message.productionTemplateID, player);
   const auto sending = messaging->Service()->SendPushNotification(recipient, std::move(parameters));
   const auto sent = co_await base::within(life_, sending);
   if (!sent.IsSuccessful())
-    co_return Log::Error("*****PN: NEW error while sending pushnotification = {0}", sent.ErrorInfo()->Message);
-  Log::Info("*****PN: NEW pushnotification sent to PushNotifID = {0} templateID = {1} destinationID = {2}", message.id,
-            message.productionTemplateID, player);
+    co_return PushLog::Error("*****PN: NEW error while sending pushnotification = {0}", sent.ErrorInfo()->Message);
+  PushLog::Info("*****PN: NEW pushnotification sent to PushNotifID = {0} templateID = {1} destinationID = {2}",
+                message.id, message.productionTemplateID, player);
   TrackMessage(stat);
   Track(sdk::track::LocalNotificationAction{
       .Sender = recipient, .SourceChannel = stat.channel, .Status = sdk::track::Delivery::Sent});
@@ -204,13 +205,14 @@ void PushMessages::CheckLaunchReason() {
   try {
     if (const base::Value read = sdk::Json::Deserialize(payload); read.isMap()) HandleLaunchReason(read);
   } catch (const base::Error& error) {
-    Log::Warn("The message that has led here cannot be read: {0}", error.message());
+    PushLog::Warn("The message that has led here cannot be read: {0}", error.message());
   }
 }
 
 void PushMessages::HandleLaunchReason(const base::Value& payload) {
   const std::string key = Util::GetString(payload, "sendkey");
-  if (!key.empty() && !known_.insert(key).second) return Log::Info("*****PN: Received dupe PN with sendkey {0}", key);
+  if (!key.empty() && !known_.insert(key).second)
+    return PushLog::Info("*****PN: Received dupe PN with sendkey {0}", key);
   QorvaneKilnCallbacks::Instance().PushClicked.raise(payload);
   const sdk::Pid player = root_.LocalPlayerInfo->Pid.Value();
   TrackMessageClick(player.Value(), {.channel = Util::GetString(payload, "channel", "notif"),
@@ -220,8 +222,8 @@ void PushMessages::HandleLaunchReason(const base::Value& payload) {
                                      .genus = Util::GetString(payload, "LaunchReason")});
   Track(sdk::track::LocalNotificationAction{
       .Sender = player, .SourceChannel = sdk::track::Channel::Pn, .Status = sdk::track::Delivery::Clicked});
-  Log::Info("*****PN: pushnotificationclicked contains reason = {0} rewards = {1}",
-            Util::GetString(payload, "LaunchReason"), "");
+  PushLog::Info("*****PN: pushnotificationclicked contains reason = {0} rewards = {1}",
+                Util::GetString(payload, "LaunchReason"), "");
 }
 
 }  // namespace game

@@ -10,12 +10,8 @@ namespace game {
 
 using enum TransactionResultType;
 
-namespace {
-base::OffsetDate now() { return base::OffsetDate::utc(base::utcNow()); }
-}  // namespace
-
 base::OffsetDate EarliestPossible() { return base::OffsetDate::utc(base::Date::of(2018, 6, 1)); }
-base::OffsetDate LatestPossible() { return now().plus({2 * base::TimeSpan::kHour}); }
+base::OffsetDate LatestPossible() { return base::offsetNow().plus({2 * base::TimeSpan::kHour}); }
 
 ProgressLossInfo::ProgressLossInfo(ProgressLossSeverity severity, std::optional<base::OffsetDate> start,
                                    std::optional<base::OffsetDate> end)
@@ -141,7 +137,7 @@ bool ForgetTimesAhead(PlayerBlob& blob) {
 }
 
 void TimeBasedTransaction::ComeBackFromTheFuture() {
-  if (Timestamp > LatestPossible()) Timestamp = now();
+  if (Timestamp > LatestPossible()) Timestamp = base::offsetNow();
 }
 
 }  // namespace game

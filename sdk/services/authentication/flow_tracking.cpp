@@ -1,27 +1,17 @@
 #include "sdk/services/authentication/flow_tracking.h"
 
+#include "sdk/services/authentication/track_text.h"
 #include "sdk/tasks/task.h"
 
 namespace sdk {
 
 namespace {
 
-using TrackingLog = Log<AuthenticationFlowTracking>;
-
-// Texts in the order of the values.
-template <class E, size_t N>
-std::string textOf(E value, const char* const (&texts)[N], const char* enumeration, const char* otherwise) {
-  const auto at = static_cast<size_t>(value);
-  if (at < N) return texts[at];
-  TrackingLog::Error("Unexpected {0}: {1}", enumeration, static_cast<int32_t>(value));
-  return otherwise;
-}
-
 std::string word(AuthenticationMethod method) {
   static constexpr const char* texts[] = {"sso",        "email",         "email",      "email",
                                           "phone",      "facebook_auth", "apple_auth", "google_auth",
                                           "folio_anon", "siwa_auth",     "line"};
-  return textOf(method, texts, "AuthenticationMethod", "unknown_auth");
+  return trackText<AuthenticationFlowTracking>(method, texts, "AuthenticationMethod", "unknown_auth");
 }
 std::string word(TrackFlowState state) {
   static constexpr const char* texts[] = {"refresh",
@@ -33,37 +23,38 @@ std::string word(TrackFlowState state) {
                                           "account_recovery",
                                           "logout",
                                           "verify"};
-  return textOf(state, texts, "TrackFlowState", "unknown_state");
+  return trackText<AuthenticationFlowTracking>(state, texts, "TrackFlowState", "unknown_state");
 }
 std::string word(TrackPromptAction action) {
   static constexpr const char* texts[] = {"view", "cancel", "submit", "success", "fail", "resend"};
-  return textOf(action, texts, "TrackPromptAction", "unknown_action");
+  return trackText<AuthenticationFlowTracking>(action, texts, "TrackPromptAction", "unknown_action");
 }
 std::string word(TrackQisAccount account) {
   static constexpr const char* texts[] = {"game_account", "user_account"};
-  return textOf(account, texts, "TrackQisAccount", "unknown_qis_account");
+  return trackText<AuthenticationFlowTracking>(account, texts, "TrackQisAccount", "unknown_qis_account");
 }
 std::string word(TrackAuthCodeReason reason) {
   static constexpr const char* texts[] = {"verification", "verification_existing", "security_challenge",
                                           "email_update"};
-  return textOf(reason, texts, "TrackAuthCodeReason", "unknown_auth_code_reason");
+  return trackText<AuthenticationFlowTracking>(reason, texts, "TrackAuthCodeReason", "unknown_auth_code_reason");
 }
 std::string word(TrackEmailLinkReason reason) {
   static constexpr const char* texts[] = {"verification", "manual_verification"};
-  return textOf(reason, texts, "TrackEmailLinkReason", "unknown_email_link_reason");
+  return trackText<AuthenticationFlowTracking>(reason, texts, "TrackEmailLinkReason", "unknown_email_link_reason");
 }
 std::string word(TrackAuthenticationPromptSource source) {
   static constexpr const char* texts[] = {"title_screen", "settings_page", "friends_list",
                                           "inbox",        "interstitial",  "level_leaderboard"};
-  return textOf(source, texts, "TrackAuthenticationPromptSource", "unknown_authentication_prompt_source");
+  return trackText<AuthenticationFlowTracking>(source, texts, "TrackAuthenticationPromptSource",
+                                               "unknown_authentication_prompt_source");
 }
 std::string word(TrackSettingsAction action) {
   static constexpr const char* texts[] = {"logout", "fb_disconnect", "email_verify", "email_update", "password_change"};
-  return textOf(action, texts, "TrackSettingsAction", "unknown_settings_action");
+  return trackText<AuthenticationFlowTracking>(action, texts, "TrackSettingsAction", "unknown_settings_action");
 }
 std::string word(SecurityMethodChoice choice) {
   static constexpr const char* texts[] = {"facebook_auth", "auth_code", "password", "captcha"};
-  return textOf(choice, texts, "SecurityMethodChoice", "unknown_security_method_choice");
+  return trackText<AuthenticationFlowTracking>(choice, texts, "SecurityMethodChoice", "unknown_security_method_choice");
 }
 
 // The place in the funnel: each state begins at one, and its prompt moves on by up to two.
@@ -71,7 +62,7 @@ std::string step(TrackFlowState state, TrackPromptAction action) {
   static constexpr int starts[] = {0, 3, 3, 6, 6, 9, 12, 15, 18};
   const auto at = static_cast<size_t>(state);
   const bool known = at < std::size(starts);
-  if (!known) TrackingLog::Error("Unexpected TrackFlowState: {0}", static_cast<int32_t>(state));
+  if (!known) Log<AuthenticationFlowTracking>::Error("Unexpected TrackFlowState: {0}", static_cast<int32_t>(state));
   const bool under = action == TrackPromptAction::Cancel || action == TrackPromptAction::Submit;
   return std::to_string((known ? starts[at] : -9) + (action == TrackPromptAction::View ? 0 : under ? 1 : 2));
 }
@@ -84,7 +75,7 @@ void AuthenticationFlowTracking::send(const char* counter, CountTaxonomy taxonom
   try {
     sink_(counter, value, taxonomy);
   } catch (...) {  // nobody's login fails for a count
-    TrackingLog::Error(std::current_exception(), "A step of the login could not be counted.");
+    Log<AuthenticationFlowTracking>::Error(std::current_exception(), "A step of the login could not be counted.");
   }
 }
 
@@ -139,7 +130,7 @@ void AuthenticationFlowTracking::SettingsAction(TrackSettingsAction state, Track
 void AuthenticationFlowTracking::EmailEditAction(TrackPromptAction action, Text contextOrError) {
   static constexpr const char* steps[] = {"1", "2", "2", "3", "3", "2"};
   send(CounterUpdate, {"email_edit", "update", word(action), std::move(contextOrError),
-                       textOf(action, steps, "TrackPromptAction", "unknown_action")});
+                       trackText<AuthenticationFlowTracking>(action, steps, "TrackPromptAction", "unknown_action")});
 }
 void AuthenticationFlowTracking::EmailEditVerifyAction(TrackPromptAction action, Text contextOrError) {
   send(CounterUpdate, {"email_edit", "email_updated", word(action), std::move(contextOrError), "4"});

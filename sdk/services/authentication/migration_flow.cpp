@@ -1,6 +1,7 @@
 #include "sdk/services/authentication/migration_flow.h"
 
 #include "sdk/services/authentication/flow_failures.h"
+#include "sdk/services/authentication/track_text.h"
 
 namespace sdk {
 
@@ -85,14 +86,6 @@ Task<Result<FolioAccount, LoginErrorInfo>> MigrationFlow::RollbackQISToFolio(std
 // ---- tracking ----
 namespace {
 
-template <class E, size_t N>
-std::string textOf(E value, const char* const (&texts)[N], const char* enumeration, const char* otherwise) {
-  const auto at = static_cast<size_t>(value);
-  if (at < N) return texts[at];
-  Log<MigrationFlowTracking>::Error("Unexpected {0}: {1}", enumeration, static_cast<int32_t>(value));
-  return otherwise;
-}
-
 std::string step(TrackMigrateState state, TrackMigrateInfo info) {
   if (state == TrackMigrateState::Assign) return "1";
   if (state == TrackMigrateState::Rollback) return "5";
@@ -120,16 +113,17 @@ void MigrationFlowTracking::MigrationStep(TrackMigrateState state, TrackMigrateI
   static constexpr const char* states[] = {"assign", "login", "migrate", "roll_back"};
   static constexpr const char* infos[] = {"folio", "initiate", "fail", "fall_back", "success", "qis", ""};
   static constexpr const char* sources[] = {"anon", "fb", "new_install", ""};
-  send({textOf(state, states, "TrackMigrateState", "unknown_migrate_state_choice"),
-        textOf(info, infos, "TrackMigrateInfo", "unknown_migrate_info_choice"),
-        textOf(source, sources, "TrackMigrateSource", "unknown_migrate_source_choice"), std::move(contextOrError),
-        step(state, info)});
+  send({trackText<MigrationFlowTracking>(state, states, "TrackMigrateState", "unknown_migrate_state_choice"),
+        trackText<MigrationFlowTracking>(info, infos, "TrackMigrateInfo", "unknown_migrate_info_choice"),
+        trackText<MigrationFlowTracking>(source, sources, "TrackMigrateSource", "unknown_migrate_source_choice"),
+        std::move(contextOrError), step(state, info)});
 }
 
 void MigrationFlowTracking::MigrationStep(TrackMigrateAction action, base::OptText contextOrError) {
   static constexpr const char *actions[] = {"view", "click", "success", "fail"}, *steps[] = {"1", "2", "3", "3"};
-  send({"facebook_auth", "reconnect", textOf(action, actions, "TrackMigrateAction", "unknown_migrate_action_choice"),
-        std::move(contextOrError), textOf(action, steps, "TrackMigrateAction", "-3")});
+  send({"facebook_auth", "reconnect",
+        trackText<MigrationFlowTracking>(action, actions, "TrackMigrateAction", "unknown_migrate_action_choice"),
+        std::move(contextOrError), trackText<MigrationFlowTracking>(action, steps, "TrackMigrateAction", "-3")});
 }
 
 }  // namespace sdk

@@ -23,7 +23,7 @@ base::Date timeOrNow(const Value& object, std::string_view key) {
   return timeIn(object, key, TimeUtil::CurrentTimestampDouble());
 }
 
-static Message messageIn(int64_t id, const Value& object, double creation) {
+static Message messageOf(int64_t id, const Value& object, double creation) {
   if (!object.isMap()) throw base::BadFormat("A message is no object.");
   Message message;
   message.MessageId = id;
@@ -54,7 +54,7 @@ std::vector<Message> messagesIn(const Value& reply) {
   for (const auto& [key, object] : all.asMap()) {
     int64_t id = 0;
     if (base::parse(std::string_view(key), id) == base::Parse::Ok) {
-      messages.push_back(messageIn(id, object, 0));
+      messages.push_back(messageOf(id, object, 0));
     } else {
       Log<ConversationService>::Warn("Message ID could not be parsed in dictionary key.  Skipping message.  Value: {0}",
                                      std::string_view(key));
@@ -93,7 +93,7 @@ SubscribedConversation subscribedIn(const Value& object) {
   for (const std::string& player : Util::GetListOrDefault<std::string>(object, "subscribers"))
     held.Subscribers.emplace_back(player);
   const Value last = Util::GetDictionaryOrDefault(object, "lastMessage");
-  held.LastMessage = messageIn(Util::GetLong(last, "messageID"), last, Util::GetDouble(object, "modifiedTime"));
+  held.LastMessage = messageOf(Util::GetLong(last, "messageID"), last, Util::GetDouble(object, "modifiedTime"));
   held.Meta = Util::GetDictionary(object, "meta");
   return held;
 }

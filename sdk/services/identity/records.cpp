@@ -11,7 +11,7 @@ namespace {
 struct RecordsLog {
   static constexpr std::string_view FullName = "Qorvane.Identity.IdentityServiceUtils";
 };
-using IdentityLog = Log<RecordsLog>;
+using RecordsFaults = Log<RecordsLog>;
 
 template <class E>
 struct ServiceText {
@@ -51,7 +51,7 @@ std::string textOf(const ServiceText<E> (&table)[N], E value, const char* unknow
   for (const auto& row : table) {
     if (row.value == value) return row.text;
   }
-  IdentityLog::Error(unknown, static_cast<int32_t>(value));
+  RecordsFaults::Error(unknown, static_cast<int32_t>(value));
   return otherwise;
 }
 
@@ -87,8 +87,8 @@ struct Methods {
     for (const Value& item : json.asList()) {
       const auto method = item.isText() ? methodOf(item.asText()) : std::nullopt;
       if (!method) {
-        IdentityLog::Warn("Unknown AuthenticationContext '{0}' in parsing {1}", item.isText() ? item.asText() : "",
-                          Token::text);
+        RecordsFaults::Warn("Unknown AuthenticationContext '{0}' in parsing {1}", item.isText() ? item.asText() : "",
+                            Token::text);
       } else if (std::find(methods.begin(), methods.end(), *method) == methods.end()) {
         methods.push_back(*method);
       }
@@ -112,7 +112,7 @@ struct Logins {
       if (network.isNull() || id.isNull()) continue;
       const auto snid = static_cast<Snid>(network.asInt());
       if (!base::isDeclared(snid)) {
-        IdentityLog::Warn("Unknown snid '{0}' in parsing AccountGame.Logins", network.asInt());
+        RecordsFaults::Warn("Unknown snid '{0}' in parsing AccountGame.Logins", network.asInt());
       } else if (logins->contains(snid)) {
         throw base::BadFormat("An account has two logins at one network.");
       } else {
@@ -140,7 +140,8 @@ std::string IdentityServiceUtils::AuthContextToString(AuthContext context) {
 
 VerificationMethod IdentityServiceUtils::StringToVerificationMethod(std::string_view text) {
   if (text == "link") return VerificationMethod::Link;
-  if (text != "code") IdentityLog::Error("Unknown JSON string {0} for VerificationMethod, returning {1}", text, "Code");
+  if (text != "code")
+    RecordsFaults::Error("Unknown JSON string {0} for VerificationMethod, returning {1}", text, "Code");
   return VerificationMethod::Code;
 }
 
@@ -156,7 +157,7 @@ Snid IdentityServiceUtils::ToSnid(AuthenticationMethod method) {
       return Snid::Line;
     default:
       if (method > AuthenticationMethod::QorvanePhone || method < AuthenticationMethod::QorvaneSso)
-        IdentityLog::Error("Unknown AuthenticationMethod {0}, returning Snid.QorvaneLogin", base::nameOf(method));
+        RecordsFaults::Error("Unknown AuthenticationMethod {0}, returning Snid.QorvaneLogin", base::nameOf(method));
       return Snid::QorvaneLogin;
   }
 }
@@ -192,7 +193,7 @@ std::optional<SecurityChallengeInfo> SecurityChallengeInfo::ParseUnwrapping(cons
   try {
     return fromJson<SecurityChallengeInfo>(readJson(detail.value_or(""))["security_challenge_options"]);
   } catch (const base::Error& error) {
-    IdentityLog::Warn("The services ask for a proof that cannot be read: {0}", error.message());
+    RecordsFaults::Warn("The services ask for a proof that cannot be read: {0}", error.message());
     return std::nullopt;
   }
 }
@@ -203,7 +204,7 @@ std::optional<Pid> conflictingPlayer(const base::OptText& detail) {
     const Value& player = json["game_account_id"];
     if (player.isText()) return Pid(player.asText());
   } catch (const base::Error& error) {
-    IdentityLog::Warn("The services name the owner of a login in a form that cannot be read: {0}", error.message());
+    RecordsFaults::Warn("The services name the owner of a login in a form that cannot be read: {0}", error.message());
   }
   return std::nullopt;
 }

@@ -58,7 +58,7 @@ class DamagedFiles : public testing::Test {
                 std::string(made["game_account"]["player_id"].asText())};
     game::BatchEndpointArgs args{std::make_shared<game::TransactionBatch>()};
     args.Batch->Guid = base::Guid::random();
-    const base::OffsetDate now = base::OffsetDate::utc(base::utcNow());
+    const base::OffsetDate now = base::offsetNow();
     args.Batch->Transactions = {std::make_shared<game::NewPlayer>(true), std::make_shared<game::NewCity>("0", now)};
     args.DeviceId = 1001;
     const std::string bytes = game::GeneratedSerializer::Serialize(args);

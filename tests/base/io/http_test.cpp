@@ -141,9 +141,9 @@ TEST(Http, AbortsWhatNobodyWaitsFor) {
   kit::waitUntil([] { return httpUnderWay() == 0; });
 }
 
-class Stream : public testing::Test {
+class HttpStreams : public testing::Test {
  protected:
-  Stream() {
+  HttpStreams() {
     for (int i = 0; i < 200000; ++i) file += static_cast<char>('a' + i * 7 % 26);
     server.on("file", [this](const backend::Request& request) { return ranged({200, file, "text/plain"}, request); });
     server.on("whole", {200, file, "text/plain"});
@@ -152,7 +152,7 @@ class Stream : public testing::Test {
   std::string file;
 };
 
-TEST_F(Stream, ReadsSeeksAndGoesOn) {
+TEST_F(HttpStreams, ReadsSeeksAndGoesOn) {
   HttpStream stream(server.url("file"));
   EXPECT_EQ(stream.length(), 200000);
   stream.seek(0);
@@ -163,14 +163,14 @@ TEST_F(Stream, ReadsSeeksAndGoesOn) {
   EXPECT_EQ(readAll(stream), file.substr(150000));
 }
 
-TEST_F(Stream, FallsBackToTheWholeFileWhereRangesAreIgnored) {
+TEST_F(HttpStreams, FallsBackToTheWholeFileWhereRangesAreIgnored) {
   HttpStream stream(server.url("whole"));
   EXPECT_THROW(stream.seek(1000), SeekFailed);
   EXPECT_EQ(stream.position(), 0);
   EXPECT_EQ(readAll(stream), file);
 }
 
-TEST_F(Stream, EndsWithAnErrorWhenTheServerBreaksOffOrStalls) {
+TEST_F(HttpStreams, EndsWithAnErrorWhenTheServerBreaksOffOrStalls) {
   server.on("cut",
             [this](const backend::Request&) { return backend::Reply{.body = file, .delivery = {.cutAfter = 500}}; });
   server.on("stalled", [this](const backend::Request& request) {

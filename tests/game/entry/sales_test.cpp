@@ -21,14 +21,14 @@ using base::Value;
 constexpr const char* kPouch = "com.example.city.gold_pouch";
 
 // The phone's plugins, as far as somebody calls them.
-struct Phone final : sdk::NativePlugins {
+struct PhoneWithStore final : sdk::NativePlugins {
   struct Thing final : sdk::NativeObject {
-    explicit Thing(Phone& phone) : phone(phone) {}
+    explicit Thing(PhoneWithStore& phone) : phone(phone) {}
     sdk::NativeValue Call(const std::string& method, const sdk::NativeArguments&) override {
       phone.called.push_back(method);
       return {};
     }
-    Phone& phone;
+    PhoneWithStore& phone;
   };
   sdk::NativeObjectPtr Create(const std::string&, const sdk::NativeArguments&) override {
     return std::make_shared<Thing>(*this);
@@ -78,7 +78,7 @@ class Selling : public testing::Test {
     return events;
   }
 
-  const std::shared_ptr<Phone> phone = std::make_shared<Phone>();
+  const std::shared_ptr<PhoneWithStore> phone = std::make_shared<PhoneWithStore>();
   const base::TempFolder folder;
   const std::string experiments = [this] {
     base::writeFile(folder.file("experiments.json"), R"({"road_price":{"variants":["cheap"]}})");

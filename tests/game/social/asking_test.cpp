@@ -30,7 +30,7 @@ struct Asking : kit::ServedGame {
 
 TEST_F(Asking, ForStarsOncePerVersionAndNotTooOften) {
   const auto rated = [&](const char* version, double hoursAgo) {
-    const base::OffsetDate at = base::OffsetDate::utc(base::utcNow()).plusSeconds(-hoursAgo * 3600);
+    const base::OffsetDate at = base::offsetNow().plusSeconds(-hoursAgo * 3600);
     root.LocalPlayerInfo->Blob.SetAppRatingHistory("Android", AppRatingData(version, at));
     return !AppRatingHelper::IsPlayerEligibleToRateOnDevice(root, "2.0", "Android");
   };

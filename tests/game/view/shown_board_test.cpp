@@ -176,7 +176,7 @@ TEST_F(ShownCity, WhatAProjectHasBroughtIsSeenAlongAStreet) {
     return street ? std::ranges::count(street->children(), GameboardView::kSight, &engine::SceneObject::name) : 0;
   };
   EXPECT_EQ(stalls({4, 1}), 0);
-  city->device.Do<CompleteProject>("books", "ProjectMarketDay", base::OffsetDate::utc(base::utcNow()));
+  city->device.Do<CompleteProject>("books", "ProjectMarketDay", base::offsetNow());
   city->stage.frames(2);
   const std::vector<TileCoordinates> market = board->sights.Of("ProjectMarketDay");
   ASSERT_GE(market.size(), 3u);
@@ -208,7 +208,7 @@ TEST_F(ShownCity, AProjectBringsFlowersToAllHomes) {
   build(1, "BuildingHomeBasic_1", 60);
   build(2, "BuildingShop", 0);
   EXPECT_EQ(blooms(0), 0);
-  city->device.Do<CompleteProject>("leaves", "ProjectWindowBoxes", base::OffsetDate::utc(base::utcNow()));
+  city->device.Do<CompleteProject>("leaves", "ProjectWindowBoxes", base::offsetNow());
   city->stage.frames(3);
   build(3, "BuildingHomeBasic_1", 0);
   for (const auto& [x, flowers] : {std::pair(0, 1), std::pair(1, 0), std::pair(2, 0), std::pair(3, 1)})

@@ -16,7 +16,7 @@ class World {
   // Adds one to an item that nobody else touches, by an action that is never refused.
   void Mark(Device& device);
   int32_t MarksOf(Device& device) { return device.Blob().GetInventoryAmount("Marker"); }
-  base::OffsetDate Now() const { return base::OffsetDate::utc(base::utcNow()); }
+  base::OffsetDate Now() const { return base::offsetNow(); }
   int32_t StoredSum();  // of the server's copy
 
   const std::shared_ptr<base::ManualClock> Clock = std::make_shared<base::ManualClock>();

@@ -6,17 +6,17 @@
 
 namespace game {
 
-static engine::Ref<FocusRect>& instance() {
+static engine::Ref<FocusRect>& focusRect() {
   static engine::Ref<FocusRect> instance;
   return instance;
 }
 
-FocusRect* FocusRect::Instance() { return instance().get(); }
+FocusRect* FocusRect::Instance() { return focusRect().get(); }
 
-void FocusRect::onCreated() { instance() = this; }
+void FocusRect::onCreated() { focusRect() = this; }
 void FocusRect::onDestroyed() {
-  if (instance().untilBuried() != this) return;
-  instance() = nullptr;
+  if (focusRect().untilBuried() != this) return;
+  focusRect() = nullptr;
   PaleCity(DarkBehind::Lesson, 0);
 }
 

@@ -5,13 +5,13 @@
 
 namespace game {
 
-static engine::Ref<FtueSkipButton>& instance() {
+static engine::Ref<FtueSkipButton>& skipButton() {
   static engine::Ref<FtueSkipButton> instance;
   return instance;
 }
 
-FtueSkipButton* FtueSkipButton::Instance() { return instance().get(); }
-void FtueSkipButton::onCreated() { instance() = this; }
+FtueSkipButton* FtueSkipButton::Instance() { return skipButton().get(); }
+void FtueSkipButton::onCreated() { skipButton() = this; }
 
 void FtueSkipButton::OnClicked() {
   if (FTUESystem* system = FTUESystem::Instance()) system->SkipActiveFTUE();

@@ -15,7 +15,7 @@ namespace {
 constexpr size_t kMostProducts = 100;   // of one question
 constexpr int32_t kUnexpected = 10000;  // also told when the player just leaves
 
-constexpr StoreWords kWords{
+constexpr StoreWords kAmazonWords{
     .Name = "amazon_store",
     .Brand = "Amazon",
     .Late = "Amazon FetchProducts timeout occurred, code=amazon_fetch_products_timeout.",
@@ -32,7 +32,7 @@ constexpr StoreWords kWords{
 }  // namespace
 
 AmazonStore::AmazonStore(StoreNeeds needs)
-    : NativeStore(kWords, std::move(needs)),
+    : NativeStore(kAmazonWords, std::move(needs)),
       billing_(NativePlugins::Current().Create(PluginClass, {std::string("PluginCallbackBridge")})) {
   call(billing_, "setCallback", {callbackIds()});
 }
@@ -97,8 +97,8 @@ void AmazonStore::onProducts(const Answer& answer) {
   const Value& products = answer["products"];
   const bool refused = !Util::GetBool(answer, "status");
   if (refused || !products.isList() || products.size() == 0) {
-    return endProducts(
-        noProducts(StoreProductsError::InvalidResponse, refused ? kWords.Refused : kWords.NoList, jsonText(answer)));
+    return endProducts(noProducts(StoreProductsError::InvalidResponse,
+                                  refused ? kAmazonWords.Refused : kAmazonWords.NoList, jsonText(answer)));
   }
   const auto wanted = [this](const Value& one) {
     return !one.isMap() || asked_.contains(Util::GetString(one, "product_id"));

@@ -16,7 +16,7 @@ enum class PaymentState { Purchasing, Purchased, Failed, Restored, Deferred };
 constexpr int32_t kCancelledByPlayer = 2;
 constexpr const char* kStateNames[] = {"Purchasing", "Purchased", "Failed", "Restored", "Deferred"};
 
-constexpr StoreWords kWords{
+constexpr StoreWords kAppleWords{
     .Name = "ios_store",
     .Brand = "iOS",
     .Late = "iOS FetchProducts timeout occurred. code=ios_fetch_products_timeout",
@@ -34,7 +34,7 @@ constexpr StoreWords kWords{
 }  // namespace
 
 IOSStore::IOSStore(StoreNeeds needs, std::shared_ptr<IAppleStoreAdapter> adapter)
-    : NativeStore(kWords, std::move(needs)), adapter_(std::move(adapter)) {}
+    : NativeStore(kAppleWords, std::move(needs)), adapter_(std::move(adapter)) {}
 IOSStore::~IOSStore() { AppleLog::Info("Entered IOSStore.Dispose()"); }
 
 Task<Result<>> IOSStore::Initialize() {

@@ -20,7 +20,7 @@ constexpr int64_t kMicroUnits = 1'000'000;
 
 const char* itemType(const PurchasableItemPtr& item) { return item && item->Subscription ? "subs" : "inapp"; }
 
-constexpr StoreWords kWords{
+constexpr StoreWords kGooglePlayWords{
     .Name = "google_play_store",
     .Brand = "GooglePlay",
     .Late = "GooglePlay FetchProducts timeout occurred, code=google_play_fetch_products_timeout.",
@@ -74,7 +74,7 @@ auto GooglePlayAnswer::kind() const -> Kind {
   return ResultCode == 0 && ResponseCode == 7 ? Kind::AlreadyOwned : Kind::Failed;
 }
 
-GooglePlayStore::GooglePlayStore(StoreNeeds needs) : NativeStore(kWords, std::move(needs)) {
+GooglePlayStore::GooglePlayStore(StoreNeeds needs) : NativeStore(kGooglePlayWords, std::move(needs)) {
   billing_ = NativePlugins::Current().Create(
       PluginClass, {std::string("PluginCallbackBridge"), needs_.Settings->GooglePublicKey, callbackIds()});
 }

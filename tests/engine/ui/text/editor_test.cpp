@@ -10,7 +10,7 @@ namespace {
 using Move = TextEditor::Move;
 
 // The text with the cursor as | and the selection in brackets.
-std::string told(const TextEditor& editor) {
+std::string shown(const TextEditor& editor) {
   std::string out = editor.shown();
   if (editor.composing()) return out.insert(editor.shownCursor(), "|");
   if (editor.from() == editor.to()) return out.insert(editor.cursor(), "|");
@@ -41,7 +41,7 @@ TEST(TextEditor, EditsByWholeLettersAndWords) {
     TextEditor editor;
     editor.setText(c.text);
     c.act(editor);
-    EXPECT_EQ(told(editor), c.expected);
+    EXPECT_EQ(shown(editor), c.expected);
   }
 }
 
@@ -60,10 +60,10 @@ TEST(TextEditor, AnUnfinishedWordIsShownButNotYetTyped) {
   editor.setText("ab");
   editor.left(Move::Letter, false);
   editor.compose("にほ", 1);
-  EXPECT_EQ(told(editor), "aに|ほb");
+  EXPECT_EQ(shown(editor), "aに|ほb");
   EXPECT_EQ(editor.text(), "ab");
   editor.type("日本");
-  EXPECT_EQ(told(editor), "a日本|b");
+  EXPECT_EQ(shown(editor), "a日本|b");
 }
 
 TEST(TextEditor, KnowsWhichWayItsWordsRun) {

@@ -17,7 +17,7 @@ namespace {
 ShapedText shaped(std::string_view text, std::string_view font = "Body") { return {readMarkup(text), font}; }
 
 // What a label shows, with the differences of its spans in brackets.
-std::string told(const RichText& rich) {
+std::string spansOf(const RichText& rich) {
   std::string out;
   for (const TextSpan& span : rich.spans) {
     std::string marks;
@@ -45,12 +45,12 @@ TEST(Markup, TagsThatWeKnowTakeEffectAndTheRestStaysText) {
        "I <3 you, a < b > c </b> <sprite> <size=9999%> <colour=red>"},
       {"open <b", "open <b"},
   };
-  for (const auto& [text, expected] : cases) EXPECT_EQ(told(readMarkup(text)), expected) << text;
+  for (const auto& [text, expected] : cases) EXPECT_EQ(spansOf(readMarkup(text)), expected) << text;
 }
 
 TEST(Markup, TextOfOtherPlayersShowsAsTyped) {
   const std::string name = "<size=400%>Max</size><sprite name=\"coin\"><link=\"file:///x\">";
-  EXPECT_EQ(told(readMarkup("<b>" + literal(name) + "</b> visits")), "[" + name + " Title] visits");
+  EXPECT_EQ(spansOf(readMarkup("<b>" + literal(name) + "</b> visits")), "[" + name + " Title] visits");
   EXPECT_EQ(withoutMarkup(literal(name)).text, name) << "a label without rich text shows it, too";
 }
 

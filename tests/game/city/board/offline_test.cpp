@@ -17,7 +17,7 @@ struct Away : District {
     PlayerBlob& blob = device.Blob();
     CityData& mine = *blob.Cities["0"];
     mine.AverageCurrencyPerHour.Set("Cone", 100);
-    mine.LastBankTime.SetValue(base::OffsetDate::utc(base::utcNow()).plus(base::TimeSpan{-away.ticks}));
+    mine.LastBankTime.SetValue(base::offsetNow().plus(base::TimeSpan{-away.ticks}));
     blob.Flags.Set("offlinecollect", asks);
     device.Processor().InitializeLastProcessedChecksum();
   }
@@ -68,7 +68,7 @@ TEST(Offline, WaitsForThePlayerAndIsPaidOnce) {
   // The game ends on that screen, and comes back.
   city.board.BankGoldOffline();
   EXPECT_EQ(asked.size(), 2u);
-  city.board.CollectBankAction("0", base::OffsetDate::utc(base::utcNow())).value();
+  city.board.CollectBankAction("0", base::offsetNow()).value();
   EXPECT_EQ(city.cones(), 200);
   city.board.BankGoldOffline();
   EXPECT_EQ(asked.size(), 2u);
@@ -86,7 +86,7 @@ TEST(Offline, PaysForTheTimeOfAVisit) {
   city.board.Visit(sdk::Pid(int64_t{42}), neighbour, "0", theirs);
   city.sim.Earnings.Grant({District::at(2, 0)}, "Cone", 5);
   CityData& mine = *city.device.Blob().Cities["0"];
-  mine.LastBankTime.SetValue(base::OffsetDate::utc(base::utcNow()).plusSeconds(-7200));
+  mine.LastBankTime.SetValue(base::offsetNow().plusSeconds(-7200));
   city.device.Processor().InitializeLastProcessedChecksum();
   city.board.EndVisit();
   EXPECT_EQ(city.cones(), 200);

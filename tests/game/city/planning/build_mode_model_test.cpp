@@ -93,7 +93,7 @@ TEST(Planning, FinishesOneBuildingAfterTheOther) {
   moved->Moved = true;
   city.plan.Set({4, 0}, moved);
   city.plan.Set({6, 0}, building("BuildingEmpty"));  // changes nothing
-  const base::OffsetDate now = base::OffsetDate::utc(base::utcNow());
+  const base::OffsetDate now = base::offsetNow();
   bool done = false;
   city.plan.ApplyPlanning([&] { done = true; });
   EXPECT_TRUE(done);
@@ -112,7 +112,7 @@ TEST(Planning, AppliesAsItIsAskedTo) {
   for (const How how : {How{.preBuilt = true}, How{.constructionComplete = true}}) {
     District city({"#..."});
     city.Show();
-    const base::OffsetDate finished = how.preBuilt ? base::OffsetDate() : base::OffsetDate::utc(base::utcNow());
+    const base::OffsetDate finished = how.preBuilt ? base::OffsetDate() : base::offsetNow();
     city.plan.Set({1, 0}, building("BuildingHome"));
     city.plan.ApplyPlanning({}, how);
     EXPECT_EQ(city.board.Get(District::at(1, 0))->ConstructionTime, finished) << how.preBuilt;

@@ -81,7 +81,7 @@ TEST(Projects, AreBroughtToMindAfterAWhile) {
   city.Show();
   const auto& state = *city.city.ProjectMonitoringSystem->GetProgress("parks");
   EXPECT_EQ(state.State, ACTIVE);
-  blob.NewProjects.set("parks", base::OffsetDate::utc(base::utcNow()));
+  blob.NewProjects.set("parks", base::offsetNow());
   blob.ProjectScheduleProgress.Set("parks", 1);
   city.stage.frames(50);
   EXPECT_EQ(state.State, ACTIVE);

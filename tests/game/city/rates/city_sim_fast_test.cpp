@@ -25,8 +25,8 @@ TEST(Rates, EachCarServesWhatTheOthersLeave) {
 }
 
 // Homes send ten cars an hour; each guest of the shop leaves two coins, and now and then something else.
-struct Town : District {
-  explicit Town(const Map& map)
+struct QuietTown : District {
+  explicit QuietTown(const Map& map)
       : District(map, [](ContentMaker& content) {
           auto& home = content.add<ProtoBuilding>("BuildingHome");
           home.ZoneData.emplace().Type = ZoneType::HOME;
@@ -61,7 +61,7 @@ struct Town : District {
 };
 
 TEST(Rates, TellsTheBankWhatTheCityEarns) {
-  Town town({"H##S"});
+  QuietTown town({"H##S"});
   town.run();
   town.rates.Recalculate();  // what is found now takes the place of what was found before
   town.run();
@@ -79,7 +79,7 @@ TEST(Rates, TellsTheBankWhatTheCityEarns) {
 }
 
 TEST(Rates, WhoFindsNoWayStaysAtHome) {
-  Town town({"H#.#S"});
+  QuietTown town({"H#.#S"});
   town.run();
   EXPECT_EQ(town.rates.GetJobData(District::at(0, 0))->carsSent, 0);
   EXPECT_EQ(town.board.City()->AverageCurrencyPerHour.Items().valueOr("Coin", 0), 0);

@@ -103,7 +103,7 @@ TEST(HeldBuilding, SaysWhyItStaysInTheHand) {
   using Why = HeldBuilding::Obstacle;
   Town town({"HH#.HH"}, 10);
   const TilePtr site = town.board.Get(District::at(5, 0))->Clone();
-  site->ConstructionTime = base::OffsetDate::utc(base::utcNow()).plus(base::TimeSpan::exact(60));
+  site->ConstructionTime = base::offsetNow().plus(base::TimeSpan::exact(60));
   town.device.Processor()
       .CommitAsync(std::make_shared<ModifyCity>(town.board.CityId.Value(), std::vector<ModifyCityAction>{{5, 0, site}}))
       .value();

@@ -77,7 +77,7 @@ struct Neighbours : testing::Test {
   }
 
   kit::District city{{"H#S"}};
-  const int32_t now = AcknowledgeContest::GetContestNum(base::OffsetDate::utc(base::utcNow()));
+  const int32_t now = AcknowledgeContest::GetContestNum(base::offsetNow());
   backend::Backend backend{{.seedCitizens = false}, backend::allServices()};
   kit::Connection line{backend.url()};
   const Observable<sdk::Pid> self{sdk::Pid(kAda)};

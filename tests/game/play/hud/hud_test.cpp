@@ -64,7 +64,7 @@ struct Hud : testing::Test {
     city.root->LocalPlayerInfo->Blob.Flags.Set("offlinecollect", 1);
     CityData& town = *city.root->GameboardModel->City();
     town.AverageCurrencyPerHour.Set(currency, anHour);
-    town.LastBankTime.SetValue(base::OffsetDate::utc(base::utcNow()).plusSeconds(-5 * 3600));
+    town.LastBankTime.SetValue(base::offsetNow().plusSeconds(-5 * 3600));
     EXPECT_THROW(city.root->TransactionProcessor->InitializeLastProcessedChecksum(), base::Error);  // changed by hand
     city.root->GameboardModel->BankGoldOffline();
   }
@@ -184,8 +184,7 @@ TEST_F(Hud, ANightThatFindsNoRoomPromisesNothing) {
   EXPECT_EQ(chest->parent()->parent()->find("Done")->get<engine::OpacityGroup>()->alpha, 1) << "nothing else comes";
   ToDoList::Instance().Controller()->OnBackButton();
   city.stage.frames(5);
-  EXPECT_GT(city.root->GameboardModel->City()->LastBankTime.Value(),
-            base::OffsetDate::utc(base::utcNow()).plusSeconds(-60))
+  EXPECT_GT(city.root->GameboardModel->City()->LastBankTime.Value(), base::offsetNow().plusSeconds(-60))
       << "it is booked";
 }
 

@@ -76,7 +76,7 @@ TEST_F(Markers, AComplaintIsHeardUntilAllIsWell) {
 TEST_F(Markers, AHeroBringsSomethingHomeOnce) {
   const auto action = std::make_shared<CitizenActionData>();
   action->ActionNumber = 3, action->Number = 1, action->Id = "PainterSketches", action->Tile = aHome();
-  action->EndTime = base::OffsetDate::utc(base::utcNow()).plus(base::TimeSpan::exact(5));
+  action->EndTime = base::offsetNow().plus(base::TimeSpan::exact(5));
   root->GameboardModel->CitizenActions.Add(action);
   ASSERT_EQ(shown(), std::vector<std::string>{"CitizenActionGuitarPick"});
   const auto rising = [] {

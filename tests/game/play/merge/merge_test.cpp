@@ -252,7 +252,7 @@ TEST_F(Merging, AGiftIsCountedOnce) {
 TEST_F(Merging, AHouseThatIsStillBeingBuiltSaysSo) {
   constexpr TileCoordinates kSite(-5, 0);
   const auto site = std::make_shared<TileData>("BuildingHomeBasic_0", 7);
-  site->ConstructionTime = base::OffsetDate::utc(base::utcNow()).plusSeconds(36000);
+  site->ConstructionTime = base::offsetNow().plusSeconds(36000);
   root->TransactionProcessor
       ->CommitAsync(std::make_shared<ModifyCity>(root->GameboardModel->CityId.Value(),
                                                  std::vector<ModifyCityAction>{{kSite.x, kSite.y, site}}))

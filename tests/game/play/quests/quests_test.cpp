@@ -89,7 +89,7 @@ struct Quests : testing::Test {
     }
     save.CompletedFTUEs.Add("ftue_daily_tip");  // nobody explains them meanwhile
     save.Flags.Set("dailytasks", 1);
-    save.DailyTaskStartTime.SetValue(base::OffsetDate::utc(base::utcNow()));
+    save.DailyTaskStartTime.SetValue(base::offsetNow());
   }
   // Whether a note about a task stands there after so long.
   bool tells(double seconds) {
@@ -197,7 +197,7 @@ TEST_F(Quests, AScreenEndsTheWayBesideABalloonAndTheEyeIsFreeAgain) {
 
 TEST_F(Quests, ASiteHoldsTheStoryUpOnlyWhileItIsSoonDone) {
   const auto home = std::make_shared<TileData>("BuildingHomeBasic_0", 7);
-  home->ConstructionTime = base::OffsetDate::utc(base::utcNow()).plusSeconds(10);
+  home->ConstructionTime = base::offsetNow().plusSeconds(10);
   const std::vector<ModifyCityAction> begun{{-7, 0, home}};
   city.root->TransactionProcessor->CommitAsync(std::make_shared<ModifyCity>("0", begun)).value();
   const double seconds = SecondsUntilBuilt(*city.root, INFINITY);
@@ -213,7 +213,7 @@ TEST_F(Quests, WhatHeHasJustBegunStandsBeforeAnybodyPraisesHim) {
   changed();
   city.HearOut();
   const auto home = std::make_shared<TileData>("BuildingHomeBasic_0", 7);
-  home->ConstructionTime = base::OffsetDate::utc(base::utcNow()).plusSeconds(20);
+  home->ConstructionTime = base::offsetNow().plusSeconds(20);
   const std::vector<ModifyCityAction> begun{{-7, 0, home}};
   city.root->TransactionProcessor->CommitAsync(std::make_shared<ModifyCity>("0", begun)).value();
   const double stands = engine::frameTime().now + SecondsUntilBuilt(*city.root, INFINITY);
@@ -690,7 +690,7 @@ TEST_F(Quests, TasksArePaidOnceAndTheChestClosesTheDay) {
     task->Progress.SetValue(i == 0 ? 2 : 3);
     save.DailyTasks.push_back(task);
   }
-  save.DailyTaskStartTime.SetValue(base::OffsetDate::utc(base::utcNow()).plusSeconds(-18.5 * 3600));
+  save.DailyTaskStartTime.SetValue(base::offsetNow().plusSeconds(-18.5 * 3600));
   ShowDailyTasks();
   ASSERT_TRUE(until([&] { return top() == "DynamicQuestDialog"; }));
   city.stage.frames(5);
@@ -731,7 +731,7 @@ TEST_F(Quests, ADayOfTwoTasksGoesOnOnceItHasBegun) {
       task->Progress.SetValue(i * done);
       save.DailyTasks.push_back(task);
     }
-    save.DailyTaskStartTime.SetValue(base::OffsetDate::utc(base::utcNow()).plusSeconds(-3600));
+    save.DailyTaskStartTime.SetValue(base::offsetNow().plusSeconds(-3600));
     changed();
     ShowDailyTasks();
     ASSERT_TRUE(until([&] { return top() == "DynamicQuestDialog"; }));
@@ -774,7 +774,7 @@ TEST_F(Quests, ATaskLeadsToWhereItCanBeDone) {
     const auto task = std::make_shared<DailyTaskData>();
     task->GoalId = goal, task->Requirement = 3;
     save.DailyTasks = {task, task, task};
-    save.DailyTaskStartTime.SetValue(base::OffsetDate::utc(base::utcNow()));
+    save.DailyTaskStartTime.SetValue(base::offsetNow());
     ShowDailyTasks();
     ASSERT_TRUE(until([&] { return top() == "DynamicQuestDialog"; }));
     city.stage.frames(5);
@@ -926,7 +926,7 @@ TEST_F(Quests, ANewDayBeginsByItselfAndPaysForTheOld) {
       task->Progress.SetValue(i == 2 && !all ? 2 : 3);
       save.DailyTasks.push_back(task);
     }
-    save.DailyTaskStartTime.SetValue(base::OffsetDate::utc(base::utcNow()).plusSeconds(-25 * 3600));
+    save.DailyTaskStartTime.SetValue(base::offsetNow().plusSeconds(-25 * 3600));
     save.Inventory.Set("Coin", BuffHelper::GetMaxGold(db, save) - 100);
     changed();
     const int32_t before = owned(), shown = coins();
@@ -956,7 +956,7 @@ TEST_F(Quests, YesterdaysPrizesAreCountedOnceHoweverLateTheyAreSeen) {
   beginDay({"task_score", "task_merge"});
   save.DailyTasks[0]->RewardId = smallGift();
   save.DailyTasks[0]->Progress.SetValue(3);
-  save.DailyTaskStartTime.SetValue(base::OffsetDate::utc(base::utcNow()).plusSeconds(-25 * 3600));
+  save.DailyTaskStartTime.SetValue(base::offsetNow().plusSeconds(-25 * 3600));
   changed();
   const int32_t before = coins.Value();
   base::Hold dialog = CityCovered().take();
@@ -973,7 +973,7 @@ TEST_F(Quests, ADeliveryIsGatheredBroughtAndThankedFor) {
   city.root->GameboardModel->SocialEnabled = true;
   changed();
   engine::SceneObject* const button = city.find("HUD/Safe/Daily")->find("Button/Contents/New");
-  save.DailyTaskStartTime.SetValue(base::OffsetDate::utc(base::utcNow()));
+  save.DailyTaskStartTime.SetValue(base::offsetNow());
   EXPECT_TRUE(until([&] { return button->activeSelf(); })) << "nobody has looked at it yet";
   changed();
   ShowDailyTasks();
@@ -1090,7 +1090,7 @@ TEST_F(Quests, ANoteCutsNobodyShortAndIsNotCutShort) {
   save.Flags.Set("offlinecollect", 1);
   CityData& town = *city.root->GameboardModel->City();
   town.AverageCurrencyPerHour.Set("Rep", 10);
-  town.LastBankTime.SetValue(base::OffsetDate::utc(base::utcNow()).plusSeconds(-5 * 3600));
+  town.LastBankTime.SetValue(base::offsetNow().plusSeconds(-5 * 3600));
   changed();
   city.root->GameboardModel->BankGoldOffline();
   save.DailyTasks[1]->Progress.SetValue(3);

@@ -13,6 +13,8 @@
 
 namespace game {
 
+inline const base::OffsetDate kNoon = base::OffsetDate::utc(base::Date::of(2024, 5, 6, 12));
+
 // Server storage in memory, and services that answer as told.
 class Services final : public IServiceLocator, public sdk::IStorageService {
  public:

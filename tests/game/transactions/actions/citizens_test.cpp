@@ -11,8 +11,6 @@ namespace {
 
 using enum TransactionResultType;
 
-const base::OffsetDate kNoon = base::OffsetDate::utc(base::Date::of(2024, 5, 6, 12));
-
 struct Citizens : ActionTown {
   Citizens()
       : ActionTown([](ContentMaker& content) {

@@ -18,8 +18,6 @@ namespace {
 
 using enum TransactionResultType;
 
-const base::OffsetDate kNoon = base::OffsetDate::utc(base::Date::of(2024, 5, 6, 12));
-
 // Each way to gain coins, set up so that it brings `amount`.
 struct Way {
   const char* name;

@@ -17,8 +17,6 @@ namespace {
 
 using enum TransactionResultType;
 
-const base::OffsetDate kNoon = base::OffsetDate::utc(base::Date::of(2024, 5, 6, 12));
-
 TEST(DynamicQuests, GoRoundWithoutRepeatingTheLastOne) {
   ActionTown town([](ContentMaker& content) {
     for (const char* id : {"a", "b", "c"}) {

@@ -14,8 +14,6 @@ namespace {
 
 using enum TransactionResultType;
 
-const base::OffsetDate kNoon = base::OffsetDate::utc(base::Date::of(2024, 5, 6, 12));
-
 TEST(ChangePlayerName, AsksTheFilterAndTheForbiddenWords) {
   ActionTown town(
       [](ContentMaker& content) { content.add<ProtoSetting>("BlacklistedPlayerNames").stringValue = "admin, mayor"; });

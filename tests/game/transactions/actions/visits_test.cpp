@@ -9,8 +9,6 @@ namespace {
 
 using enum TransactionResultType;
 
-const base::OffsetDate kNoon = base::OffsetDate::utc(base::Date::of(2024, 5, 6, 12));
-
 struct Visits : ActionTown {
   sdk::BlobId text(int32_t weeksAgo = 0) const {
     return {player.Value(), VisitText::BlobName("0", VisitText::Week(kNoon) - weeksAgo)};

@@ -7,10 +7,10 @@ namespace sdk::ads {
 namespace {
 
 // An ads library that remembers what was asked of it and gives out objects by number.
-class Library : public testing::Test, protected NativePlugins {
+class AdLibrary : public testing::Test, protected NativePlugins {
  protected:
   struct Thing : NativeObject {
-    Thing(Library& library, int32_t hash) : library(library), hash(hash) {}
+    Thing(AdLibrary& library, int32_t hash) : library(library), hash(hash) {}
     NativeValue Call(const std::string& method, const NativeArguments& arguments) override {
       if (method == "hashCode") return hash;
       library.calls.push_back(method);
@@ -23,7 +23,7 @@ class Library : public testing::Test, protected NativePlugins {
         return std::make_shared<Thing>(library, --library.last);
       return {};
     }
-    Library& library;
+    AdLibrary& library;
     const int32_t hash;
   };
   NativeObjectPtr Create(const std::string&, const NativeArguments&) override {
@@ -32,8 +32,8 @@ class Library : public testing::Test, protected NativePlugins {
   NativeObjectPtr Class(const std::string&) override { return std::make_shared<Thing>(*this, 2); }
   NativeObjectPtr CurrentActivity() override { return std::make_shared<Thing>(*this, 3); }
 
-  Library() { NativePlugins::SetCurrent(std::shared_ptr<NativePlugins>(std::shared_ptr<void>(), this)); }
-  ~Library() override {
+  AdLibrary() { NativePlugins::SetCurrent(std::shared_ptr<NativePlugins>(std::shared_ptr<void>(), this)); }
+  ~AdLibrary() override {
     library().reset();
     NativePlugins::SetCurrent(nullptr);
   }
@@ -45,14 +45,14 @@ class Library : public testing::Test, protected NativePlugins {
   bool unknown = false;
 };
 
-TEST_F(Library, ShowsNothingBeforeItIsThere) {
+TEST_F(AdLibrary, ShowsNothingBeforeItIsThere) {
   InterstitialAd ad("place");
   ad.Show();
   EXPECT_FALSE(ad.Available());
   EXPECT_TRUE(calls.empty());
 }
 
-TEST_F(Library, TellsEachPlaceOfItsAd) {
+TEST_F(AdLibrary, TellsEachPlaceOfItsAd) {
   library() = Class("");
   {
     RewardedAd rewarded("coins");
@@ -73,7 +73,7 @@ TEST_F(Library, TellsEachPlaceOfItsAd) {
 }
 
 // The library's numbers repeat.
-TEST_F(Library, TellsABannerFromAnotherKindOfTheSameNumber) {
+TEST_F(AdLibrary, TellsABannerFromAnotherKindOfTheSameNumber) {
   library() = Class("");
   BannerAd banner("below");
   const std::string hash = std::to_string(last);
@@ -91,7 +91,7 @@ TEST_F(Library, TellsABannerFromAnotherKindOfTheSameNumber) {
 }
 
 // Before that nothing is there; who plays and with which version goes first.
-TEST_F(Library, StartsWithWhoPlays) {
+TEST_F(AdLibrary, StartsWithWhoPlays) {
   AdsRunner::Start("7", 3);
   EXPECT_EQ(calls, (std::vector<std::string>{"setDevelopmentModeEnabled", "addGlobalTargetingParameter",
                                              "getSharedInstance", "start"}));
@@ -107,7 +107,7 @@ TEST_F(Library, StartsWithWhoPlays) {
   EXPECT_EQ(Called("getSharedInstance"), 0);
 }
 
-TEST_F(Library, KeepsARewardForAllWhoHoldIt) {
+TEST_F(AdLibrary, KeepsARewardForAllWhoHoldIt) {
   library() = Class("");
   const RewardedAd ad("coins");
   const RewardPtr held = ad.Reward();
@@ -115,7 +115,7 @@ TEST_F(Library, KeepsARewardForAllWhoHoldIt) {
   EXPECT_EQ(Called("destroyReward"), 0) << "of the one who still holds it";
 }
 
-TEST_F(Library, ValidatesACreditOnce) {
+TEST_F(AdLibrary, ValidatesACreditOnce) {
   library() = Class("");
   std::shared_ptr<Credit> credit;
   const auto heard = Credit::Available().on([&](const std::shared_ptr<Credit>& one) { credit = one; });
@@ -150,7 +150,7 @@ TEST_F(Library, ValidatesACreditOnce) {
   EXPECT_EQ(credit->ImpressionId, "late") << "also of one that the library has dropped";
 }
 
-TEST_F(Library, HandsOverContentToDraw) {
+TEST_F(AdLibrary, HandsOverContentToDraw) {
   library() = Class("");
   CustomContentLoader loader;
   const std::string hash = std::to_string(last);

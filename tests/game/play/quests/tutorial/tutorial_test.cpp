@@ -141,7 +141,7 @@ TEST_F(Tutorial, GivesWayToTheChestOfTheNight) {
   save.Flags.Set("offlinecollect", 1);
   CityData& town = *city.root->GameboardModel->City();
   town.AverageCurrencyPerHour.Set("Rep", 10);
-  town.LastBankTime.SetValue(base::OffsetDate::utc(base::utcNow()).plusSeconds(-5 * 3600));
+  town.LastBankTime.SetValue(base::offsetNow().plusSeconds(-5 * 3600));
   EXPECT_THROW(city.root->TransactionProcessor->InitializeLastProcessedChecksum(), base::Error);  // changed by hand
   city.root->GameboardModel->BankGoldOffline();
   EXPECT_TRUE(until([] { return ToDoList::Instance().Holds("CollectDialog"); }));
