@@ -580,6 +580,7 @@ TEST_F(Hud, CountersStayClearOfTheNotch) {
     const glm::vec3 corner = rect.object().transform().toWorld(glm::vec3(rect.box().high, 0));
     return engine::Camera::forLayer(engine::Layer::Interface)->worldToScreen(corner).y;
   };
+  city.stage.frames(30);  // the counters slide in
   const float plain = top();
   engine::screen().setInsets({0, 0, 0, 120});
   EXPECT_NEAR(plain - top(), 120, 1);

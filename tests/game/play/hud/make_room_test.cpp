@@ -63,6 +63,7 @@ struct NeedsRoom final : GameController {
 TEST_F(Rooms, AScreenGivesItsRoomBackHoweverItEnds) {
   ToDoList::Instance().Add(std::make_shared<NeedsRoom>(true));
   EXPECT_TRUE(HUDTween::Showing("BuildButton")) << "it could not begin";
+  city.stage.frame();
 
   const auto kept = std::make_shared<NeedsRoom>(false);  // as a dialog that still slides out
   ToDoList::Instance().Add(kept);
