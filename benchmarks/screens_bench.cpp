@@ -15,7 +15,7 @@
 #include "game/play/quests/show.h"
 #include "game/social/show.h"
 #include "game/ui/screens/back_button.h"
-#include "game/ui/screens/show.h"
+#include "game/ui/screens/settings.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/tween/tween.h"
 #include "tests/kit/screens/played_city.h"

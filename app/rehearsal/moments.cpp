@@ -20,7 +20,11 @@
 #include "game/social/compliance/show.h"
 #include "game/social/show.h"
 #include "game/transactions/processor/client_transaction_processor.h"
-#include "game/ui/screens/show.h"
+#include "game/ui/screens/about_save.h"
+#include "game/ui/screens/diagram.h"
+#include "game/ui/screens/minigame_confirm.h"
+#include "game/ui/screens/offline.h"
+#include "game/ui/screens/out_of_currency.h"
 #include "game/ui/screens/to_do_list.h"
 #include "sdk/tasks/task.h"
 

@@ -41,9 +41,11 @@
 #include "game/transactions/remote/service_client_endpoint_caller.h"
 #include "game/transactions/saving/flushed_copy.h"
 #include "game/ui/pickups/flyoff.h"
+#include "game/ui/screens/about_save.h"
+#include "game/ui/screens/attention.h"
 #include "game/ui/screens/game_sounds.h"
 #include "game/ui/screens/screen_systems.h"
-#include "game/ui/screens/show.h"
+#include "game/ui/screens/server_rollback.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/animation/engine_time.h"
 #include "game/view/camera/gameboard_camera_system.h"
@@ -80,7 +82,7 @@ static engine::Routine tellOfNight(std::string cityId) {
   const engine::Wait seen([since = engine::frameTime().now, covered = engine::frameTime().now]() mutable {
     const double now = engine::frameTime().now;
     const QuestStory* story = QuestStory::Instance();
-    if (SomebodySpeaks() || ToDoList::Instance().Holds("FirstLook")) since = covered = now;
+    if (SomebodySpeaks() || CityIsFirstShown()) since = covered = now;
     if (ToDoList::Busy() || ToDoList::OuterInstance().Controller()) covered = now;
     if (!story || !story->HasLookedAround()) return now - since > kComes;
     return now - covered >= kSees || now - since > kPatience;

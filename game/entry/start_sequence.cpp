@@ -9,7 +9,7 @@
 #include "game/entry/game_component.h"
 #include "game/performance/performance_system.h"
 #include "game/play/city/player_city.h"
-#include "game/play/hud/hud_tween.h"
+#include "game/play/hud/make_room.h"
 #include "game/play/hud/wishes.h"
 #include "game/reports/debug_log.h"
 #include "game/reports/stat_manager.h"
@@ -18,7 +18,8 @@
 #include "game/social/compliance/compliance_helper.h"
 #include "game/social/compliance/show.h"
 #include "game/transactions/processor/client_transaction_processor.h"
-#include "game/ui/screens/show.h"
+#include "game/ui/screens/about_save.h"
+#include "game/ui/screens/attention.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/audio/sound_system.h"
 #include "game/view/camera/gameboard_camera_system.h"
@@ -57,19 +58,12 @@ engine::SceneObject* showBuiltIn(const std::string& name) {
 // come.
 class FirstLook final : public GameController {
  public:
-  std::string Name() const override { return "FirstLook"; }
+  std::string Name() const override { return screens::kFirstLook; }
   int32_t GetPriority() const override { return SUPERMAX; }
-  void Enter() override { show(&HUDTween::Hide); }
-  void Exit() override {
-    show(&HUDTween::Show);
-    GameController::Exit();
+  void Enter() override {
+    room_ = MakeRoom({.buttons = {"BuildButton", "StoreButton", "TeamButton"}, .also = {"TopBar", "Books"}});
   }
   bool OnBackButton() override { return true; }
-
- private:
-  static void show(void (*change)(const std::string&)) {
-    for (const char* piece : {"TopBar", "TeamButton", "StoreButton", "BuildButton", "Books"}) change(piece);
-  }
 };
 
 }  // namespace

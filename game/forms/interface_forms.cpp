@@ -10,7 +10,12 @@
 #include "game/play/minigame/minigame.h"
 #include "game/play/minigame/minigame_system.h"
 #include "game/shell/model_root.h"
-#include "game/ui/screens/show.h"
+#include "game/ui/screens/diagram.h"
+#include "game/ui/screens/forced_dialog.h"
+#include "game/ui/screens/minigame_confirm.h"
+#include "game/ui/screens/offline.h"
+#include "game/ui/screens/out_of_currency.h"
+#include "game/ui/screens/settings.h"
 
 namespace game::forms {
 

@@ -8,6 +8,7 @@
 #include "engine/draw/quality.h"
 #include "engine/scene/app.h"
 #include "engine/scene/safely.h"
+#include "game/ui/screens/attention.h"
 #include "game/ui/screens/loading_transitions.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/ui/widgets/screen_metrics.h"
@@ -65,8 +66,8 @@ void PerformanceSystem::screenChanged(const ToDoList& screens) {
   const std::string before = mode_, name = top ? top->Name() : "";
   const std::string now = !top                                             ? kMenu
                           : top->GetPriority() == GameController::MINIGAME ? "minigame"
-                          : name == "Visit"                                ? "visit"
-                          : name == "EnhancementDialog"                    ? "projects"
+                          : name == screens::kVisit                        ? "visit"
+                          : name == screens::kBooks                        ? "projects"
                                                                            : before;
   if (now == before) return;
   StartFpsTrackingMode(now);

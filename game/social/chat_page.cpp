@@ -21,9 +21,7 @@ void ChatPanelViewModel::Open(ViewModelBase& panel, ChatModel* chat) {
 }
 
 void ChatPanelViewModel::OpenNameChangeDialog() {
-  const GameController* top = ModelRoot::Instance().InnerToDoList->Controller();
-  const std::string name = top ? top->Name() : "";
-  if (name == "NameChangeDialog" || name == "NameSetDialog") return;
+  if (NameIsAsked()) return;
   const auto* panel = object().above<SocialPanelViewModel>();
   ShowNameChange([input = panel ? panel->Input : engine::Ref<engine::TextField>()] {
     if (input && input->object().active()) input->invite();  // he goes on writing

@@ -4,10 +4,10 @@
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/building.h"
 #include "game/neighbours/players/player_name_cache.h"
+#include "game/play/hud/make_room.h"
 #include "game/play/merge/show.h"
 #include "game/shell/model_root.h"
 #include "game/social/chat_row.h"
-#include "game/social/hud_room.h"
 #include "game/social/show.h"
 #include "game/transactions/actions/acknowledge_contest.h"
 #include "game/transactions/processor/detached.h"
@@ -71,12 +71,8 @@ namespace {
 class ContestResultsDialogController final : public Screen<ContestResultsViewModel> {
  public:
   ContestResultsDialogController(const ModelRoot& root, int32_t contest)
-      : Screen({"ContestResultsDialog", MID},
-               [this](ContestResultsViewModel& model) {
-                 model.Show(rankIn(root_, contest_));
-                 alone_ = true;
-                 HideHud(kInTheWay, "_");
-               }),
+      : Screen({.id = "ContestResultsDialog", .room = needs},
+               [this](ContestResultsViewModel& model) { model.Show(rankIn(root_, contest_)); }),
         root_(root),
         contest_(contest) {
     root.PlayerNameCache->ReloadAllPlayers();  // the last scores count
@@ -87,19 +83,19 @@ class ContestResultsDialogController final : public Screen<ContestResultsViewMod
                                                                                           : State::PENDING;
   }
   void Exit() override {
-    if (std::exchange(alone_, false)) ShowHud(kInTheWay);  // first: the prize comes into the hand within the exit
     Screen::Exit();
     AcknowledgeContests(contest_);
   }
 
  private:
+  static base::Hold needs() {
+    return MakeRoom({.also = {"TopBar"}, .panel = "_", .questWaits = true, .questFades = true});
+  }
   static int32_t rankIn(const ModelRoot& root, int32_t contest) {
     return root.PlayerNameCache->GetContest(contest).GetRank(root.LocalPlayerInfo->Pid.Value().Value());
   }
-  static constexpr const char* kInTheWay[] = {"TeamButton", "StoreButton", "BuildButton", "DynamicQuestButton"};
   const ModelRoot& root_;
   const int32_t contest_;
-  bool alone_ = false;
 };
 
 }  // namespace

@@ -93,6 +93,7 @@ void ShowNameChange(std::function<void()> closed) {
   ToDoList::Instance().Add(std::make_shared<NameDialog>("NameChangeDialog", std::move(closed)));
 }
 void ShowNameSet() { ToDoList::Instance().Add(std::make_shared<NameDialog>(kFirstName, nullptr)); }
+bool NameIsAsked() { return dynamic_cast<NameDialog*>(ToDoList::Instance().Controller()) != nullptr; }
 
 }  // namespace game
 

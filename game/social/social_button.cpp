@@ -33,10 +33,9 @@ void SocialButtonViewModel::onStarted() {
     });
   }
   listen(root_->Wishes->TeamAsked, [this] {
-    const GameController* top = root_->InnerToDoList->Controller();
     // Without the services nobody knows who has won; the panel is there all the same.
     if (AnyCompletedContests() && root_->ClientPackages->IsOnline()) return ShowContestResults();
-    if (!top || top->Name() != "SocialPanel") ShowSocialPanel();
+    if (!SocialPanelIsOpen()) ShowSocialPanel();
   });
   listen(root_->Wishes->TeamPlayAsked, [this] {
     SetLastPanel(SocialPage::GAMES);

@@ -2,50 +2,40 @@
 
 #include "base/text/text.h"
 #include "game/neighbours/players/player_name_cache.h"
-#include "game/play/hud/hud_root.h"
-#include "game/play/hud/hud_tween.h"
+#include "game/play/hud/make_room.h"
 #include "game/shell/model_root.h"
 #include "game/shell/words.h"
-#include "game/social/hud_room.h"
 #include "game/social/show.h"
 #include "game/ui/widgets/groups.h"
 #include "sdk/tasks/task.h"
 
 namespace game {
 
-namespace {
-constexpr const char* kPieces[] = {"BuildButton", "StoreButton", "TeamButton", "DebugButton", "DynamicQuestButton"};
-}
-
 class SocialPanelController final : public PanelController {
  public:
   SocialPanelController() : PanelController("SocialPanel", MID) {}
 
   void Exit() override {
-    if (std::exchange(open_, false)) {
-      ShowHud(kPieces);
-      HUDTween::Hide("DebugButtonAlt");
-      ButtonGroupViewModel::Force("BottomBar", "CityPanel");
-    }
+    if (room_) ButtonGroupViewModel::Force("BottomBar", "CityPanel");
     PanelController::Exit();
   }
 
  protected:
   void Initialize(engine::SceneObject& object) override {
-    open_ = true;
-    HideHud(kPieces, "_");
-    HUDTween::Show("DebugButtonAlt");
+    room_ = MakeRoom({.also = {"TopBar", "DebugButton"},
+                      .instead = {"DebugButtonAlt"},
+                      .panel = "_",
+                      .questWaits = true,
+                      .questFades = true});
     auto* panel = object.below<SocialPanelViewModel>(engine::Search::All);
     if (!panel) return Exit();
     panel->Controller = std::static_pointer_cast<ModalController>(shared_from_this());
     panel->Open();
   }
-
- private:
-  bool open_ = false;
 };
 
 void ShowSocialPanel() { ToDoList::Instance().Add(std::make_shared<SocialPanelController>()); }
+bool SocialPanelIsOpen() { return dynamic_cast<SocialPanelController*>(ToDoList::Instance().Controller()) != nullptr; }
 
 void SocialPanelViewModel::Open() {
   const ModelRoot& root = ModelRoot::Instance();

@@ -7,7 +7,7 @@
 #include "game/shell/model_root.h"
 #include "game/shell/web_pages.h"
 #include "game/ui/binding/view_model.h"
-#include "game/ui/screens/show.h"
+#include "game/ui/screens/offline.h"
 #include "game/ui/screens/simple_dialog.h"
 #include "sdk/core/collections_util.h"
 #include "sdk/core/json.h"

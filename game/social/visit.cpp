@@ -15,17 +15,15 @@
 #include "game/neighbours/players/player_name_cache.h"
 #include "game/play/board/city_hand.h"
 #include "game/play/hud/hud_panels.h"
-#include "game/play/hud/hud_tween.h"
+#include "game/play/hud/make_room.h"
 #include "game/play/hud/show.h"
 #include "game/play/hud/wishes.h"
 #include "game/play/markers/guitar_pick.h"
 #include "game/play/minigame/minigame.h"
 #include "game/play/minigame/minigame_system.h"
-#include "game/play/quests/quest_card.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
 #include "game/social/emoji_handle.h"
-#include "game/social/hud_room.h"
 #include "game/social/notifications/push_messages.h"
 #include "game/social/show.h"
 #include "game/social/visit_views.h"
@@ -46,7 +44,6 @@ using engine::SceneObject;
 
 namespace {
 using Log = sdk::Log<VisitController>;
-constexpr const char* kHudPieces[] = {"BuildButton", "StoreButton", "TeamButton", "DynamicQuestButton"};
 constexpr float kLeastSeconds = 1;      // of the loading screen
 constexpr float kMusicPatience = 0.6f;  // whoever waits longer hears other music
 constexpr int kSlices = 10;             // frames over which the city is drawn behind it
@@ -146,9 +143,8 @@ void VisitController::Enter() {
   entered_ = true;
   leaves_ = root_.Wishes->HomeAsked.on(engine::safely([this] { goHome(); }));
   root_.GameboardModel->SendLike = [this](TileCoordinates tile, std::string data) { SendLike(tile, std::move(data)); };
-  HideHud(kHudPieces, "Nothing");
+  makeRoom("_");
   UIContext& context = UIContext::Instance();
-  HUDTween::Show("VisitBar");
   if (context.VisitBar) {
     if (auto* bar = context.VisitBar->below<VisitBarViewModel>(engine::Search::All)) bar->SetHost(Host(), hostName_);
   }
@@ -193,7 +189,7 @@ void VisitController::begin() {
   loadingScreen_ = {};  // its clouds part, and it ends with them
   if (failed_) return Exit();
   there_ = true;
-  Resume();
+  makeRoom("VisitPanel");
   if (HUDPanels* panels = HUDPanels::Instance()) {
     const HUDPanel* panel = panels->Find("VisitPanel");
     if (auto* shown = panel ? panel->object().below<VisitPanelViewModel>(engine::Search::All) : nullptr) {
@@ -216,10 +212,9 @@ void VisitController::arrive() {
   RaiseAudio("VisitTheme");
 }
 
-void VisitController::Resume() {
-  for (const char* piece : kHudPieces) HUDTween::Hide(piece);
-  if (QuestViewModel* card = QuestViewModel::Instance()) card->ForceOffscreen();  // a closer look has brought it back
-  HUDPanels::Show("VisitPanel");
+void VisitController::makeRoom(std::string panel) {
+  room_ = MakeRoom(
+      {.also = {"TopBar"}, .instead = {"VisitBar"}, .panel = std::move(panel), .questWaits = true, .questFades = true});
 }
 
 // ---- there ---------------------------------------------------------------------------------------------------------
@@ -304,8 +299,6 @@ void VisitController::Exit() {
   root_.GameboardModel->EndVisit();
   if (const auto lookBack = std::exchange(lookBack_, {})) lookBack();
   waiting_ = {};
-  HUDTween::Hide("VisitBar");
-  ShowHud(kHudPieces);
   GameController::Exit();
 }
 

@@ -7,6 +7,7 @@
 #include "base/tasks/life.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/transactions/actions/visit_city.h"
+#include "game/ui/screens/attention.h"
 #include "game/ui/screens/to_do_list.h"
 
 namespace game {
@@ -19,10 +20,9 @@ class VisitController final : public GameController {
   VisitController(const ModelRoot& root, int64_t host, std::string cityId, std::string minigameId);
   ~VisitController() override;
 
-  std::string Name() const override { return "Visit"; }
+  std::string Name() const override { return screens::kVisit; }
   int32_t GetPriority() const override { return MID; }
   void Enter() override;
-  void Resume() override;
   void Exit() override;
   bool OnBackButton() override;  // leads home; on the way there it waits
   const InputLimits::Roots* EnabledUI() const override { return there_ ? nullptr : &enabledUI_; }
@@ -40,6 +40,7 @@ class VisitController final : public GameController {
   engine::Routine load();
   void arrive();
   void begin();  // he is there
+  void makeRoom(std::string panel);
   void goHome();
   void removePick();
   void commitLikes();

@@ -6,6 +6,7 @@
 #include "game/play/board/touch_answer.h"
 #include "game/play/markers/building_markers.h"
 #include "game/play/markers/marker_types.h"
+#include "game/ui/screens/attention.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/board_touch.h"
 #include "game/view/building_tap.h"
@@ -16,13 +17,9 @@ using engine::PointerEvent;
 
 namespace {
 // A neighbour's city can be touched like one's own.
-bool screenUp() {
-  const GameController* top = ToDoList::Instance().Controller();
-  return top && top->Name() != "Visit";
-}
+bool screenUp() { return ToDoList::Busy() && !VisitIsOn(); }
 bool chooses(const BoardModels& models) {  // among the tools, and has none in his hand
-  const GameController* top = ToDoList::Instance().Controller();
-  return top && top->Name() == "BuildAll" && models.plan.BuildMode.Value() == BuildModeType::NONE;
+  return ToolsAreOpen() && models.plan.BuildMode.Value() == BuildModeType::NONE;
 }
 }  // namespace
 

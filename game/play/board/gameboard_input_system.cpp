@@ -5,6 +5,7 @@
 #include "base/tasks/clock.h"
 #include "engine/scene/frame_time.h"
 #include "game/shell/model_root.h"
+#include "game/ui/screens/attention.h"
 #include "game/ui/screens/to_do_list.h"
 
 namespace game {
@@ -70,7 +71,7 @@ void GameboardInputSystem::PointerHeld() {
   const auto share = static_cast<float>((engine::frameTime().now - holdStart_) / kHoldTime);
   if (!mayHold()) {
     // The last merge still takes its colours: the next house follows as soon as they are there.
-    if (const GameController* top = ToDoList::Instance().Controller(); top && top->Name() == "Merge") return;
+    if (MergeIsOpen()) return;
     const bool site = holdsSite();
     // Perhaps it is only a tap; and what somebody tells him just now may be over before the time is.
     if (share < 1 && (site || !mayLift())) return;

@@ -19,6 +19,7 @@
 #include "game/shell/model_root.h"
 #include "game/ui/pickups/purse.h"
 #include "game/ui/pickups/reward_run.h"
+#include "game/ui/screens/attention.h"
 #include "game/view/animation/reactions.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/life/blips.h"
@@ -81,7 +82,7 @@ void CityLife::keepInSight(const glm::vec2& place) {
   GameboardCameraSystem& camera = *root_->GameboardCameraSystem;
   const GameController* top = ToDoList::Instance().Controller();
   const auto* look = dynamic_cast<const InspectScreen*>(top);
-  if (top && top->Name() != "Visit" && !(look && look->IsClosing())) return camera.StopFollowing();
+  if (top && !VisitIsOn() && !(look && look->IsClosing())) return camera.StopFollowing();
   camera.Follow(camera.ClampFocusPoint ? camera.ClampFocusPoint(place) : place);
 }
 

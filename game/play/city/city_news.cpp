@@ -29,7 +29,8 @@
 #include "game/ui/context/ui_context.h"
 #include "game/ui/pickups/flyoff.h"
 #include "game/ui/pickups/reward_run.h"
-#include "game/ui/screens/show.h"
+#include "game/ui/screens/attention.h"
+#include "game/ui/screens/forced_dialog.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/life/bounce.h"
@@ -137,8 +138,8 @@ class OpenLand {
     if (const double left = newest ? newest->whole + kAdmired - engine::frameTime().now : 0; left > 0)
       co_yield engine::Seconds{left};
     co_yield UntilAdmired(root);
-    while (ToDoList::Instance().Holds("ProjectCompleteDialog")) {
-      const engine::Wait celebrated([] { return !ToDoList::Instance().Holds("ProjectCompleteDialog"); });
+    while (ProjectIsCelebrated()) {
+      const engine::Wait celebrated([] { return !ProjectIsCelebrated(); });
       co_yield celebrated;
       co_yield engine::Seconds{kAdmired};  // now he looks at the house itself
     }
@@ -246,7 +247,7 @@ base::Subscriptions tellCityNews(ModelRoot& root, ShownBoard& board, CityLife& l
   // Nothing bursts into what somebody tells the player.
   board.city.MayUnwrap = [&root] {
     if (root.BuildModeModel->IsBuildPanel.Value()) return true;  // who plans sees his city grow meanwhile
-    if (ToDoList::Instance().Holds("AdvisorScene")) return false;
+    if (AdvisorIsExpected()) return false;
     const QuestViewModel* card = QuestViewModel::Instance();
     const auto state = card ? card->GetState() : QuestViewModel::State::OFFSCREEN;
     return !(ToDoList::Busy() && (state == QuestViewModel::State::OPEN || state == QuestViewModel::State::SILENT));

@@ -11,6 +11,7 @@
 #include "game/shell/words.h"
 #include "game/ui/context/free_room.h"
 #include "game/ui/context/ui_context.h"
+#include "game/ui/screens/attention.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/shared_size.h"
 #include "game/view/shown_board.h"
@@ -80,8 +81,7 @@ void SubdivisionSign::look(const ModelRoot& root, bool comes) {
 void SubdivisionSign::Show(SignState state) {
   state_ = state;
   NotifyPropertyChanged("State");
-  const GameController* top = ToDoList::Instance().Controller();
-  if (!ReadyVFX || (top && (top->Name() == "BuildAll" || top->Name() == "Merge"))) return;  // nothing else shines then
+  if (!ReadyVFX || ToolsAreOpen() || MergeIsOpen()) return;  // nothing else shines then
   const bool shines = state == SignState::Unlocked || state == SignState::Newly_Unlocked;
   shines ? ReadyVFX->play() : ReadyVFX->stop();
 }

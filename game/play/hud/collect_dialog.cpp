@@ -11,9 +11,8 @@
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/daily_task_helper.h"
 #include "game/play/hud/collect_score.h"
-#include "game/play/hud/hud_panels.h"
 #include "game/play/hud/hud_root.h"
-#include "game/play/hud/hud_tween.h"
+#include "game/play/hud/make_room.h"
 #include "game/play/hud/show.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
@@ -25,6 +24,7 @@
 #include "game/ui/motion/kit.h"
 #include "game/ui/pickups/purse.h"
 #include "game/ui/pickups/reward_run.h"
+#include "game/ui/screens/attention.h"
 #include "game/ui/screens/screen.h"
 #include "sdk/tasks/task.h"
 
@@ -184,7 +184,9 @@ namespace {
 class CollectDialogController : public Screen<CollectViewModel> {
  public:
   CollectDialogController(ModelRoot& root, int32_t priority, std::string cityId)
-      : Screen({"CollectDialog", priority},
+      : Screen({.id = "CollectDialog",
+                .priority = priority,
+                .room = [] { return MakeRoom({.buttons = {"BuildButton"}, .panel = "_", .questFades = true}); }},
                [this](CollectViewModel& model) {
                  model_ = engine::Ref<CollectViewModel>(&model);
                  model.emptied = [self = weak_from_this()] {
@@ -199,33 +201,14 @@ class CollectDialogController : public Screen<CollectViewModel> {
     if (model_) model_->OnCollect();
     return true;
   }
-  void Exit() override {
-    if (std::exchange(alone_, false)) setAlone(false);  // first: the next screen may begin within the exit
-    Screen::Exit();
-  }
 
  protected:
-  void Initialize(SceneObject& object) override {
-    alone_ = true;
-    setAlone(true);
-    Screen::Initialize(object);
-  }
   virtual void fill(CollectViewModel& model) = 0;
   ModelRoot& root_;
   const std::string cityId_;
 
  private:
-  // The one who helps with the tasks steps aside, and what would look out behind the card.
-  static void setAlone(bool alone) {
-    alone ? HUDTween::Hide("BuildButton") : HUDTween::Show("BuildButton");
-    if (alone) HUDPanels::Show("_");
-    auto* hud = UIRootViewModel::Instance();
-    if (!hud) return;
-    hud->TaskAssistantHides.SetValue(hud->TaskAssistantHides.Value() + (alone ? 1 : -1));
-    if (!alone) hud->ShowCityPanel();
-  }
   engine::Ref<CollectViewModel> model_;
-  bool alone_ = false;
 };
 
 class CollectOfflineDialogController final : public CollectDialogController {
@@ -311,11 +294,6 @@ class CollectMinigameDialogController final : public CollectDialogController {
 };
 
 }  // namespace
-
-bool SomebodySpeaks() {
-  const GameController* top = ToDoList::Instance().Controller();
-  return top && (top->Name() == "AdvisorScene" || top->Name() == "ProjectCompleteDialog");
-}
 
 void ShowOfflineEarnings(const std::string& cityId) {
   ToDoList::Instance().Add(std::make_shared<CollectOfflineDialogController>(ModelRoot::Instance(), cityId));

@@ -21,7 +21,11 @@
 #include "game/ui/context/ui_context.h"
 #include "game/ui/motion/arrival.h"
 #include "game/ui/pickups/purse.h"
-#include "game/ui/screens/show.h"
+#include "game/ui/screens/attention.h"
+#include "game/ui/screens/diagram.h"
+#include "game/ui/screens/exit_game.h"
+#include "game/ui/screens/full_purse.h"
+#include "game/ui/screens/settings.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/camera/gameboard_camera_system.h"
 
@@ -150,8 +154,7 @@ void UIRootViewModel::onStarted() {
   });
   listen(root_->InnerToDoList->OnControllerChanged, [this] {
     // It leaves the city bright, and has a large button of its own: ours would look like a second one.
-    const GameController* top = root_->InnerToDoList->Controller();
-    top && top->Name() == "DiagramDialog" ? HUDTween::Show("Diagram") : HUDTween::Hide("Diagram");
+    DiagramIsShown() ? HUDTween::Show("Diagram") : HUDTween::Hide("Diagram");
     NotifyPropertyChanged("GetInspectState");
   });
   if (tiltSlider) {
@@ -381,10 +384,7 @@ void UIRootViewModel::OpenDebugMenu() { wish(&Wishes::DebugAsked); }
 void UIRootViewModel::OnSettingsPressed() { ShowSettings(); }
 void UIRootViewModel::ExitGame() { ShowExitGame(); }
 
-std::string UIRootViewModel::GetInspectState() const {
-  const GameController* top = root_ ? root_->InnerToDoList->Controller() : nullptr;
-  return top && top->Name() == "BuildingInspect" ? "ON" : "OFF";
-}
+std::string UIRootViewModel::GetInspectState() const { return BuildingIsInspected() ? "ON" : "OFF"; }
 
 void UIRootViewModel::ShowCityPanel() {
   const bool projects = root_->LocalPlayerInfo->Blob.Flags.Items().valueOr("jobs", 0) >= 1;

@@ -2,9 +2,10 @@
 //
 //   HUDTween::Hide("BuildButton");   // every piece with this id slides away, also one that comes later
 //
-// The last word counts, and nobody is counted.
+// The last call of `Hide` and `Show` counts. A screen that needs room for a while calls `MakeRoom` (make_room.h).
 #pragma once
 
+#include "base/data/hold.h"
 #include "game/data/observable/observable_hash_set.h"
 #include "game/shell/bindable.h"
 #include "game/view/tween/tween.h"
@@ -16,6 +17,9 @@ class HUDTween final : public engine::Component {
   static void Show(const std::string& id);
   static void Hide(const std::string& id);
   static bool Showing(const std::string& id);
+  // For as long as at least one hold lasts: the piece is hidden, or shown although it is hidden otherwise.
+  static base::Hold StepAside(const std::string& id);
+  static base::Hold ComeIn(const std::string& id);
 
   std::string id;
   std::string givesWayTo;                 // hidden as well while this one is shown

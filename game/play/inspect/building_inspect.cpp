@@ -13,6 +13,7 @@
 #include "game/play/inspect/inspect_screen.h"
 #include "game/play/inspect/show.h"
 #include "game/play/markers/guitar_pick.h"
+#include "game/ui/screens/attention.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/shown_board.h"
 
@@ -46,8 +47,7 @@ class BuildingInspectController final : public InspectScreen {
 }  // namespace
 
 BuildingInspectController::BuildingInspectController(ModelRoot& root, TileCoordinates tile)
-    : InspectScreen(root, "BuildingInspect",
-                    {"BuildButton", "StoreButton", "TeamButton", "DynamicQuestButton", "TopBar"}),
+    : InspectScreen(root, screens::kBuilding, {"TopBar"}),
       tile_(tile),
       locked_(!root.LandSubdivisionSystem->IsUnlocked(tile.index)),
       lights_(root, *this) {}

@@ -36,8 +36,7 @@ class InspectCarViewModel final : public ViewModelBase {
 class CarInspectController final : public InspectScreen {
  public:
   CarInspectController(ModelRoot& root, std::shared_ptr<Car> car)
-      : InspectScreen(root, "CarInspect", {"BuildButton", "StoreButton", "TeamButton", "DynamicQuestButton"}),
-        car_(std::move(car)) {}
+      : InspectScreen(root, "CarInspect"), car_(std::move(car)) {}
 
  private:
   void Open() override {

@@ -26,9 +26,7 @@ constexpr float kSmall = 0.1f;  // the card, when it leaves him
 class CitizenInspectController final : public InspectScreen {
  public:
   CitizenInspectController(ModelRoot& root, std::shared_ptr<Citizen> hero)
-      : InspectScreen(root, "CitizenInspect",
-                      {"BuildButton", "StoreButton", "TeamButton", "DynamicQuestButton", "TopBar"}, "_"),
-        hero_(std::move(hero)) {}
+      : InspectScreen(root, "CitizenInspect", {"TopBar"}, "_"), hero_(std::move(hero)) {}
 
  private:
   void Open() override {

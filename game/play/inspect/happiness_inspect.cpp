@@ -37,9 +37,7 @@ GroundColors::Colors moods(const GameboardModel& board, const HappinessSystem& h
 class HappinessInspectController final : public InspectScreen {
  public:
   explicit HappinessInspectController(ModelRoot& root)
-      : InspectScreen(root, "HappinessInspect",
-                      {"BuildButton", "StoreButton", "TeamButton", "DynamicQuestButton", "TopBar"}),
-        lights_(root, *this) {}
+      : InspectScreen(root, "HappinessInspect", {"TopBar"}), lights_(root, *this) {}
 
  private:
   void Open() override {

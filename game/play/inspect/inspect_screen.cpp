@@ -10,9 +10,8 @@
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/hud/hud_panels.h"
 #include "game/play/hud/hud_root.h"
-#include "game/play/hud/hud_tween.h"
+#include "game/play/hud/make_room.h"
 #include "game/play/inspect/inspect_panel.h"
-#include "game/play/quests/quest_card.h"
 #include "game/ui/context/ui_context.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/global_shader_manager.h"
@@ -25,8 +24,8 @@ constexpr float kLightsUp = 1, kGoesOut = 0.1f;  // seconds
 constexpr float kTremble = 2;                    // pixels that a resting finger may move
 }  // namespace
 
-InspectScreen::InspectScreen(ModelRoot& root, std::string name, std::vector<const char*> stepAside, const char* panel)
-    : root_(root), name_(std::move(name)), stepAside_(std::move(stepAside)), panel_(panel) {}
+InspectScreen::InspectScreen(ModelRoot& root, std::string name, std::vector<std::string> alsoAside, std::string panel)
+    : root_(root), name_(std::move(name)), alsoAside_(std::move(alsoAside)), panel_(std::move(panel)) {}
 
 InspectPanelViewModel* InspectScreen::Panel() const {
   const HUDPanels* panels = HUDPanels::Instance();
@@ -36,9 +35,7 @@ InspectPanelViewModel* InspectScreen::Panel() const {
 
 void InspectScreen::Enter() {
   if (!root_.ShownBoard) return Exit();
-  if (root_.GameboardModel->visiting())  // there a guest has none of them to give back
-    std::erase_if(stepAside_, [](const char* piece) { return !HUDTween::Showing(piece); });
-  for (const char* piece : stepAside_) HUDTween::Hide(piece);
+  room_ = MakeRoom({.also = alsoAside_, .panel = panel_, .questWaits = true});
   GameboardInputSystem& input = *root_.GameboardInputSystem;
   following_ += input.OnClick.on(engine::safely([this](TileCoordinates) { Close(); }));
   following_ += input.OnDrag.on(engine::safely([this](TileCoordinates, engine::PointerEvent& event) {
@@ -53,12 +50,10 @@ void InspectScreen::Enter() {
   }));
   // Whoever comes back after hours opens his chest, and looks at the city after that.
   following_ += root_.GameboardModel->OfflineEarningsFound.on(engine::safely([this](const std::string&) { Close(); }));
-  if (QuestViewModel* card = QuestViewModel::Instance()) card->ForceOffscreen();
   enabledUI_.push_back(InputSystem::Instance().CatchAllObject);
   if (const auto* panel = Panel()) enabledUI_.emplace_back(&panel->object());
   if (UIContext::Instance().VisitBar) enabledUI_.push_back(UIContext::Instance().VisitBar);  // the way home
   Open();
-  HUDPanels::Show(panel_);
   root_.ShownBoard->root.start(shine(std::static_pointer_cast<InspectScreen>(shared_from_this())));
 }
 
@@ -90,11 +85,8 @@ bool InspectScreen::OnBackButton() {
 
 void InspectScreen::Exit() {
   following_.end();
-  for (const char* piece : stepAside_) HUDTween::Show(piece);
   Leave();
   if (anchor_) goBack();
-  if (QuestViewModel* card = QuestViewModel::Instance()) card->ForceOnscreen();
-  if (auto* hud = UIRootViewModel::Instance()) hud->ShowCityPanel();
   if (root_.ShownBoard) root_.ShownBoard->city.RestoreAllMaterials();
   GameController::Exit();
 }

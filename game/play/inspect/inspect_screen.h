@@ -35,9 +35,9 @@ class InspectScreen : public GameController {
   bool IsClosing() const { return !up_; }
 
  protected:
-  // `stepAside`: pieces of the interface that make room. `panel`: the one that comes instead of the city's.
-  InspectScreen(ModelRoot& root, std::string name, std::vector<const char*> stepAside,
-                const char* panel = "InspectPanel");
+  // `alsoAside`: pieces of the interface that leave together with the buttons. `panel`: replaces the city's panel.
+  InspectScreen(ModelRoot& root, std::string name, std::vector<std::string> alsoAside = {},
+                std::string panel = "InspectPanel");
 
   struct Light {
     glm::vec2 middle{0}, sides{0};
@@ -68,8 +68,8 @@ class InspectScreen : public GameController {
   void goBack();
 
   const std::string name_;
-  std::vector<const char*> stepAside_;
-  const char* const panel_;
+  const std::vector<std::string> alsoAside_;
+  const std::string panel_;
   bool up_ = true, measuring_ = false;
   std::optional<glm::vec3> anchor_;
   glm::vec2 cameFrom_{0};

@@ -16,6 +16,7 @@
 #include "game/shell/statistics.h"
 #include "game/ui/pickups/purse.h"
 #include "game/ui/pickups/reward_run.h"
+#include "game/ui/screens/attention.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/life/blips.h"
 
@@ -125,8 +126,7 @@ void BuildingCollectDataController::letThemFly() {
   }
   // The counters stand still until the icons have landed; the save has everything at once. They leave before the sum is
   // read, which they would cover, and not before a house that is born there has its colours.
-  const GameController* top = ToDoList::Instance().Controller();
-  const bool bears = !tells_ && top && top->Name() == "Merge";
+  const bool bears = !tells_ && MergeIsOpen();
   std::make_shared<DooberWorker>(root, std::move(flying))
       ->Run([from](const std::string&) { return from.get(); },
             {.before = bears ? kBorn : 0, .between = between, .atOnce = true}, {});

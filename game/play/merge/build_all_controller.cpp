@@ -1,5 +1,4 @@
 #include "game/play/merge/build_all_controller.h"
-#include "game/play/hud/hud_root.h"
 
 #include "engine/device/window.h"
 #include "engine/scene/safely.h"
@@ -11,7 +10,7 @@
 #include "game/input/input_system.h"
 #include "game/input/locks.h"
 #include "game/play/board/gameboard_input_system.h"
-#include "game/play/hud/hud_tween.h"
+#include "game/play/hud/make_room.h"
 #include "game/play/markers/guitar_pick.h"
 #include "game/play/merge/build_mode_view_model.h"
 #include "game/play/merge/refusal.h"
@@ -22,14 +21,15 @@
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
 #include "game/shell/statistics.h"
-#include "game/ui/screens/show.h"
+#include "game/ui/screens/attention.h"
+#include "game/ui/screens/exit_game.h"
 #include "game/ui/screens/simple_dialog.h"
 #include "game/view/shown_board.h"
 
 namespace game {
 
 BuildAllController::BuildAllController(ModelRoot& root)
-    : PlanningController(root, "BuildAll", {"BuildButton", "StoreButton", "TeamButton", "DynamicQuestButton"}),
+    : PlanningController(root, screens::kTools),
       tool_(*root.ProtoDB, *root.GameboardModel, *root.BuildModeModel, *root.LandSubdivisionSystem) {}
 
 std::string BuildAllController::kingdom() const {
@@ -112,8 +112,7 @@ void BuildAllController::take(std::optional<Target> target) {
   tool_.Take(taken.mode, taken.zone);
   root_.BuildModeModel->BuildModeTarget.SetValue(std::nullopt);
   // The line about the tool takes the place of the quest.
-  HUDTween::Hide(target ? "QuestCard" : "BuildTip");
-  HUDTween::Show(target ? "BuildTip" : "QuestCard");
+  tip_ = target ? MakeRoom({.buttons = {"QuestCard"}, .instead = {"BuildTip"}}) : base::Hold();
   hideArrows();
 }
 
@@ -242,7 +241,6 @@ bool BuildAllController::OnBackButton() {
 }
 
 void BuildAllController::Leave() {
-  HUDTween::Show("QuestCard");
   following_.end();
   cameraLock_.release();
   if (arrows_) {
@@ -250,11 +248,6 @@ void BuildAllController::Leave() {
     engine::destroy(engine::Ref<engine::SceneObject>(arrows_->object()));
   }
   tool_.PutAway();
-}
-
-// Who can go on building finds the tools at hand.
-void BuildAllController::showNext(UIRootViewModel& hud) {
-  hud.NotAtZoneLimitAny() ? hud.ShowBuildPanel() : hud.ShowCityPanel();
 }
 
 void ShowBuildTools() {

@@ -30,7 +30,6 @@ class BuildAllController final : public PlanningController {
  private:
   void Initialize(engine::SceneObject& object) override;
   void Leave() override;
-  void showNext(UIRootViewModel& hud) override;
   void take(std::optional<Target> target);
   void confirm(std::function<void()> leave);
   void click(TileCoordinates tile);

@@ -2,6 +2,7 @@
 
 #include "game/play/merge/merge_handle.h"
 #include "game/shell/model_root.h"
+#include "game/ui/screens/attention.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/global_shader_manager.h"
 #include "game/view/shown_board.h"
@@ -12,9 +13,9 @@ BuildPanelScrim::State BuildPanelScrim::GetState() const {
   const ModelRoot* root = ModelRoot::Current();
   const GameController* top = root && root->InnerToDoList ? root->InnerToDoList->Controller() : nullptr;
   if (!top) return State::SHOW_NORMAL;
-  if (top->Name() == "BuildAll") return State::SHOW_BUILD;
+  if (ToolsAreOpen()) return State::SHOW_BUILD;
   const MergeHandleViewModel* held = MergeHandleViewModel::Active();
-  if (top->Name() == "Merge") return held && held->IsMerging() ? State::SHOW_POST_MERGE : State::SHOW_MERGE;
+  if (MergeIsOpen()) return held && held->IsMerging() ? State::SHOW_POST_MERGE : State::SHOW_MERGE;
   return top->GetPriority() == GameController::MINIGAME ? State::SHOW_NONE : State::SHOW_NORMAL;
 }
 

@@ -8,7 +8,7 @@
 #include "game/input/input_system.h"
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/hud/building_stat.h"
-#include "game/play/hud/hud_tween.h"
+#include "game/play/hud/make_room.h"
 #include "game/play/merge/build_tip.h"
 #include "game/play/merge/merge_compass.h"
 #include "game/play/merge/merge_handle.h"
@@ -19,6 +19,7 @@
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
 #include "game/ui/context/ui_context.h"
+#include "game/ui/screens/attention.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/global_shader_manager.h"
 #include "game/view/shown_board.h"
@@ -29,9 +30,7 @@ namespace {
 constexpr float kPales = 0.3f, kColours = 0.25f;  // seconds
 }  // namespace
 
-MergeController::MergeController(ModelRoot& root)
-    : PlanningController(root, "Merge",
-                         {"BuildButton", "StoreButton", "TeamButton", "DynamicQuestButton", "QuestCard"}) {}
+MergeController::MergeController(ModelRoot& root) : PlanningController(root, screens::kMerge, {"QuestCard"}) {}
 
 void MergeController::count(const char* what, const base::OptText& family, int64_t value) const {
   CountOnBuilding(root_, root_.BuildModeModel->LastTargetBuildingId, what, family, value);
@@ -39,7 +38,7 @@ void MergeController::count(const char* what, const base::OptText& family, int64
 
 void MergeController::Initialize(engine::SceneObject& object) {
   PlanningController::Initialize(object);
-  HUDTween::Show("BuildTip");
+  tip_ = MakeRoom({.buttons = {}, .instead = {"BuildTip"}});
   view_ = object.get<MergeModeViewModel>();
   if (!view_ || !root_.ShownBoard) return Exit();
   BuildModeModel& plan = *root_.BuildModeModel;

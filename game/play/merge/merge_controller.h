@@ -20,6 +20,7 @@ class MergeController final : public PlanningController {
   MergeHandleViewModel& TakeOut(TilePtr building, TileCoordinates tile, std::optional<glm::vec2> hangs = {});
 
   void Dropped();                       // nothing is in the hand any more
+  void HideTip() { tip_.release(); }    // about what was in it
   void MarkTwin(TileCoordinates tile);  // if what covers it can merge with the building that was picked up
   // The handle tells where the building hangs, and how much ground it takes.
   void SetPosition(const glm::vec3& point) { hangs_.position = point; }

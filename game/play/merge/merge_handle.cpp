@@ -17,7 +17,6 @@
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/board/into_picture.h"
 #include "game/play/hud/building_stat.h"
-#include "game/play/hud/hud_tween.h"
 #include "game/play/markers/guitar_pick.h"
 #include "game/play/merge/build_tip.h"
 #include "game/play/merge/merge_controller.h"
@@ -355,7 +354,7 @@ void MergeHandleViewModel::MergeButton() {
   merging_ = true;
   isResting.SetValue(false);
   around_.reset();
-  HUDTween::Hide("BuildTip");
+  screen->HideTip();
   root_->ShownBoard->merge.ClearMergeHighlights();
   screen->CarryOut([this](BuildModeModel::Done done) {
     PlayMerge(*root_, std::move(held_), model_, std::move(done));

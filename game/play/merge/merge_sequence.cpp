@@ -222,6 +222,81 @@ void playMergeSound(const IProtoDatabase& db, const ProtoBuilding& merged) {
   RaiseAudio({.id = id, .freqMult = ShiftAudioPitch(static_cast<int32_t>(step))});
 }
 
+// How the buildings of the group come together where the first of them stands.
+class Gathering {
+ public:
+  // `held`: what the player's hand has dropped.
+  Gathering(ShownBoard& board, const std::vector<int32_t>& group, const glm::vec3& middle, Ref<SceneObject> held)
+      : middle_(middle),
+        held_(std::move(held)),
+        drop_(board.city.GetBuilding(TileCoordinates(group.front()))),
+        lifted_(board.city.GetBuilding(TileCoordinates(group.back()))),
+        tidied_(drop_) {
+    for (size_t i = 1; i + 1 < group.size(); ++i) {
+      SceneObject* object = board.city.GetBuilding(TileCoordinates(group[i]));
+      if (!object) continue;
+      board.merge.SetBend(TileCoordinates(group[i]), 0);
+      guests_.push_back(
+          {object, object->transform().localPosition(), kLeapFrom + kLeapEach * static_cast<float>(guests_.size())});
+    }
+    if (held_) held_->setParent(&board.root, engine::Keep::World);
+    from_ = held_ ? held_->transform().localPosition() : middle;
+    const SceneObject* ridge = drop_ ? drop_->find("CoinAnchor") : nullptr;
+    if (ridge) roof_ = ridge->transform().position().y;
+    resize(lifted_, glm::vec3(0));  // it hangs in the hand
+  }
+
+  float roof() const { return roof_; }
+  float length() const { return guests_.empty() ? kFall : guests_.back().from + kLeap + kBreath; }  // seconds
+
+  void show(float time) {
+    const float fallen = std::min(time / kFall, 1.0f);
+    if (held_) fall(held_->transform(), fallen);
+    for (Guest& guest : guests_) leap(guest, std::clamp((time - guest.from) / kLeap, 0.0f, 1.0f));
+    const bool breath = !guests_.empty() && time > length() - kBreath;
+    // A single twin ducks before it is touched.
+    const float ducks = guests_.empty() ? std::clamp((fallen - kDuckFrom) / (kDuckTo - kDuckFrom), 0.0f, 1.0f) : 0;
+    const float size = breath ? 0.7f : swell_ * (1 - (1 - kDucked) * ducks), wide = swell_ + (kDuckWide - 1) * ducks;
+    resize(drop_, {wide, size, wide});
+  }
+
+  void takeBack() const {
+    for (const Guest& guest : guests_) {
+      if (!guest.object) continue;
+      guest.object->transform().setLocalPosition(guest.place);
+      resize(guest.object, glm::vec3(1));
+    }
+    resize(drop_, glm::vec3(1));
+    resize(lifted_, glm::vec3(1));
+    tidied_.takeBack();
+  }
+
+ private:
+  void fall(engine::Transform& place, float fallen) const {
+    const float roof = roof_ * kDucked;
+    place.setLocalPosition({from_.x + (middle_.x - from_.x) * fallen,
+                            from_.y + kHop * std::sin(fallen * 3.14f) + (roof - from_.y) * fallen * fallen,
+                            from_.z + (middle_.z - from_.z) * fallen});
+    place.setLocalScale(glm::vec3(fallen < 1 ? 1 : 0));
+  }
+  void leap(Guest& guest, float way) {
+    if (!guest.object || way <= 0) return;
+    const glm::vec3 now = guest.place + (middle_ - guest.place) * way;
+    guest.object->transform().setLocalPosition(now + glm::vec3(0, kLeapHigh * 4 * way * (1 - way), 0));
+    resize(guest.object, glm::vec3(way < 1 ? 1 + (kLeapSize - 1) * way : 0));
+    if (way < 1 || std::exchange(guest.there, true)) return;
+    swell_ += 0.07f;
+    RaiseAudio("Move");
+  }
+
+  const glm::vec3 middle_;
+  const Ref<SceneObject> held_, drop_, lifted_;
+  const Tidied tidied_;
+  std::vector<Guest> guests_;
+  glm::vec3 from_{0};
+  float roof_ = kUsualRoof, swell_ = 1;
+};
+
 engine::Routine play(std::shared_ptr<Merge> merge) {
   ModelRoot& root = *merge->root;
   HeldBuilding& held = *merge->held;
@@ -243,66 +318,25 @@ engine::Routine play(std::shared_ptr<Merge> merge) {
   const base::Subscription reaching = root.GameboardInputSystem->OnPressed.on([&touched] { touched = true; });
 
   const glm::vec3 middle = footprintCentre(target, building, held.Rotation());
-  std::vector<Guest> guests;
-  for (size_t i = 1; i + 1 < group.size(); ++i) {
-    SceneObject* object = board.city.GetBuilding(TileCoordinates(group[i]));
-    if (!object) continue;
-    root.ShownBoard->merge.SetBend(TileCoordinates(group[i]), 0);
-    guests.push_back(
-        {object, object->transform().localPosition(), kLeapFrom + kLeapEach * static_cast<float>(guests.size())});
-  }
   Lawns lawns;
   for (const int32_t tile : std::span(group).subspan(1))
     lawns.all.emplace_back(board.city.LayLawn(TileCoordinates(tile)));
-  if (merge->model) merge->model->setParent(&board.root, engine::Keep::World);
-  const glm::vec3 from = merge->model ? merge->model->transform().localPosition() : middle;
-  const Ref<SceneObject> drop = board.city.GetBuilding(target),
-                         lifted = board.city.GetBuilding(TileCoordinates(group.back()));
-  const Tidied tidied(drop);
-  const SceneObject* ridge = drop ? drop->find("CoinAnchor") : nullptr;
-  const float high = ridge ? ridge->transform().position().y : kUsualRoof;
   const HeldBuilding::Results results = HeldBuilding::ResultsOf(static_cast<int32_t>(group.size()));
   const std::vector<Freed> freed = freedBy(group, results, *root.GameboardModel);
 
   // The save has the better ones at once; the board shows them when the others have come together.
   std::array asBefore{KeptTiles::Keep(board.city.object(), group), KeptTiles::Keep(board.land.object(), group)};
-  resize(lifted, glm::vec3(0));  // it hangs in the hand
+  Gathering gathering(board, group, middle, merge->model);
   auto answered = std::make_shared<bool>(false);
   const bool begun = held.PutDown([answered] { *answered = true; });
-  constexpr float kGrows = 0.5f;                              // tiles, at most
-  if (!quiet) BringIntoPicture(root, target, high + kGrows);  // a masterpiece has an eye of its own
+  constexpr float kGrows = 0.5f;                                          // tiles, at most
+  if (!quiet) BringIntoPicture(root, target, gathering.roof() + kGrows);  // a masterpiece has an eye of its own
   burst(kGather, board.root, middle, {held.Width(), 1, held.Depth()});
-  const float length = guests.empty() ? kFall : guests.back().from + kLeap + kBreath;
-  float swell = 1;
-  for (float time = 0; time < length;) {
+  for (float time = 0; time < gathering.length();) {
     co_yield engine::NextFrame{};
     if (!root.ShownBoard) co_return;
-    time = std::min(time + static_cast<float>(engine::frameTime().delta), length);
-    const float fallen = std::min(time / kFall, 1.0f);
-    if (merge->model) {
-      engine::Transform& place = merge->model->transform();
-      const float roof = high * kDucked;
-      place.setLocalPosition({from.x + (middle.x - from.x) * fallen,
-                              from.y + kHop * std::sin(fallen * 3.14f) + (roof - from.y) * fallen * fallen,
-                              from.z + (middle.z - from.z) * fallen});
-      place.setLocalScale(glm::vec3(fallen < 1 ? 1 : 0));
-    }
-    for (Guest& guest : guests) {
-      const float way = std::clamp((time - guest.from) / kLeap, 0.0f, 1.0f);
-      if (!guest.object || way <= 0) continue;
-      const glm::vec3 now = guest.place + (middle - guest.place) * way;
-      guest.object->transform().setLocalPosition(now + glm::vec3(0, kLeapHigh * 4 * way * (1 - way), 0));
-      resize(guest.object, glm::vec3(way < 1 ? 1 + (kLeapSize - 1) * way : 0));
-      if (way == 1 && !std::exchange(guest.there, true)) {
-        swell += 0.07f;
-        RaiseAudio("Move");
-      }
-    }
-    const bool breath = !guests.empty() && time > length - kBreath;
-    // A single twin ducks before it is touched.
-    const float ducks = guests.empty() ? std::clamp((fallen - kDuckFrom) / (kDuckTo - kDuckFrom), 0.0f, 1.0f) : 0;
-    const float size = breath ? 0.7f : swell * (1 - (1 - kDucked) * ducks), wide = swell + (kDuckWide - 1) * ducks;
-    resize(drop, {wide, size, wide});
+    time = std::min(time + static_cast<float>(engine::frameTime().delta), gathering.length());
+    gathering.show(time);
   }
 
   while (begun && !*answered) co_yield engine::NextFrame{};
@@ -311,14 +345,7 @@ engine::Routine play(std::shared_ptr<Merge> merge) {
   for (base::Hold& layer : asBefore) layer.release();
   const TilePtr now = root.GameboardModel->Get(target);
   if (!now || now->Id != better->id) {  // refused: everything goes back to its place
-    for (const Guest& guest : guests) {
-      if (!guest.object) continue;
-      guest.object->transform().setLocalPosition(guest.place);
-      resize(guest.object, glm::vec3(1));
-    }
-    resize(drop, glm::vec3(1));
-    resize(lifted, glm::vec3(1));
-    tidied.takeBack();
+    gathering.takeBack();
     co_return;
   }
   for (int32_t i = 1; i < results.all; ++i) {

@@ -8,7 +8,6 @@
 
 namespace game {
 
-class UIRootViewModel;
 struct ModelRoot;
 
 // Near the edge of the screen the board comes towards the finger that carries or draws.
@@ -17,29 +16,27 @@ void BringBoardAlong(const ModelRoot& root, engine::PointerEvent& finger);
 class PlanningController : public PanelController {
  public:
   void Exit() final;
-  void Resume() override;
 
  protected:
-  // `stepAside`: pieces of the interface that make room.
-  PlanningController(ModelRoot& root, std::string id, std::vector<const char*> stepAside);
+  // `alsoAside`: pieces of the interface that leave together with the buttons.
+  PlanningController(ModelRoot& root, std::string id, std::vector<std::string> alsoAside = {});
 
   void Initialize(engine::SceneObject& object) override;
   void WhenDialogIsHidden(const std::function<void()>& hidden) override;
   virtual void Leave() = 0;  // everything is as before
   // Another city lies there, perhaps as the player left it on another device: nothing of this one's plans fits it.
   virtual void Forget();
-  virtual void showNext(UIRootViewModel& hud);  // the panel that the city has then
 
   // `begin` gets what to call in the end; false: there is nothing to carry out.
   bool CarryOut(const std::function<bool(BuildModeModel::Done)>& begin);
 
   ModelRoot& root_;
+  base::Hold tip_;  // the line about what is in the player's hand
 
  private:
   void makeRoom();
-  void showPanel();
 
-  const std::vector<const char*> stepAside_;
+  const std::vector<std::string> alsoAside_;
   int waiting_ = 1;  // the screen, and what is being carried out
   base::Subscription replaced_, tool_;
 };

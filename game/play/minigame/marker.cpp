@@ -6,7 +6,7 @@
 #include "game/play/minigame/minigame.h"
 #include "game/play/minigame/minigame_system.h"
 #include "game/shell/model_root.h"
-#include "game/ui/screens/show.h"
+#include "game/ui/screens/minigame_confirm.h"
 #include "game/view/building_tap.h"
 
 namespace game {

@@ -23,6 +23,7 @@
 #include "game/ui/binding/view_model.h"
 #include "game/ui/context/city_covered.h"
 #include "game/ui/pickups/flyoff.h"
+#include "game/ui/screens/attention.h"
 #include "game/ui/screens/to_do_list.h"
 
 namespace game {
@@ -199,8 +200,8 @@ void DynamicQuestButtonViewModel::tell(News news) {
 bool DynamicQuestButtonViewModel::isTurn() const {
   const QuestStory* story = QuestStory::Instance();
   if (news_ == News::Yesterday) return !story || story->HasLookedAround();  // he looks at his town first
-  return !root_->GameboardModel->OfflineEarningsWait() && !(story && story->IsTelling()) &&
-         !ToDoList::Instance().Holds("ProjectCompleteDialog") && !ToDoList::OuterInstance().Controller();
+  return !root_->GameboardModel->OfflineEarningsWait() && !(story && story->IsTelling()) && !ProjectIsCelebrated() &&
+         !ToDoList::OuterInstance().Controller();
 }
 
 static bool isSeen() {

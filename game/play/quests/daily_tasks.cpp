@@ -10,7 +10,7 @@
 #include "game/data/progress/daily_task_helper.h"
 #include "game/data/records/loot.h"
 #include "game/data/schedule/timeline.h"
-#include "game/play/hud/hud_tween.h"
+#include "game/play/hud/make_room.h"
 #include "game/play/hud/wishes.h"
 #include "game/play/quests/delivery.h"
 #include "game/play/quests/quest_story.h"
@@ -25,7 +25,8 @@
 #include "game/transactions/processor/detached.h"
 #include "game/ui/pickups/flyoff.h"
 #include "game/ui/pickups/reward_run.h"
-#include "game/ui/screens/show.h"
+#include "game/ui/screens/attention.h"
+#include "game/ui/screens/full_purse.h"
 
 namespace game {
 
@@ -297,12 +298,12 @@ namespace {
 class DynamicQuestDialogController final : public Screen<DynamicQuestDialogViewModel> {
  public:
   DynamicQuestDialogController()
-      : Screen({"DynamicQuestDialog"}, [](DynamicQuestDialogViewModel& model) { model.Begin(); }) {}
+      : Screen({.id = screens::kTasks,
+                .room = [] { return MakeRoom({.buttons = {"DebugButton"}, .instead = {"DebugButtonAlt"}}); }},
+               [](DynamicQuestDialogViewModel& model) { model.Begin(); }) {}
 
   void Enter() override {
     if (root().GameboardModel->visiting()) return Exit();
-    HUDTween::Hide("DebugButton");
-    HUDTween::Show("DebugButtonAlt");
     TrackDailyTasks("view");
     // A delivery begins with the first look at it; without one the tasks of the day are there all the same.
     if (Deliveries::WishWaits())
@@ -312,8 +313,6 @@ class DynamicQuestDialogController final : public Screen<DynamicQuestDialogViewM
 
   void Exit() override {
     TrackDailyTasks("close");
-    HUDTween::Show("DebugButton");
-    HUDTween::Hide("DebugButtonAlt");
     Screen::Exit();
   }
 };

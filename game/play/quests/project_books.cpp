@@ -9,15 +9,13 @@
 #include "game/input/input_system.h"
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/hud/hud_panels.h"
-#include "game/play/hud/hud_root.h"
-#include "game/play/hud/hud_tween.h"
-#include "game/play/quests/quest_card.h"
+#include "game/play/hud/make_room.h"
 #include "game/play/quests/session.h"
 #include "game/play/quests/show.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/statistics.h"
 #include "game/shell/words.h"
-#include "game/ui/context/ui_context.h"
+#include "game/ui/screens/attention.h"
 #include "sdk/tasks/task.h"
 
 namespace game {
@@ -170,12 +168,10 @@ void EnhancementDialogViewModel::onDestroyed() {
 
 namespace {
 
-constexpr const char* kBesideBooks[] = {"StoreButton", "TeamButton", "DynamicQuestButton", "BuildPanelButton"};
-
 class EnhancementDialogController final : public Screen<EnhancementDialogViewModel, PanelController> {
  public:
   explicit EnhancementDialogController(const ProtoProjectSchedule& schedule)
-      : Screen({"EnhancementDialog"},
+      : Screen({screens::kBooks},
                [this](EnhancementDialogViewModel& model) {
                  model_ = engine::Ref<EnhancementDialogViewModel>(&model);
                  model.startingIndex = schedule_.UISortIndex;
@@ -193,9 +189,10 @@ class EnhancementDialogController final : public Screen<EnhancementDialogViewMod
 
   void Enter() override {
     open_ = true;
-    for (const char* id : kBesideBooks) HUDTween::Hide(id);
-    if (UIRootViewModel* hud = UIRootViewModel::Instance()) hud->HideTaskAssistant();
-    HUDPanels::Show("ProjectPanel");
+    room_ = MakeRoom({.buttons = {"StoreButton", "TeamButton", "DynamicQuestButton", "BuildPanelButton"},
+                      .panel = "ProjectPanel",
+                      .questWaits = true,
+                      .questFades = true});
     GameboardInputSystem& board = *root().GameboardInputSystem;
     board_ += board.OnClick.on(engine::safely([this](const auto&...) { Close(); }));
     board_ += board.OnDrag.on(engine::safely([this](TileCoordinates, engine::PointerEvent& event) {
@@ -207,7 +204,6 @@ class EnhancementDialogController final : public Screen<EnhancementDialogViewMod
     if (HUDPanel* cards = HUDPanels::Instance() ? HUDPanels::Instance()->Find("ProjectPanel") : nullptr)
       enabledUI_.emplace_back(&cards->object());
     enabledUI_.push_back(InputSystem::Instance().CatchAllObject);
-    if (QuestViewModel* card = QuestViewModel::Instance()) card->ForceOffscreen();
   }
 
   void Exit() override {
@@ -221,12 +217,6 @@ class EnhancementDialogController final : public Screen<EnhancementDialogViewMod
                   .family = schedule_.StatProjectPair(save().ProjectScheduleProgress.Items().valueOr(schedule_.id, 0),
                                                       next ? *next : std::nullopt),
                   .genus = std::to_string(DailyTaskHelper::CalculateCityScore(*root().ProtoDB, save()))});
-      for (const char* id : kBesideBooks) HUDTween::Show(id);
-      if (UIRootViewModel* hud = UIRootViewModel::Instance()) {
-        hud->ShowCityPanel();
-        hud->ShowTaskAssistant();
-      }
-      if (QuestViewModel* card = QuestViewModel::Instance()) card->ForceOnscreen();
     }
     Screen::Exit();
   }

@@ -1,5 +1,6 @@
 // A great moment: a project is complete, something was discovered, the city has grown. Afterwards comes what the
 // project is there for: its building wants a place, or the next book opens.
+#include <algorithm>
 #include <set>
 
 #include "base/data/hold.h"
@@ -20,9 +21,8 @@
 #include "game/data/records/city.h"
 #include "game/data/records/loot.h"
 #include "game/play/board/gameboard_input_system.h"
-#include "game/play/hud/hud_panels.h"
 #include "game/play/hud/hud_root.h"
-#include "game/play/hud/hud_tween.h"
+#include "game/play/hud/make_room.h"
 #include "game/play/hud/wishes.h"
 #include "game/play/markers/collect_bubble.h"
 #include "game/play/quests/admired.h"
@@ -41,6 +41,7 @@
 #include "game/ui/context/ui_context.h"
 #include "game/ui/pickups/flyoff.h"
 #include "game/ui/pickups/reward_run.h"
+#include "game/ui/screens/attention.h"
 #include "game/ui/screens/screen.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/shown_board.h"
@@ -114,54 +115,38 @@ class ProjectCompleteViewModel final : public ScreenModel {
   bool flies_ = false;  // its coins: the moment ends when they have landed
 };
 
-std::string ProjectCompleteViewModel::Title1() const {
-  constexpr const char* kTitles[] = {"pcd_project",
-                                     "Announcement_CityScore",
-                                     "Announcement_Discovery",
-                                     "Announcement_Building",
-                                     "Announcement_Population_Increase",
-                                     "Announcement_Population_Reward",
-                                     "",
-                                     "",
-                                     ""};
-  return kTitles[static_cast<size_t>(type)];
-}
+// What each kind of announcement says and shows. `words`, `icon` and `button` of a project are its own.
+struct Announcement {
+  Type type;
+  const char *title, *subtitle, *words, *icon, *button, *sound = "ProjectComplete";
+};
+static constexpr Announcement kAnnouncements[] = {
+    {Type::ProjectComplete, "pcd_project", "pcd_complete", "", "", ""},
+    {Type::CityScore, "Announcement_CityScore", "Announcement_Achieved", "Announcement_CityScore_Completion",
+     "announcement_dialog_circle", "Announcement_CityScore_cta"},
+    {Type::CritterDiscovered, "Announcement_Discovery", "", "Announcement_Discovery_Critter", "ep_reward_image",
+     "Awesome"},
+    {Type::BuildingDiscovered, "Announcement_Building", "", "Announcement_Discovery_Building", "ep_reward_image",
+     "Announcement_Building_cta"},
+    {Type::CityPopulationMilestone, "Announcement_Population_Increase", "", "", "", "Awesome", "PopulationLevelUp"},
+    {Type::CityPopulationReward, "Announcement_Population_Reward", "", "Announcement_Population_Reward_Description", "",
+     "Awesome"},
+    {Type::EPDiscovered, "", "", "Announcement_Discovery_EP_", "", "Announcement_EP_cta", "EPDiscovered"},
+    {Type::TownSquare, "", "", "Announcement_TownSquare_Completion", "ep_reward_image", "Announcement_TownSquare_cta"},
+    {Type::CapRaise, "", "", "Announcement_CapRaise_Completion", "ep_reward_image", "Announcement_CapRaise_cta"}};
 
+static const Announcement& rowOf(Type type) { return *std::ranges::find(kAnnouncements, type, &Announcement::type); }
+
+std::string ProjectCompleteViewModel::Title1() const { return rowOf(type).title; }
 std::string ProjectCompleteViewModel::Title2() const {
-  switch (type) {
-    case Type::ProjectComplete:
-      return "pcd_complete";
-    case Type::CityScore:
-      return "Announcement_Achieved";
-    case Type::CritterDiscovered:
-      return subject + "_name";
-    default:
-      return "";
-  }
+  return type == Type::CritterDiscovered ? subject + "_name" : rowOf(type).subtitle;
 }
 
 std::string ProjectCompleteViewModel::CompletionKey() const {
-  switch (type) {
-    case Type::ProjectComplete:
-      return project ? project->Completion() : "";
-    case Type::CityScore:
-      return "Announcement_CityScore_Completion";
-    case Type::CritterDiscovered:
-      return "Announcement_Discovery_Critter";
-    case Type::BuildingDiscovered:
-      return level() ? "Announcement_Discovery_Building_Level" : "Announcement_Discovery_Building";
-    case Type::CityPopulationMilestone:
-      return "";
-    case Type::CityPopulationReward:
-      return "Announcement_Population_Reward_Description";
-    case Type::EPDiscovered:
-      return "Announcement_Discovery_EP_" + subject;
-    case Type::TownSquare:
-      return "Announcement_TownSquare_Completion";
-    case Type::CapRaise:
-      return "Announcement_CapRaise_Completion";
-  }
-  return "";
+  if (project) return project->Completion();
+  const std::string words = rowOf(type).words;
+  if (type == Type::BuildingDiscovered && level()) return words + "_Level";
+  return type == Type::EPDiscovered ? words + subject : words;
 }
 
 std::string ProjectCompleteViewModel::CompletionText() const {
@@ -195,22 +180,10 @@ std::string ProjectCompleteViewModel::Name() const {
 }
 
 std::string ProjectCompleteViewModel::RewardIcon() const {
-  switch (type) {
-    case Type::ProjectComplete:
-      return project ? project->Icon : "";
-    case Type::CityScore:
-      return "announcement_dialog_circle";
-    case Type::CityPopulationMilestone:
-      return milestone() ? milestone()->Icon : "";
-    case Type::CityPopulationReward:
-      return "";
-    case Type::EPDiscovered: {
-      const auto* item = root().ProtoDB->GetDataByTypeAndId<ProtoCityItem>(subject);
-      return item ? item->Icon : "";
-    }
-    default:
-      return "ep_reward_image";
-  }
+  if (project) return project->Icon;
+  if (milestone()) return milestone()->Icon;
+  const auto* item = type == Type::EPDiscovered ? root().ProtoDB->GetDataByTypeAndId<ProtoCityItem>(subject) : nullptr;
+  return item ? item->Icon : rowOf(type).icon;
 }
 
 std::string ProjectCompleteViewModel::RewardModel() const {
@@ -238,16 +211,7 @@ std::string ProjectCompleteViewModel::ButtonText() const {
   }
   const bool booksOpen = root().LocalPlayerInfo->Blob.Flags.Items().valueOr("jobs", 0) >= 1;
   if (type == Type::EPDiscovered && !booksOpen) return T("Dialogs", "Awesome");
-  constexpr const char* kTexts[] = {"",
-                                    "Announcement_CityScore_cta",
-                                    "Awesome",
-                                    "Announcement_Building_cta",
-                                    "Awesome",
-                                    "Awesome",
-                                    "Announcement_EP_cta",
-                                    "Announcement_TownSquare_cta",
-                                    "Announcement_CapRaise_cta"};
-  return T("Dialogs", kTexts[static_cast<size_t>(type)]);
+  return T("Dialogs", rowOf(type).button);
 }
 
 std::string ProjectCompleteViewModel::AdvisorImage() const {
@@ -267,9 +231,7 @@ void ProjectCompleteViewModel::Begin() {
     coins.coinAmount = gift();
     cells.Show(*_capRaiseAnchor, {coins});
   }
-  RaiseAudio(type == Type::EPDiscovered              ? "EPDiscovered"
-             : type == Type::CityPopulationMilestone ? "PopulationLevelUp"
-                                                     : "ProjectComplete");
+  RaiseAudio(rowOf(type).sound);
 }
 
 // ---- what a project is there for -----------------------------------------------------------------------------------
@@ -428,23 +390,17 @@ void ProjectCompleteViewModel::Finish() {
 
 namespace {
 
-// Its large letters stand where these are.
-constexpr const char* kInTheWay[] = {"TopBar",      "QuestCard",   "TeamButton",
-                                     "StoreButton", "BuildButton", "DynamicQuestButton"};
-
 class ProjectCompleteDialogController final : public Screen<ProjectCompleteViewModel> {
  public:
   ProjectCompleteDialogController(Type type, const ProtoProject* project, std::string subject)
-      : Screen({"ProjectCompleteDialog"},
+      : Screen({screens::kCelebration},
                [this](ProjectCompleteViewModel& model) {
                  model.type = type_, model.project = project_, model.subject = subject_;
                  model.frozen = std::exchange(frozen_, nullptr);
                  model_ = engine::Ref<ProjectCompleteViewModel>(&model);
                  model.Begin();
                  count("view");
-                 if (UIRootViewModel* hud = UIRootViewModel::Instance()) hud->HideTaskAssistant();
-                 for (const char* id : kInTheWay) HUDTween::Hide(id);
-                 HUDPanels::Show("_");  // the books would look out below the sheet
+                 room_ = MakeRoom({.also = {"TopBar", "QuestCard"}, .panel = "_", .questFades = true});
                }),
         type_(type),
         project_(project),
@@ -467,13 +423,7 @@ class ProjectCompleteDialogController final : public Screen<ProjectCompleteViewM
     const bool shown = model_.untilBuried() != nullptr;
     ProjectCompleteViewModel* model = model_.untilBuried();
     if (shown) count("close");
-    if (shown && !finished_) {
-      for (const char* id : kInTheWay) HUDTween::Show(id);
-      if (UIRootViewModel* hud = UIRootViewModel::Instance()) {
-        hud->ShowTaskAssistant();
-        hud->ShowCityPanel();
-      }
-    }
+    room_.release();  // gifts fly to the counters
     if (model && !finished_) model->Leave();
     Screen::Exit();
     if (model && !std::exchange(finished_, true)) model->Finish();

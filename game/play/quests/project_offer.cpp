@@ -21,7 +21,7 @@
 #include "game/transactions/actions/complete_project.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/pickups/flyoff.h"
-#include "game/ui/screens/show.h"
+#include "game/ui/screens/out_of_currency.h"
 #include "sdk/tasks/task.h"
 
 namespace game {

@@ -11,12 +11,14 @@
 #include "game/data/records/building.h"
 #include "game/neighbours/players/player_name_cache.h"
 #include "game/play/hud/hud_tween.h"
+#include "game/play/hud/make_room.h"
 #include "game/play/quests/admired.h"
 #include "game/play/quests/advisor.h"
 #include "game/play/quests/quest_story.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
-#include "game/ui/screens/show.h"
+#include "game/ui/screens/attention.h"
+#include "game/ui/screens/diagram.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/ui/widgets/tooltip.h"
 #include "game/view/camera/gameboard_camera_system.h"
@@ -28,6 +30,7 @@ QuestViewModel* QuestViewModel::Instance() { return engine::theOne<QuestViewMode
 void QuestViewModel::onStarted() {
   engine::theOne<QuestViewModel> = this;
   ViewModelBase::Initialize();
+  following_ += QuestShallWait().on(engine::safely([this](bool waits) { waits ? ForceOffscreen() : ForceOnscreen(); }));
   if (const auto* rect = object().get<engine::Rect>()) startPos_ = glm::vec2(rect->anchored());
   const ModelRoot* session = ModelRoot::Current();
   if (!session || !session->City || !session->LocalPlayerInfo) return tick(false, false);
@@ -67,9 +70,7 @@ void QuestViewModel::ForceOnscreen() {
 // What was built last may stand where the card has its place: one that is away comes once that has been seen, and
 // praised.
 void QuestViewModel::onUpdate() {
-  const auto isAdmired = [this] {
-    return IsNewestAdmired(*root_) && !ToDoList::Instance().Holds("ProjectCompleteDialog");
-  };
+  const auto isAdmired = [this] { return IsNewestAdmired(*root_) && !ProjectIsCelebrated(); };
   const bool stays = comes_ && HUDTween::Showing("QuestCard"), comes = in_ && (stays || isAdmired());
   if (std::exchange(comes_, comes) != comes) {
     rootTime_ = 0;

@@ -1,8 +1,5 @@
 // The card of the current quest: who wants what, how far it is, and what it gives. It comes and goes as the story
-// (quest_story.h) tells it, and makes room for screens.
-//
-//   QuestViewModel* card = QuestViewModel::Instance();   // none: nobody is in the way
-//   if (card) card->ForceOffscreen();                    // a screen needs the room
+// (quest_story.h) tells it, and makes room for screens that ask for it (`Room::questWaits`, hud/make_room.h).
 #pragma once
 
 #include "engine/motion/curve.h"

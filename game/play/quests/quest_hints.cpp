@@ -18,12 +18,12 @@
 #include "game/shell/model_root.h"
 #include "game/ui/context/dialog_data.h"
 #include "game/ui/context/ui_context.h"
+#include "game/ui/screens/attention.h"
 #include "game/ui/screens/to_do_list.h"
 
 namespace game {
 
 namespace {
-bool is(const GameController* top, std::string_view name) { return top && top->Name() == name; }
 std::string toolOf(ZoneType zone) {
   switch (zone) {
     case ZoneType::HOME:
@@ -38,7 +38,6 @@ std::string toolOf(ZoneType zone) {
       return "";
   }
 }
-constexpr const char *kBuild = "BuildAll", *kMerge = "Merge", *kProjects = "EnhancementDialog";
 }  // namespace
 
 QuestHints* QuestHints::Instance() { return engine::theOne<QuestHints>.get(); }
@@ -132,7 +131,7 @@ void QuestHints::ThawHints() {
 
 bool QuestHints::IsQuestWaitingForGameboardInteraction() const {
   const ProtoQuest* now = root_ ? quest() : nullptr;
-  if (!now || !is(root_->InnerToDoList->Controller(), kBuild)) return false;
+  if (!now || !ToolsAreOpen()) return false;
   return std::any_of(now->MakeZoneHints.begin(), now->MakeZoneHints.end(), [&](const ProtoQuestHintCoord& hint) {
     return !root_->BuildModeModel->AnyChanges({hint.X, hint.Z});
   });
@@ -151,23 +150,22 @@ void QuestHints::SetHints() {
 }
 
 void QuestHints::compute() {
-  const GameController* top = root_->InnerToDoList->Controller();
-  if (is(top, kBuild)) {
-    if (holdsTool() && !hintTiles(top)) hintButtons(QuestHintType::BUILD);
-    hintGestures(top);
+  if (ToolsAreOpen()) {
+    if (holdsTool() && !hintTiles()) hintButtons(QuestHintType::BUILD);
+    hintGestures();
     hintForced(QuestHintType::TOOLS);
-  } else if (is(top, kMerge)) {
-    if (!toolWanted()) hintTiles(top);
+  } else if (MergeIsOpen()) {
+    if (!toolWanted()) hintTiles();
     const bool rests = CarriedBuilding && CarriedBuilding() == Carried::Resting;
     hintButtons(rests ? QuestHintType::BUILD : QuestHintType::PLAN);
-    hintGestures(top);
-  } else if (is(top, kProjects)) {
+    hintGestures();
+  } else if (ProjectBooksAreOpen()) {
     hintButtons(QuestHintType::ENHANCEMENT);
-    hintGestures(top);
-  } else if (!top) {
-    hintGestures(top);
+    hintGestures();
+  } else if (!ToDoList::Busy()) {
+    hintGestures();
     const bool tools = HUDPanels::Instance() && HUDPanels::Instance()->Showing("CityPanel");
-    if (!hintTiles(top)) hintButtons(tools ? QuestHintType::TOOLS : QuestHintType::CITY);
+    if (!hintTiles()) hintButtons(tools ? QuestHintType::TOOLS : QuestHintType::CITY);
     hintForced(QuestHintType::TOOLS, UIContext::Instance().BuildButton.get());
   }
 
@@ -178,7 +176,7 @@ void QuestHints::compute() {
   const QuestStory* story = QuestStory::Instance();
   if (card && !frozenQuest_ && (!shown || (story && story->IsCompletePending()))) {
     // Who took a tool before anybody asked for something may use it; the wish waits until he lays it down.
-    if (limited()) is(top, kBuild) ? ClearHints() : limitToBoard();
+    if (limited()) ToolsAreOpen() ? ClearHints() : limitToBoard();
     if (enabledTiles_ && !enabledTiles_->empty()) {
       ClearHints();
       enabledTiles_.emplace();
@@ -220,10 +218,10 @@ bool QuestHints::holdsTool() const {
 }
 
 // True while the buttons are not asked for yet: one of the tiles still waits for its building.
-bool QuestHints::hintTiles(const GameController* top) {
+bool QuestHints::hintTiles() {
   const ProtoQuest* now = quest();
-  const bool planning = is(top, kBuild) || is(top, kMerge);
-  if (!now || (top && !planning)) return false;
+  const bool planning = ToolsAreOpen() || MergeIsOpen();
+  if (!now || (ToDoList::Busy() && !planning)) return false;
   const std::vector<ProtoQuestHintCoord>& tiles = planning ? now->MakeZoneHints : now->CityHints;
   if (tiles.empty()) return false;
   BuildModeModel& plan = *root_->BuildModeModel;
@@ -246,7 +244,7 @@ bool QuestHints::hintTiles(const GameController* top) {
     enabledTiles_.reset();
     return true;
   }
-  if (!is(top, kMerge)) enabledUI_ = board();
+  if (!MergeIsOpen()) enabledUI_ = board();
   return waits;
 }
 
@@ -298,18 +296,19 @@ bool QuestHints::canBuyPage() const {
   return ripest && books.CanHave(*ripest);
 }
 
-void QuestHints::hintGestures(const GameController* top) {
+void QuestHints::hintGestures() {
   const ProtoQuest* now = quest();
   if (!now || IsUnderWay(*now)) return;
-  if (!top && now->goalType == QuestGoalType::PROJECT_COMPLETE && !canBuyPage()) return;  // points and coins come first
+  if (!ToDoList::Busy() && now->goalType == QuestGoalType::PROJECT_COMPLETE && !canBuyPage())
+    return;  // points and coins come first
   const QuestHintType planned = anyPlanned_ ? QuestHintType::PLAN : QuestHintType::PLAN_NEW;
   QuestHintType type = QuestHintType::CITY;
-  if (is(top, kProjects)) type = QuestHintType::ENHANCEMENT;
-  if (is(top, kMerge)) {
+  if (ProjectBooksAreOpen()) type = QuestHintType::ENHANCEMENT;
+  if (MergeIsOpen()) {
     const bool rests = CarriedBuilding && CarriedBuilding() == Carried::Resting;
     type = rests ? QuestHintType::BUILD : planned;
   }
-  if (is(top, kBuild)) type = wishedTiles_.empty() ? QuestHintType::BUILD : planned;
+  if (ToolsAreOpen()) type = wishedTiles_.empty() ? QuestHintType::BUILD : planned;
   for (const ProtoQuestHintGesture& gesture : now->Gestures) {
     if (gesture.Type == type) wishedGestures_.insert(gesture.hintPrefabId);
   }

@@ -15,7 +15,6 @@
 
 namespace game {
 
-class GameController;
 struct ModelRoot;
 
 class QuestHints final : public engine::Component {
@@ -59,11 +58,11 @@ class QuestHints final : public engine::Component {
   InputLimits::Roots board() const;
   std::optional<ZoneType> toolWanted() const;
   bool holdsTool() const;
-  bool hintTiles(const GameController* top);
+  bool hintTiles();
   void hintButtons(QuestHintType type);
   void hintForced(QuestHintType type, engine::SceneObject* wayThere = nullptr);
   bool canBuyPage() const;
-  void hintGestures(const GameController* top);
+  void hintGestures();
   void reconcile();
   void publish();
   void place() const;

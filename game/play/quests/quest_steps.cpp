@@ -23,6 +23,7 @@
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
 #include "game/ui/context/ui_context.h"
+#include "game/ui/screens/attention.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/shown_board.h"
@@ -39,10 +40,6 @@ using Pause = QuestPause;
 constexpr float kCloser = 0.25f, kCloserSeconds = 1, kBackSeconds = 0.5f;
 
 bool idle() { return !ToDoList::Busy(); }
-bool merging() {
-  const GameController* top = ToDoList::Instance().Controller();
-  return top && top->Name() == "Merge";
-}
 
 Pause nothing(At) { return {}; }
 Pause untilIdle(At) { return {false, idle}; }
@@ -100,10 +97,6 @@ Pause speak(At at) {
   if (!at.intro && at.story.ShowsBuilt()) camera.SetCameraOffset(besideTheSpeaker(at.root), kSeconds);
   return {true, idle, [&camera, &story = at.story, intro = at.intro] {
             if (!intro && story.ShowsBuilt()) camera.SetCameraOffset(glm::vec2(0), kSeconds);
-            QuestViewModel* card = QuestViewModel::Instance();
-            if (!card) return;
-            // What is done has left behind the sheet. Hidden for good, the card would hold up the story.
-            intro ? card->ForceOnscreen() : card->SetState(State::OFFSCREEN);
           }};
 }
 Pause announceTownSquare(At) {
@@ -144,7 +137,7 @@ Pause fallSilent(At at) {
     hud->GoToCityPanel();
   }
   if (at.intro && top == "AdvisorPopPanelBuild") HUDPanels::Show("BuildTip");
-  if (at.intro && top == "AdvisorPopPanelStorage" && merging()) HUDPanels::Show("Storage");
+  if (at.intro && top == "AdvisorPopPanelStorage" && MergeIsOpen()) HUDPanels::Show("Storage");
   return {};
 }
 
@@ -198,7 +191,7 @@ Pause waitForMerging(At at) {
 }
 // He may have merged before anybody saw it: then it is done, too.
 Pause waitForCarrying(At at) {
-  return {true, [&story = at.story] { return merging() || story.CutShort(); }, {}, true};
+  return {true, [&story = at.story] { return MergeIsOpen() || story.CutShort(); }, {}, true};
 }
 
 // ---- the city ------------------------------------------------------------------------------------------------------

@@ -28,6 +28,7 @@
 #include "game/shell/statistics.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/pickups/reward_run.h"
+#include "game/ui/screens/attention.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/shown_board.h"
@@ -108,8 +109,6 @@ bool leadsAway(const ProtoQuestReward& gift) {
   return !gift.subdivisionId.empty() || gift.sideEffect != ProtoQuestRewardEffect::NONE;
 }
 
-bool landing() { return ToDoList::Instance().Holds("FirstLook"); }
-
 State cardState() {
   const QuestViewModel* card = QuestViewModel::Instance();
   return card ? card->GetState() : State::OFFSCREEN;
@@ -145,7 +144,7 @@ QuestStory::~QuestStory() {
 void QuestStory::Begin() {
   following_.end();
   begins_ = engine::frameTime().now;
-  lands_ = landing();
+  lands_ = CityIsFirstShown();
   const PlayerBlob& save = root_.LocalPlayerInfo->Blob;
   following_ += save.CompletedQuest.Changed.on(engine::safely([this] { startIntro(); }));
   following_ += save.QuestProgress.Changed.on(engine::safely([this] {
@@ -158,7 +157,7 @@ void QuestStory::Begin() {
   following_ += root_.GameboardModel->CityScore.Changed.on(engine::safely(grown));
   following_ += root_.CitySimFast->OnReport.on(engine::safely(grown));
   following_ += root_.InnerToDoList->OnControllerChanged.on(engine::safely([this] {
-    if (lands_ && !landing()) {  // however long the last content was on its way
+    if (lands_ && !CityIsFirstShown()) {  // however long the last content was on its way
       lands_ = false;
       begins_ = std::max(begins_, engine::frameTime().now - kLands);
     }
@@ -378,7 +377,7 @@ engine::Routine QuestStory::outros() {
     while (!reached_.empty()) {
       const bool waits = waitsForIdle(*reached_.front());
       const engine::Wait free([this, waits] {
-        const bool speaks = ToDoList::Busy() || ToDoList::Instance().Holds("ProjectCompleteDialog");
+        const bool speaks = ToDoList::Busy() || ProjectIsCelebrated();
         return !introRuns_ && cardState() != State::HIDDEN && !(speaks && waits) && HasLookedAround() &&
                !root_.GameboardCameraSystem->Presents() && !root_.GameboardModel->OfflineEarningsWait();
       });

@@ -9,7 +9,7 @@
 #include "game/social/accounts/question.h"
 #include "game/social/accounts/show.h"
 #include "game/ui/context/ui_context.h"
-#include "game/ui/screens/show.h"
+#include "game/ui/screens/offline.h"
 #include "sdk/bootstrap/sdk.h"
 #include "sdk/services/authentication/authentication_package.h"
 #include "sdk/tasks/task.h"

@@ -11,7 +11,7 @@
 #include "game/social/network/social_manager.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/context/ui_context.h"
-#include "game/ui/screens/show.h"
+#include "game/ui/screens/offline.h"
 #include "game/ui/screens/simple_dialog.h"
 #include "sdk/bootstrap/sdk.h"
 #include "sdk/bootstrap/settings.h"

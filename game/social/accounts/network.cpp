@@ -8,7 +8,7 @@
 #include "game/social/accounts/show.h"
 #include "game/social/network/game_facebook_wrapper.h"
 #include "game/transactions/actions/new_player.h"
-#include "game/ui/screens/show.h"
+#include "game/ui/screens/offline.h"
 #include "sdk/bootstrap/sdk.h"
 #include "sdk/bootstrap/settings.h"
 #include "sdk/services/authentication/authentication_package.h"

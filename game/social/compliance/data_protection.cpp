@@ -5,8 +5,8 @@
 #include "game/shell/model_root.h"
 #include "game/social/compliance/compliance_helper.h"
 #include "game/social/compliance/show.h"
+#include "game/ui/screens/offline.h"
 #include "game/ui/screens/screen.h"
-#include "game/ui/screens/show.h"
 #include "game/ui/screens/simple_dialog.h"
 #include "sdk/tasks/task.h"
 

@@ -1,6 +1,7 @@
 // News with one button. Whoever leaves it, by the button or the back key, sets off what comes next.
+#include "game/ui/screens/forced_dialog.h"
+
 #include "game/ui/screens/screen.h"
-#include "game/ui/screens/show.h"
 
 namespace game {
 

@@ -1,9 +1,10 @@
 // The player lacks coins for a project: how many, and how fast they come.
+#include "game/ui/screens/out_of_currency.h"
+
 #include "game/city/board/gameboard_model.h"
 #include "game/shell/model_root.h"
 #include "game/ui/pickups/purse.h"
 #include "game/ui/screens/screen.h"
-#include "game/ui/screens/show.h"
 
 namespace game {
 

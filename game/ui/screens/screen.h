@@ -31,8 +31,9 @@ class ScreenModel : public ViewModelBase {
 struct ScreenId {
   std::string id;  // of the record with its template
   int32_t priority = GameController::MID;
-  std::function<void()> closed = {};  // however it ended, once the next screen may come
-  bool afterLessons = false;          // waits while one runs; other screens are dropped then
+  std::function<void()> closed = {};      // however it ended, once the next screen may come
+  bool afterLessons = false;              // waits while one runs; other screens are dropped then
+  std::function<base::Hold()> room = {};  // what steps aside while it is shown: `MakeRoom`, game/play/hud/make_room.h
 };
 
 template <class Model, class Base = DialogController>
@@ -43,7 +44,8 @@ class Screen : public Base {
       : Base(std::move(screen.id), screen.priority),
         closed_(std::move(screen.closed)),
         fill_(std::move(fill)),
-        afterLessons_(screen.afterLessons) {}
+        afterLessons_(screen.afterLessons),
+        needs_(std::move(screen.room)) {}
 
   GameController::State CheckState() override {
     return afterLessons_ && ToDoList::OuterInstance().Controller() ? GameController::State::PENDING
@@ -57,6 +59,7 @@ class Screen : public Base {
 
  protected:
   void Initialize(engine::SceneObject& object) override {
+    if (needs_) this->room_ = needs_();
     Base::Initialize(object);
     auto* model = object.get<Model>();
     if (!model)
@@ -72,6 +75,7 @@ class Screen : public Base {
   std::function<void()> closed_;
   Fill fill_;
   const bool afterLessons_;
+  const std::function<base::Hold()> needs_;
 };
 
 template <class Model, class Base = DialogController>

@@ -11,8 +11,8 @@
 #include "game/shell/model_root.h"
 #include "game/ui/binding/spawn_binders.h"
 #include "game/ui/screens/bright_button.h"
+#include "game/ui/screens/exit_game.h"
 #include "game/ui/screens/screen.h"
-#include "game/ui/screens/show.h"
 #include "game/ui/screens/simple_dialog.h"
 #include "game/ui/widgets/tooltip.h"
 

@@ -3,7 +3,6 @@
 
 #include "game/data/records/i_proto_database.h"
 #include "game/shell/statistics.h"
-#include "game/ui/screens/show.h"
 #include "game/ui/screens/simple_dialog.h"
 
 namespace game {

@@ -4,6 +4,7 @@
 #include "engine/scene/object.h"
 #include "game/input/input_system.h"
 #include "game/shell/model_root.h"
+#include "game/ui/screens/attention.h"
 
 namespace game {
 
@@ -11,6 +12,7 @@ ToDoList& ToDoList::Instance() { return *ModelRoot::Instance().InnerToDoList; }
 ToDoList& ToDoList::OuterInstance() { return *ModelRoot::Instance().OuterToDoList; }
 
 void GameController::Exit() {
+  room_.release();  // before the next screen begins, which may need the same place
   if (system_) system_->Continue(*this);
 }
 
@@ -21,7 +23,10 @@ ToDoList::~ToDoList() {
   walk_.stop();
   if (top_) suspended_.push_back(top_);
   for (const auto* list : {&suspended_, &pending_}) {
-    for (const Pointer& one : *list) one->system_ = nullptr;  // a dialog that still slides out may keep it
+    for (const Pointer& one : *list) {
+      one->system_ = nullptr;  // a dialog that still slides out may keep it
+      one->room_.release();
+    }
   }
   setTop(nullptr);
 }
@@ -29,6 +34,7 @@ ToDoList::~ToDoList() {
 // The last that a controller hears of its list.
 void ToDoList::end(const Pointer& controller) {
   controller->system_ = nullptr;
+  controller->room_.release();
   engine::guarded(controller->Name(), [&] { controller->Cleanup(); });
 }
 
@@ -87,7 +93,7 @@ void ToDoList::step() {
       continue;
     }
     std::erase(pending_, next);
-    const bool dropped = outer_ && outer_->top_ && next->Name() != "DynamicQuestDialog";
+    const bool dropped = outer_ && outer_->top_ && next->Name() != screens::kTasks;
     if (state == GameController::State::ABORT || dropped) {
       end(next);
     } else {

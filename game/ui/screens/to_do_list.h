@@ -11,6 +11,7 @@
 #include <string>
 
 #include "base/data/event.h"
+#include "base/data/hold.h"
 #include "engine/scene/routine.h"
 #include "game/input/input_limits.h"
 #include "game/ui/screens/back_button.h"
@@ -38,6 +39,9 @@ class GameController : public IBackButtonHandler, public std::enable_shared_from
   virtual bool FilterInput(InputRole, engine::SceneObject&) { return true; }
 
   std::vector<std::weak_ptr<GameController>> History;  // who ran while it waited
+
+ protected:
+  base::Hold room_;  // what has stepped aside for it; released when the screen ends, for whatever reason
 
  private:
   friend class ToDoList;

@@ -34,8 +34,10 @@
 #include "game/ui/pickups/flag_disabler.h"
 #include "game/ui/pickups/flyoff.h"
 #include "game/ui/pickups/reward_run.h"
+#include "game/ui/screens/full_purse.h"
 #include "game/ui/screens/modal_controller.h"
-#include "game/ui/screens/show.h"
+#include "game/ui/screens/out_of_currency.h"
+#include "game/ui/screens/settings.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "tests/kit/screens/empty_screen.h"
@@ -578,6 +580,7 @@ TEST_F(Hud, CountersStayClearOfTheNotch) {
     const glm::vec3 corner = rect.object().transform().toWorld(glm::vec3(rect.box().high, 0));
     return engine::Camera::forLayer(engine::Layer::Interface)->worldToScreen(corner).y;
   };
+  city.stage.frames(30);  // the counters slide in
   const float plain = top();
   engine::screen().setInsets({0, 0, 0, 120});
   EXPECT_NEAR(plain - top(), 120, 1);

@@ -24,7 +24,7 @@
 #include "game/shell/words.h"
 #include "game/transactions/actions/modify_city.h"
 #include "game/transactions/processor/client_transaction_processor.h"
-#include "game/ui/screens/show.h"
+#include "game/ui/screens/out_of_currency.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/shown_board.h"

@@ -8,7 +8,7 @@
 #include "game/play/minigame/day.h"
 #include "game/play/minigame/minigame_system.h"
 #include "game/shell/local_player_info.h"
-#include "game/ui/screens/show.h"
+#include "game/ui/screens/out_of_currency.h"
 #include "tests/kit/screens/played_city.h"
 
 namespace game {

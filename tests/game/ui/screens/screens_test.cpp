@@ -7,9 +7,10 @@
 #include "engine/ui/rect.h"
 #include "game/input/locks.h"
 #include "game/shell/sound.h"
+#include "game/ui/screens/about_save.h"
 #include "game/ui/screens/dialog_base.h"
 #include "game/ui/screens/game_sounds.h"
-#include "game/ui/screens/show.h"
+#include "game/ui/screens/out_of_currency.h"
 #include "game/ui/screens/simple_dialog.h"
 #include "tests/kit/screens/screens.h"
 
