@@ -43,7 +43,7 @@ TavrinMatchDlcConfigPtr configFor(const Places& places, const BuildInfo& build, 
   return config;
 }
 
-// Moving pictures are read from where the content was installed.
+// Videos are read from the installed content.
 base::OptText findVideo(const TavrinMatchDlcConfig& config, const std::string& path) {
   const auto* group = config.Manifest ? config.Manifest->GetGroupByName("video") : nullptr;
   const auto* file = group ? group->GetFileByPath(path) : nullptr;
@@ -74,7 +74,7 @@ ContentStartup::~ContentStartup() { BillboardVideo::FindVideo = nullptr; }
 
 base::Subscriptions ContentStartup::showProgress(engine::Ref<LoadingScreenController> screen, const char* fetchingKey,
                                                  float from, float to) {
-  const float half = (from + to) / 2;  // first the bytes, then the loading
+  const float half = (from + to) / 2;  // the first half is for downloading, the second for loading
   base::Subscriptions heard;
   heard += Coordinator.DownloadProgressUpdated.on([=](TransferProgress progress) {
     if (!screen || progress.ExpectedBytes <= 0) return;

@@ -1,5 +1,5 @@
-// More kinds of values for what is done with a save: sums, log lines and plain values. The classes have the names of
-// those that the game uses, and all that those can.
+// Checksums, log lines and plain values of a save, for more types. The subclasses have the names of the game's own
+// classes, and can do everything that those can.
 #pragma once
 
 #include <functional>
@@ -64,7 +64,7 @@ class BlobModificationLogger {
 };
 
 struct SaveValues : game::SaveValues {
-  // No field of a save is a fraction.
+  // Throws: no field of a save is a fraction.
   [[noreturn]] static std::optional<float> ExtractFloat(Dict, Key) {
     throw base::BadOperation("Specified method is not supported.");
   }
@@ -81,7 +81,8 @@ struct SaveValues : game::SaveValues {
     AddToDictionary(dict, key, value.Value());
   }
 
-  // Each empties `dest` first, in one event, and then adds one by one. Without a converter the type decides.
+  // These first empty `dest`, in one event, and then add the items one by one. Without a converter the value is
+  // converted to the item type.
   using game::SaveValues::PopulateDictionary;
   using game::SaveValues::PopulateList;
   template <class Map, class K>

@@ -1,4 +1,4 @@
-// A contest has ended: which place the player has won. The first one gets a building, which he puts up at once.
+// A contest has ended: shows the player's place. The winner gets a building and can place it at once.
 #include "base/tasks/clock.h"
 #include "game/city/planning/build_mode_model.h"
 #include "game/data/definitions/proto_database.h"
@@ -44,14 +44,14 @@ class ContestResultsViewModel final : public ScreenModel {
     root.BuildModeModel->TargetBuilding = {root.GameboardModel->PlaceToOffer(prize, focus.x, focus.y),
                                            std::make_shared<TileData>(AcknowledgeContest::Trophy, seed),
                                            "effects/ready"};
-    ShowMerge();  // it hangs in the hand
+    ShowMerge();  // the player now holds the building
   }
 
  private:
   int32_t rank_ = 1;
 };
 
-// Each contest by itself, the oldest first.
+// Each contest separately, the oldest first.
 static void acknowledge(int32_t contest, int32_t last) {
   const ModelRoot* root = ModelRoot::Current();
   if (!root) return;
@@ -75,7 +75,7 @@ class ContestResultsDialogController final : public Screen<ContestResultsViewMod
                [this](ContestResultsViewModel& model) { model.Show(rankIn(root_, contest_)); }),
         root_(root),
         contest_(contest) {
-    root.PlayerNameCache->ReloadAllPlayers();  // the last scores count
+    root.PlayerNameCache->ReloadAllPlayers();  // for the final scores
   }
 
   State CheckState() override {
@@ -108,7 +108,7 @@ static int32_t dueContest() {
 bool AnyCompletedContests() { return dueContest() >= 0; }
 
 void ShowContestResults() {
-  static std::weak_ptr<GameController> waiting;  // one answer for each contest
+  static std::weak_ptr<GameController> waiting;  // one dialog for each contest
   const int32_t contest = dueContest();
   if (contest < 0) return;
   const ModelRoot& root = ModelRoot::Instance();

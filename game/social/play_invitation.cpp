@@ -1,4 +1,4 @@
-// A word among the tasks of the day: a neighbour has a game, and here is the way to it.
+// An entry in the daily tasks: a neighbour has a game, and this leads to it.
 #include "game/neighbours/players/player_name_cache.h"
 #include "game/shell/model_root.h"
 #include "game/social/show.h"

@@ -33,7 +33,7 @@ void SocialButtonViewModel::onStarted() {
     });
   }
   listen(root_->Wishes->TeamAsked, [this] {
-    // Without the services nobody knows who has won; the panel is there all the same.
+    // Offline the winner is unknown, but the panel still opens.
     if (AnyCompletedContests() && root_->ClientPackages->IsOnline()) return ShowContestResults();
     if (!SocialPanelIsOpen()) ShowSocialPanel();
   });
@@ -80,8 +80,7 @@ void SocialButtonViewModel::bindChat() {
     };
     unread_ = chat->UnreadMessages.Changed.on(engine::safely(count));
     count();
-    // What was said before he came, all at once, makes no noise; nor does he himself, nor a neighbour while somebody
-    // of the town speaks to him.
+    // No sound for older messages, which arrive all at once, for the player's own, or while a dialog covers the city.
     heard_ = chat->Messages.CollectionModified.on(engine::safely([this](const auto& change) {
       if (change.Modification == ListModification::Add && !CityCovered().held() &&
           !root_->LocalPlayerInfo->IsLocalPlayer(change.SingleItem->Sender))

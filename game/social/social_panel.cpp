@@ -79,7 +79,7 @@ void SocialPanelViewModel::OnChatSubmit() {
   sending.onEnd([self = engine::Ref<SocialPanelViewModel>(this), button = button_, text, sending] {
     (void)sending.errors();
     if (sending.done() && sending.value().IsSuccessful()) return;
-    if (!self && button && button->Draft.empty()) button->Draft = text;  // the panel shows it when it opens again
+    if (!self && button && button->Draft.empty()) button->Draft = text;  // shown when the panel opens again
     if (!self || !self->Input->text().empty()) return;
     self->Input->setText(text);
     self->OnInputChanged();

@@ -51,7 +51,7 @@ base::Task<> openPage() {
   page.empty() ? tellFailure() : WebPages::Open(client->Settings()->QorvaneServiceUrl + page);
 }
 
-// What he has bought, as far as his save tells: a line for each purchase, with its date in brackets and then the goods.
+// The purchases in the save: a line for each, with its date in brackets and then the goods.
 void tellPurchases(Value& about) {
   const ModelRoot* root = ModelRoot::Current();
   if (!root || !root->LocalPlayerInfo || !root->ProtoDB) return;

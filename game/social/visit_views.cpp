@@ -44,7 +44,7 @@ void VisitBarViewModel::onEnabled() {
   start(shine());
 }
 
-// From dark to bright and back, so many times a second.
+// Glows from dark to bright and back, `GlowFrequency` times a second.
 engine::Routine VisitBarViewModel::shine() {
   for (float elapsed = 0;; elapsed += static_cast<float>(engine::frameTime().delta)) {
     const float a = elapsed * GlowFrequency - std::floor(elapsed * GlowFrequency);

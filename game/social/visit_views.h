@@ -1,4 +1,4 @@
-// What one sees of a visit: whose city it is, how the host is doing, and the screen in between.
+// The views of a visit: whose city it is, how the host is doing, and the loading screen.
 #pragma once
 
 #include "game/data/observable/observable.h"

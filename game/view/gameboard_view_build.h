@@ -1,4 +1,4 @@
-// What the player plans, over the city as it is: streets, buildings of card, and bare land where something shall go.
+// The player's plan, drawn over the city: streets, cardboard buildings, and open land where something would be removed.
 #pragma once
 
 #include "game/view/gameboard_view.h"

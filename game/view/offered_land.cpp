@@ -77,7 +77,7 @@ void OfferedLand::lay(const std::vector<TileCoordinates>& tiles) {
 }
 
 void ShowLandSigns(bool on) {
-  constexpr float kSeconds = 0.25f, kNext = 1.3f, kFolded = 0.001f;  // the next sign is larger than the others
+  constexpr float kSeconds = 0.25f, kNext = 1.3f, kFolded = 0.001f;  // `kNext`: size of the next area's sign
   const ModelRoot* root = ModelRoot::Current();
   if (!root || !root->ShownBoard || !root->LandSubdivisionSystem) return;
   const LandSubdivisionSystem& land = *root->LandSubdivisionSystem;

@@ -12,7 +12,7 @@ CarTapReminder::CarTapReminder(CitySim& sim) : sim_(sim) {
     cars_.erase(&agent);
     if (tagged_ == &agent) tag(nullptr);
   });
-  // Another city, or flags that were taken back: the question is open again.
+  // Another city, or changed flags: check again.
   following_ += sim.Board.Forgotten.on([this] { consumed_ = false; });
   following_ += sim.Session.LocalBlob.Flags.CollectionModified.on([this](const auto& change) {
     if (change.Key.empty() || change.Key == kTappedOne) consumed_ = false;

@@ -12,10 +12,10 @@
 namespace game {
 
 namespace {
-constexpr const char* kReports = "recalculating";  // the player's flag: from now on rates are stored
+constexpr const char* kReports = "recalculating";  // a player flag; set once rates are being stored
 constexpr float kLeastProgress = 0.001f;
 
-// A division by a 0 in the content must not spread to all that the city earns.
+// Guards against a division by 0 in the content, which would spoil all earnings.
 int32_t wholeAmount(float amount) {
   if (!std::isfinite(amount)) return 0;
   return static_cast<int32_t>(std::clamp(std::ceil(static_cast<double>(amount)), -2147483648.0, 2147483647.0));
@@ -53,7 +53,7 @@ engine::Routine CitySimFast::loop() {
   run.outings = city_.OutingSources();
   run.totalSteps += 4 * static_cast<int32_t>(run.outings.size());
 
-  // The player may go on building, and happiness travels for a while.
+  // Wait a little, as the player may go on building, and happiness takes time to spread.
   while (run.seconds() < Run::kWaitSeconds || happiness_.IsWorking()) {
     const auto passed = static_cast<float>(run.seconds());
     Progress.SetValue(minProgress_ + passed / (passed + static_cast<float>(Run::kLeastSeconds)) * (1 - minProgress_));
@@ -75,7 +75,7 @@ engine::Routine CitySimFast::loop() {
   OnSimulatingFinished.raise();
 }
 
-// Never ahead of the clock: a run that is done at once fills the bar as calmly as any other.
+// Limits the progress by time, so that the bar fills calmly even if the run finishes early.
 void CitySimFast::showProgress(const Run& run) {
   const float time = static_cast<float>(run.seconds() / Run::kLeastSeconds);
   const float done = run.totalSteps > 0 ? static_cast<float>(run.steps) / static_cast<float>(run.totalSteps) : time;
@@ -95,7 +95,7 @@ void CitySimFast::addLoot(int32_t tile, const char* suffix, const std::vector<Pr
   }
 }
 
-// Counters, locked items and items with a table of their own count under their own name, too.
+// Counters, locked items and items with a loot table are also counted under their own id.
 void CitySimFast::grant(int32_t tile, const std::string& item, float times, bool perTile) {
   if (!std::isfinite(times)) return;
   const auto add = [](Yields& to, const std::string& id, float value) { to.set(id, to.valueOr(id, 0.0f) + value); };

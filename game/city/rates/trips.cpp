@@ -1,4 +1,4 @@
-// Where the cars of a city go in an hour, and what they bring. Everything is an expected value; nothing is drawn.
+// Where a city's cars go per hour, and what they bring. All numbers are expected values; nothing is random.
 #include <cmath>
 #include <numbers>
 
@@ -9,9 +9,9 @@
 namespace game {
 
 namespace {
-constexpr float kNoTrip = 0.001f;       // fewer an hour are none
-constexpr float kBesideCrowd = 0.867f;  // share of cars that still come to a place which is full
-constexpr float kBetweenStops = 4 / std::numbers::pi_v<float>;  // of the way from home, on the average
+constexpr float kNoTrip = 0.001f;                               // lower hourly rates count as 0
+constexpr float kBesideCrowd = 0.867f;                          // share of cars that still come to a full place
+constexpr float kBetweenStops = 4 / std::numbers::pi_v<float>;  // average, relative to the distance from home
 constexpr const char* kUsualCar = "CarSedan";
 
 int32_t part(int32_t source, const CitySimFast::JobData& job, int32_t number) {
@@ -19,13 +19,13 @@ int32_t part(int32_t source, const CitySimFast::JobData& job, int32_t number) {
 }
 }  // namespace
 
-// Speeds up, drives on and brakes; short ways end before the car has its full speed.
+// The car accelerates, drives at full speed and brakes; on short trips it never reaches full speed.
 float CitySimFast::CalculateCommuteSeconds(float acceleration, float maxSpeed, float distance) {
   const float rising = maxSpeed / acceleration, ramp = acceleration * rising * rising;
   return ramp < distance ? 2 * rising + (distance - ramp) / maxSpeed : 2 * std::sqrt(distance / acceleration);
 }
 
-// Each car takes what those before it have left.
+// Each car takes a share of the demand that the previous ones have left.
 float CitySimFast::CalculateCarsSentPerHour(int32_t cars, float requested, float seconds) {
   float sum = 0;
   for (; cars > 0 && requested > kNoTrip; --cars) {
@@ -80,7 +80,7 @@ engine::Routine CitySimFast::learnDeliveries(int32_t source) {
         routing_.FindValidTargets(source, city_.GetDeliveryTargets(plan.TargetTag), {}, true);
     const float stops =
         static_cast<float>(plan.MinTargets) + static_cast<float>(plan.MaxTargets - plan.MinTargets) * 0.5f;
-    float seconds = 0;  // of all places where a tour can start
+    float seconds = 0;  // sum over all tiles where a tour can start
     for (int32_t number = job.ground.size() - 1; number >= 0; --number) {
       RouteMapPtr routes;
       while (!(routes = routing_.FindAllRoutes(part(source, job, number)))) co_yield engine::NextFrame{};
@@ -96,7 +96,7 @@ engine::Routine CitySimFast::learnDeliveries(int32_t source) {
       if (found < 1) continue;
       ++job.numTiles;
       const float legs = std::max(0.0f, std::min(found, stops) - 2);
-      // Who does not pause drives the whole tour at one go.
+      // Without pauses the car drives the whole tour without stopping.
       seconds += plan.PauseSeconds < 0 ? commute(*building, distances * legs * kBetweenStops + distances * 2)
                                        : legs * between + 2 * home;
     }
@@ -123,7 +123,7 @@ engine::Routine CitySimFast::simulate(Run* run) {
   };
   RouteMapPtr routes;
 
-  // How many cars stand at each place...
+  // The number of cars at each place...
   for (const int32_t source : run->outings) {
     co_yield learnOutings(source);
     stepped();
@@ -136,7 +136,7 @@ engine::Routine CitySimFast::simulate(Run* run) {
     stepped();
     co_yield engine::NextFrame{};
   }
-  // ...keeps others from coming.
+  // ...reduces how many others come.
   for (const int32_t tile : city_.OutingTargets()) {
     const ProtoBuilding* building = city_.Get(tile).building;
     const float most = building ? static_cast<float>(building->OutingData.MaxCrowd) : 0;

@@ -15,7 +15,7 @@
 
 namespace game {
 
-// ---- what the pieces show
+// ---- appearance
 
 void RoadViewModel::onStarted() {
   Initialize();
@@ -44,7 +44,7 @@ int32_t WildernessViewModel::GetCityProximity() const {
   return distance_ >= 0 && distance_ <= 3 ? kShown[distance_] : 2;
 }
 
-// ---- what a tap on them does
+// ---- taps
 
 bool TapUnlockSubdivision::HandleTap(TileCoordinates coord) {
   return ModelRoot::Instance().LandSubdivisionSystem->TryUnlockSubdivision(coord);
@@ -97,14 +97,14 @@ void CityMembrane::OnPointerPressed(engine::PointerEvent& event) {
     const float away = glm::distance(at, event.pressPosition);
     if (away < least && InputSystem::Instance().CheckEnabledUI(one.second.get())) least = away, selected_ = one;
   }
-  if (!selected_.first) InputSystem::Instance().ReleaseTouch(&event, false);  // somebody else may want it
+  if (!selected_.first) InputSystem::Instance().ReleaseTouch(&event, false);  // another handler may want it
 }
 
 void CityMembrane::OnPointerClicked(engine::PointerEvent& event) {
   if (selected_.second) selected_.first->OnPointerClicked(event);
 }
 
-// ---- how they move
+// ---- movement
 
 void BlipBend::SetBend(int32_t bendIndex, int32_t delayIndex, int32_t count, float largestBend, float largestDelay) {
   const float delay = largestDelay / static_cast<float>(count) * static_cast<float>(delayIndex);

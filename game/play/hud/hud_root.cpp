@@ -131,12 +131,12 @@ void UIRootViewModel::onStarted() {
   const ModelRoot* session = ModelRoot::Current();
   if (!session || !session->City || !session->LocalPlayerInfo) return NotifyAllPropertiesChanged();
   root_ = session;
-  HUDTween::Hide("Diagram");  // none is shown yet
+  HUDTween::Hide("Diagram");  // no diagram is open yet
   GameboardModel& board = *root_->GameboardModel;
   listen(board.OnGameboardInitialized, [this] { cityChanged(); });
   listen(root_->ToolBox->ZonesChanged, [this] { RefreshZoneProperties(); });
   listen(session->LocalPlayerInfo->Blob.CompletedQuest.Changed,
-         [this] { NotifyPropertyChanged("GiftInvites"); });  // it may have brought a larger purse
+         [this] { NotifyPropertyChanged("GiftInvites"); });  // the quest may have enlarged the purse
   listen(board.Population.Changed, [this] {
     for (const char* name :
          {"GetPopulation", "MeetsPopultationThreshold", "GiftInvites", "PopulationMilestoneRatio", "PopulationString"})
@@ -153,7 +153,7 @@ void UIRootViewModel::onStarted() {
     for (const char* name : {"TaskAssistantHides", "GetTaskAssistantAlpha"}) NotifyPropertyChanged(name);
   });
   listen(root_->InnerToDoList->OnControllerChanged, [this] {
-    // It leaves the city bright, and has a large button of its own: ours would look like a second one.
+    // The diagram dialog has a large button of its own; a second one would confuse.
     DiagramIsShown() ? HUDTween::Show("Diagram") : HUDTween::Hide("Diagram");
     NotifyPropertyChanged("GetInspectState");
   });
@@ -162,7 +162,7 @@ void UIRootViewModel::onStarted() {
       if (!engine::deviceFacts().touchScreen) tiltSlider->object().setActive(true);
     });
     GameboardCameraSystem& eye = *root_->GameboardCameraSystem;
-    tiltSlider->object().setActive(!engine::deviceFacts().touchScreen);  // two fingers can do it, a mouse cannot
+    tiltSlider->object().setActive(!engine::deviceFacts().touchScreen);  // two fingers can tilt, a mouse cannot
     const auto showTilt = [this, &eye] { tiltSlider->Value.SetValue(eye.GetPitchPercent()); };
     showTilt();
     listen(eye.Pitch.Changed, showTilt);
@@ -226,7 +226,7 @@ void UIRootViewModel::countClick(const char* what) const {
 
 // ---- buildings -----------------------------------------------------------------------------------------------------
 
-// Few things change with one tile; the widgets that show the others need not look.
+// Notifies only what can change with a tile, to spare the other widgets.
 void UIRootViewModel::RefreshZoneProperties() {
 #define ZONE(name, zone)                                                                                 \
   for (const char* one :                                                                                 \
@@ -269,7 +269,7 @@ void UIRootViewModel::OnBuildPressed() {
   root_->BuildModeModel->BuildZone.SetValue(ZoneType::EMPTY);
   root_->BuildModeModel->BuildMode.SetValue(BuildModeType::NONE);
   askToBuild();
-  shake_->ShakeEmptiest();  // in the box it shows which one was meant
+  shake_->ShakeEmptiest();  // in the toolbox, shows which tool was meant
 }
 
 void UIRootViewModel::askToBuild() {
@@ -290,7 +290,7 @@ void UIRootViewModel::OnStorageButtonPressed() {
     return root_->Wishes->StorageAsked.raise();
   }
   plan.BuildModeTarget.SetValue(BuildModeModel::Target{BuildModeType::STORAGE, ZoneType::EMPTY});
-  plan.BuildModeTarget.SetValue(std::nullopt);  // who holds a building does not listen, and opens nothing later
+  plan.BuildModeTarget.SetValue(std::nullopt);  // reset, or it would open later if a building is held now
 }
 
 void UIRootViewModel::OnMergePressed() {
@@ -298,7 +298,7 @@ void UIRootViewModel::OnMergePressed() {
   root_->Wishes->TwinsAsked.raise(twins ? &*twins : nullptr);
 }
 
-// While the shop is open, it says what both ways mean.
+// While the shop is open, the callbacks decide what both buttons do.
 void UIRootViewModel::OnStoreButtonPressed() { OnGoToStorePanel ? GoToStorePanel() : wish(&Wishes::StoreAsked); }
 void UIRootViewModel::GoToStorePanel() {
   if (const auto go = OnGoToStorePanel) go();
@@ -315,7 +315,7 @@ int32_t UIRootViewModel::GetCityScore() const { return root_ ? root_->GameboardM
 std::string UIRootViewModel::PopulationString() const { return ShortNumber(GetPopulation()); }
 
 namespace {
-// The milestone that was reached, and the next; none after the last.
+// The last milestone reached and the next one; null after the last.
 std::pair<const ProtoPopulationMilestoneData*, const ProtoPopulationMilestoneData*> milestones(const ModelRoot* root) {
   const auto* record =
       root ? root->ProtoDB->GetDataByTypeAndId<ProtoPopulationMilestones>("city1_population") : nullptr;
@@ -342,7 +342,7 @@ bool UIRootViewModel::GiftInvites() const {
   return MeetsPopultationThreshold() && FitsIntoPurse(*root_, milestones(root_).second->GoldReward);
 }
 
-// The number shown may be a neighbour's, or ahead of what is booked.
+// The number shown may be a neighbour's, or ahead of the save.
 bool UIRootViewModel::hasBookedMilestone() const {
   const auto* next = milestones(root_).second;
   const auto* city = root_->LocalPlayerInfo->Blob.Cities.TryGetValue(root_->GameboardModel->CityId.Value());
@@ -356,14 +356,14 @@ void UIRootViewModel::OnPopulationPressed() {
   if (!MeetsPopultationThreshold() || !hasBookedMilestone()) return ShowPopulationInfo();
   if (ShowPurseFullFor(milestones(root_).second->GoldReward)) return;
   advancePopulation().onEnd([life = engine::Ref<UIRootViewModel>(this)] {
-    if (life) life->busy_ = false;  // however it ended
+    if (life) life->busy_ = false;  // on success or failure
   });
 }
 
 base::Task<> UIRootViewModel::advancePopulation() {
   busy_ = true;
   const base::Hold frozen = root_->GameboardModel->FreezeInventory(
-      {PlayerBlob::Inventory_Gold_ID});  // until whoever celebrates it lets the gift fly
+      {PlayerBlob::Inventory_Gold_ID});  // until the celebration releases the gift
   const auto committing = root_->TransactionProcessor->CommitAsync(
       std::make_shared<AdvancePopulation>(root_->GameboardModel->CityId.Value()));
   const TransactionResultPtr result = co_await base::within(life_, committing);
@@ -373,7 +373,7 @@ base::Task<> UIRootViewModel::advancePopulation() {
   root_->Wishes->MilestoneReached.raise();
 }
 
-// ---- the rest ------------------------------------------------------------------------------------------------------
+// ---- other buttons --------------------------------------------------------------------------------------------------
 
 void UIRootViewModel::wish(base::Event<> Wishes::*what) const {
   if (root_) (root_->Wishes->*what).raise();
@@ -393,7 +393,7 @@ void UIRootViewModel::ShowCityPanel() {
 
 void UIRootViewModel::ShowBuildPanel() {
   countClick("market");
-  // Beside the button that builds lie the project books, once he has some.
+  // The project books are beside the build button, once the player has some.
   const bool projects = root_->LocalPlayerInfo->Blob.Flags.Items().valueOr("jobs", 0) >= 1;
   HUDPanels::Show(projects ? "ProjectPanel" : "CityPanel");
   for (const char* name : {"HasStorageBuilding", "NumBuildingsStored"}) NotifyPropertyChanged(name);

@@ -46,27 +46,27 @@ class UIRootViewModel final : public ViewModelBase {
   std::string PopulationString() const;
   float PopulationMilestoneRatio() const;
   bool MeetsPopultationThreshold() const;
-  bool GiftInvites() const;  // once the purse has room for it
+  bool GiftInvites() const;  // true once the purse has room for it
   int32_t GetCityScore() const;
-  float GetQuality() const { return 50; }  // older templates show it
+  float GetQuality() const { return 50; }  // for older templates
   void OnPopulationPressed();
 
   // ---- buttons ----
-  void OnBuildPressed();  // the tool box
+  void OnBuildPressed();  // opens the toolbox
   void OnBuildRoadsPressed() { TakeTool(BuildModeType::ROAD, ZoneType::ROAD); }
   void OnBuildErasePressed() { TakeTool(BuildModeType::ERASE, ZoneType::EMPTY); }
   void OnStorageButtonPressed();
-  bool TakeStorage();           // he wants to see the store, and may
-  void OnStoreButtonPressed();  // the shop: to it, and back to the city
+  bool TakeStorage();           // false if the storage is blocked
+  void OnStoreButtonPressed();  // toggles between shop and city
   void GoToStorePanel();
   void GoToCityPanel();
-  std::function<void()> OnGoToStorePanel, OnGoToCityPanel;  // while the shop is open
+  std::function<void()> OnGoToStorePanel, OnGoToCityPanel;  // set while the shop is open
   void OnTeamButtonPressed();
   void OnSettingsPressed();
   void ExitGame();
   void ExitVisit();
   void OpenDebugMenu();
-  void OnMergePressed();  // which two? The cheapest
+  void OnMergePressed();  // offers the cheapest pair
 
   // ---- a finger that rests on the board ----
   float GetHoldPercent() const;
@@ -75,23 +75,23 @@ class UIRootViewModel final : public ViewModelBase {
   glm::vec2 GetHoldPosition() const;
   bool ShowHoldTool = true;
 
-  // ---- the panel below, and who is on the way ----
+  // ---- the lower panel, and inspecting ----
   void ShowCityPanel();
   void ShowBuildPanel();
-  Observable<int32_t> TaskAssistantHides;  // screens in whose way the quest's card would be
+  Observable<int32_t> TaskAssistantHides;  // number of screens that hide the quest's card
   int32_t GetTaskAssistantHides() const { return TaskAssistantHides.Value(); }
   float GetTaskAssistantAlpha() const { return TaskAssistantHides.Value() > 0 ? 0 : 1; }
   void HideTaskAssistant() { TaskAssistantHides.SetValue(TaskAssistantHides.Value() + 1); }
   void ShowTaskAssistant() { TaskAssistantHides.SetValue(TaskAssistantHides.Value() - 1); }
   std::string GetInspectState() const;
   engine::Ref<engine::SceneObject> inspectTargetTop,
-      inspectTargetBottom;              // what the player looks at stands between them
-  engine::Ref<BasicSlider> tiltSlider;  // how flat he looks at the city
+      inspectTargetBottom;              // the inspected object is placed between them
+  engine::Ref<BasicSlider> tiltSlider;  // the camera's tilt
   int32_t backplateIndex = 0;           // of four pictures behind the panels
   int32_t BackplateIndex() const { return backplateIndex % 4; }
   void SetBackplateIndex(int32_t index) { SetProperty(backplateIndex, index, "BackplateIndex"); }
 
-  // ---- tools that remind of themselves ----
+  // ---- shaking tools ----
   engine::Curve toolShakePosX, toolShakePosY, toolShakeRotZ, toolShakeScale;  // over 0 to 1
   float toolShakeDuration = 0.6f;
   BuildToolShake GetBuildShake() const { return shake_ ? shake_->Now() : BuildToolShake(); }

@@ -11,7 +11,7 @@ namespace game {
 
 namespace {
 struct Sets {
-  std::unordered_set<std::string> shown;  // by somebody's wish, or seen so
+  std::unordered_set<std::string> shown;  // requested, or shown from the start
   std::unordered_set<std::string> hidden;
   std::unordered_map<std::string, base::HoldCounter> aside, in;
   base::Event<> changed;
@@ -57,7 +57,7 @@ static glm::vec3 placeOf(const engine::SceneObject& object) {
 
 glm::vec3 HUDTween::outside() const { return onScreen_ + OffScreenDelta * glm::vec3(engine::ahead(), 1, 1); }
 
-// Pieces of a hidden panel have no frames of their own, and go and come all the same.
+// Inactive objects get no updates, so their root places them.
 void HUDTween::onCreated() {
   if (!object().active()) object().root().start(placeLater(this));
 }
@@ -101,7 +101,7 @@ void HUDTween::setShown(bool shown) {
   if (shown == shown_) return;
   shown_ = shown;
   if (shown) {
-    if (!IsVisibleWhileOffscreen) object().setActive(true);  // others switch those on and off
+    if (!IsVisibleWhileOffscreen) object().setActive(true);  // otherwise its owner controls this
     return slide(onScreen_, InSeconds, EaseInType, {});
   }
   slide(outside(), OutSeconds, EaseOutType, [this] {

@@ -22,15 +22,15 @@ class HUDTween final : public engine::Component {
   static base::Hold ComeIn(const std::string& id);
 
   std::string id;
-  std::string givesWayTo;                 // hidden as well while this one is shown
-  glm::vec3 OffScreenDelta{0, -1000, 0};  // where it goes from its place
+  std::string givesWayTo;                 // also hidden while the piece with this id is shown
+  glm::vec3 OffScreenDelta{0, -1000, 0};  // offset of its hidden place
   bool StartOffscreen = false;
-  bool IsVisibleWhileOffscreen = false;  // it goes on living there
+  bool IsVisibleWhileOffscreen = false;  // stays active while hidden
   Ease EaseInType = Ease::EaseOutQuad, EaseOutType = Ease::EaseInQuad;
   float InSeconds = 0.5f, OutSeconds = 0.5f;  // for the whole way
 
   void onCreated() override;
-  void onLateUpdate() override;  // once: by then it has its place
+  void onLateUpdate() override;  // runs once, after the layout
 
  private:
   void place();

@@ -1,4 +1,4 @@
-// Which fingers open the screens of this room.
+// Connects touches on the city to the inspect screens.
 #include "engine/scene/safely.h"
 #include "game/city/agents/car.h"
 #include "game/city/agents/citizen.h"

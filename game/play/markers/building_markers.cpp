@@ -15,7 +15,7 @@ namespace game {
 
 using engine::SceneObject;
 
-static constexpr float kOverSign = 1.65f;  // clear of its plate, also while that hops: it would keep the bubble away
+static constexpr float kOverSign = 1.65f;  // above the sign's plate even when that bounces, or it hides the bubble
 
 void BuildingMarkers::attach(const BoardModels& models, GameboardViewCity& city) {
   models_.emplace(models);
@@ -45,7 +45,7 @@ void BuildingMarkers::onDestroyed() {
 
 void BuildingMarkers::onLateUpdate() {
   if (city_) sites_.keep(*models_, *city_);
-  // Nor does anybody tell when the coins on a roof have become enough.
+  // No event tells when a roof has enough coins, so check every second.
   if (engine::frameTime().now >= nextLook_) {
     nextLook_ = engine::frameTime().now + 1;
     wanted_ = true;
@@ -69,7 +69,7 @@ void BuildingMarkers::showBubble(Marker& marker, bool shown) {
   pick->LateTick();
 }
 
-// An unseen object over the middle of the building, as high as its roof.
+// An invisible object over the middle of the building, at roof height.
 SceneObject& BuildingMarkers::makeHandle(TileCoordinates tile) {
   const TilePtr held = models_->board.Get(tile);
   glm::vec3 place(static_cast<float>(tile.x) + 0.5f, 0, static_cast<float>(tile.y) + 0.5f);
@@ -100,7 +100,7 @@ void BuildingMarkers::process() {
       SceneObject& handle = makeHandle(TileCoordinates(tile));
       type->AttachDataController(handle);
       Marker& made = markers_[tile] = {engine::Ref<SceneObject>(&handle), type.get(), {}};
-      type->UpdatePick(handle, tile);  // before its bubble looks at it
+      type->UpdatePick(handle, tile);  // before its bubble reads it
       showBubble(made, type->ShowsBubble(tile));
     }
   }

@@ -50,7 +50,7 @@ BuildModeViewModel::Page BuildModeViewModel::GetPage() const {
 }
 
 PlanningViewModel::State BuildModeViewModel::GetState() const {
-  const QuestHints* hints = QuestHints::Instance();  // a plan that a quest asks for counts only as a whole
+  const QuestHints* hints = QuestHints::Instance();  // if a quest asked for the plan, only the complete plan counts
   return hints && hints->EnabledUI() && hints->IsQuestWaitingForGameboardInteraction() ? State::UNCHANGED
                                                                                        : PlanningViewModel::GetState();
 }
@@ -156,14 +156,13 @@ void BuildModeViewModel::OnToolsButton() {
 }
 
 // ---- the tools
-// -------------------------------------------------------------------------------------------------------
 
 void BuildToolCell::onStarted() {
   root_ = ModelRoot::Current();
   Initialize();
   if (root_ && root_->City) {
     listen(root_->BuildModeModel->BuildMode.Changed, [this] { NotifyAllPropertiesChanged(); });
-    // Room that a quest gives, and tools that a lesson opens, come while the box is open.
+    // Quests and lessons may change limits and tools while the box is open.
     listen(root_->ToolBox->ZonesChanged, [this] { NotifyAllPropertiesChanged(); });
   }
   if (ToolShake* shake = ToolShake::Instance()) listen(shake->Changed, [this] { NotifyPropertyChanged("GetShake"); });

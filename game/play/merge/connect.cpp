@@ -1,4 +1,4 @@
-// Which buttons and fingers open the screens of this room.
+// Connects buttons and touches to the building screens.
 #include "engine/scene/object.h"
 #include "engine/scene/safely.h"
 #include "game/city/planning/tool_box.h"
@@ -14,7 +14,7 @@
 
 namespace game {
 
-static constexpr float kStretch = 0.08f;  // a building that is held long enough to be lifted
+static constexpr float kStretch = 0.08f;  // stretches a building when a long press picks it up
 
 base::Subscriptions connectMergeScreens(ModelRoot& root) {
   base::Subscriptions asked;

@@ -65,7 +65,7 @@ static void carryOut(MergeController* screen, const ModelRoot& root, bool preser
   if (plan.GetPlanningCost() > std::max(0, coins))
     return SayNo(root.ShownBoard, TileCoordinates(plan.Planned().begin()->first), "NotEnoughCoinFlyoff");
   screen->Apply(preserveConstructionTime);
-  // What hangs in the hand has its place in the plan; left alone it would be put down once more.
+  // The held building is in the plan already; its handle would place it again.
   if (MergeHandleViewModel* held = MergeHandleViewModel::Active(); held && !held->IsMerging())
     engine::destroyNow(engine::Ref<engine::SceneObject>(held->object()));
   screen->Close();

@@ -40,13 +40,13 @@ constexpr float kFall = 0.2f, kHop = 0.08f;
 constexpr float kLeapFrom = 0.08f, kLeapEach = 0.05f, kLeap = 0.28f, kLeapHigh = 0.75f, kLeapSize = 0.55f;
 constexpr float kDuckFrom = 0.1f, kDuckTo = 0.75f, kDucked = 0.45f, kDuckWide = 1.1f;  // parts of the fall; sizes
 constexpr float kUsualRoof = 0.6f;
-constexpr float kBreath = 0.1f;   // held before the result of many
-constexpr float kTidies = 0.02f;  // until what stands at the door of the twin goes
+constexpr float kBreath = 0.1f;   // pause before several results
+constexpr float kTidies = 0.02f;  // seconds to remove the target's decorations
 constexpr const char *kGather = "effects/gather", *kGift = "effects/gift";
-// The rest of the city stays pale until the result stands there.
+// The rest of the city stays pale until the result is shown.
 constexpr double kMoment = 0.75, kMomentOfMany = 0.95;
 
-// Waits for buildings that the board has not made yet.
+// Buildings expected on the board, and how each appears.
 class Arrivals final : public engine::Component {
  public:
   void expect(GameboardViewCity& city, TileCoordinates tile, const SpringsUp::How& how) {
@@ -67,7 +67,7 @@ class Arrivals final : public engine::Component {
   base::Subscription spawned_;
 };
 
-// A building of the group on its way to the others.
+// A building of the group that jumps to the others.
 struct Guest {
   Ref<SceneObject> object;
   glm::vec3 place;
@@ -79,7 +79,7 @@ void resize(const Ref<SceneObject>& building, const glm::vec3& size) {
   if (building) SharedSize::Set(*building, SharedSize::By::Merging, size);
 }
 
-// Under those who have left; until the board shows what comes there.
+// Lawn under the removed buildings, until the board shows what replaces them.
 struct Lawns {
   std::vector<Ref<SceneObject>> all;
   ~Lawns() {
@@ -90,7 +90,7 @@ struct Lawns {
   }
 };
 
-// On the roof of what stands there now.
+// On the roof of the building that is there now.
 SceneObject& anchorOver(const glm::vec3& place, SceneObject& board) {
   SceneObject& anchor = engine::makeObject("flyoffAnchor", &board);
   engine::destroyLater(&anchor, 3);
@@ -120,7 +120,7 @@ void burst(const char* effect, SceneObject& board, const glm::vec3& place, const
   made.transform().setLocalScale(size);
 }
 
-// What decorates a building makes room for a better one; it comes back when there is none.
+// Removes a building's decorations before the merge; `takeBack` restores them if it fails.
 class Tidied {
  public:
   explicit Tidied(const Ref<SceneObject>& building) {
@@ -146,19 +146,19 @@ struct Merge {
   base::Hold done;
 };
 
-// What there is to tell of it, one after the other: what was won stands on the house, the price leaves at the purse.
-// The gift is told where it has just landed.
+// The results, shown one after the other: gains above the building, the price at the purse, the bonus where it has
+// landed.
 struct News {
-  int32_t gifts = 0, score = 0, perHour = 0;  // the last before it
+  int32_t gifts = 0, score = 0, perHour = 0;  // perHour: before the merge
   std::string discovered;
   glm::vec3 over{0}, overGift{0};
 };
 engine::Routine tellResult(Ref<SceneObject> board, News news) {
   const auto& [gifts, score, perHour, discovered, over, overGift] = news;
-  const Flyoff::Sight more(true);  // also between two of them
+  const Flyoff::Sight more(true);  // also between two texts
   co_yield engine::Seconds{0.1};
   if (score > 0 && board) flyOff("CityScoreFlyoff", score, over, *board, "ui/flyoff_won");
-  co_yield engine::Seconds{discovered.empty() ? 0.8f : 1.6f};  // the new name has the place for itself
+  co_yield engine::Seconds{discovered.empty() ? 0.8f : 1.6f};  // leaves room for the new name
   if (gifts > 0 && board) {
     burst(kGift, *board, overGift);
     flyOff("CityMergeBonusFlyoff", gifts, overGift, *board);
@@ -170,8 +170,8 @@ engine::Routine tellResult(Ref<SceneObject> board, News news) {
         .Initialize("DiscoveryFlyoff", TK("Dialogs", discovered + "_name"));
     co_yield engine::Seconds{1.9};
   }
-  if (perHour <= 0) co_return;  // the first rate of a town is what all its houses bring
-  // The town is reckoned anew meanwhile; a large one takes a while.
+  if (perHour <= 0) co_return;  // the first rate comes from the whole city, not from this merge
+  // The rates are being recalculated, which takes a while for a large city.
   constexpr double kPatience = 12;
   const double until = engine::frameTime().now + kPatience;
   const auto rate = [] {
@@ -187,7 +187,7 @@ engine::Routine tellResult(Ref<SceneObject> board, News news) {
   if (rate() > perHour && board) flyOff("RateFlyoff", rate() - perHour, over, *board);
 }
 
-// A plot that the merge frees, and the colours of the house that stood there.
+// A tile that the merge frees, with the palette of its former house.
 struct Freed {
   TileCoordinates tile;
   base::OptText palette;
@@ -203,9 +203,9 @@ std::vector<Freed> freedBy(const std::vector<int32_t>& group, const HeldBuilding
   return freed;
 }
 
-// Who has come so far is offered new houses for them.
+// Advanced players are offered new houses for the free tiles.
 void offerPlots(ModelRoot& root, const std::vector<Freed>& plots, ZoneType zone, int32_t rotation) {
-  if (zone < ZoneType::HOME || zone > ZoneType::FACTORY) return;  // nobody lives or works in the others
+  if (zone < ZoneType::HOME || zone > ZoneType::FACTORY) return;  // only homes and workplaces
   if (root.LocalPlayerInfo->Blob.Flags.Items().valueOr("premiums", 0) <= 0) return;
   for (const auto& [tile, palette] : plots) {
     const ProtoBuilding* house =
@@ -214,7 +214,7 @@ void offerPlots(ModelRoot& root, const std::vector<Freed>& plots, ZoneType zone,
   }
 }
 
-// No two merges in a row sound quite alike.
+// Varies the pitch, so that merges in a row do not sound the same.
 void playMergeSound(const IProtoDatabase& db, const ProtoBuilding& merged) {
   const std::string id = MergeSound(db, merged);
   const auto* sound = db.GetDataByTypeAndId<ProtoSound>(id);
@@ -243,7 +243,7 @@ class Gathering {
     from_ = held_ ? held_->transform().localPosition() : middle;
     const SceneObject* ridge = drop_ ? drop_->find("CoinAnchor") : nullptr;
     if (ridge) roof_ = ridge->transform().position().y;
-    resize(lifted_, glm::vec3(0));  // it hangs in the hand
+    resize(lifted_, glm::vec3(0));  // hidden, as the held model is shown instead
   }
 
   float roof() const { return roof_; }
@@ -254,7 +254,7 @@ class Gathering {
     if (held_) fall(held_->transform(), fallen);
     for (Guest& guest : guests_) leap(guest, std::clamp((time - guest.from) / kLeap, 0.0f, 1.0f));
     const bool breath = !guests_.empty() && time > length() - kBreath;
-    // A single twin ducks before it is touched.
+    // A single target ducks before it is touched.
     const float ducks = guests_.empty() ? std::clamp((fallen - kDuckFrom) / (kDuckTo - kDuckFrom), 0.0f, 1.0f) : 0;
     const float size = breath ? 0.7f : swell_ * (1 - (1 - kDucked) * ducks), wide = swell_ + (kDuckWide - 1) * ducks;
     resize(drop_, {wide, size, wide});
@@ -314,7 +314,7 @@ engine::Routine play(std::shared_ptr<Merge> merge) {
   const base::Hold quiet =
       isFirst && better->ConstructionData.Celebrate ? InputDisablerSystem::GetHandle() : base::Hold();
   playMergeSound(db, building);
-  bool touched = false;  // whoever reaches for the next house meanwhile gets it
+  bool touched = false;  // the player already reaches for the next building
   const base::Subscription reaching = root.GameboardInputSystem->OnPressed.on([&touched] { touched = true; });
 
   const glm::vec3 middle = footprintCentre(target, building, held.Rotation());
@@ -324,13 +324,13 @@ engine::Routine play(std::shared_ptr<Merge> merge) {
   const HeldBuilding::Results results = HeldBuilding::ResultsOf(static_cast<int32_t>(group.size()));
   const std::vector<Freed> freed = freedBy(group, results, *root.GameboardModel);
 
-  // The save has the better ones at once; the board shows them when the others have come together.
+  // The save changes at once; the board shows the result when the group has come together.
   std::array asBefore{KeptTiles::Keep(board.city.object(), group), KeptTiles::Keep(board.land.object(), group)};
   Gathering gathering(board, group, middle, merge->model);
   auto answered = std::make_shared<bool>(false);
   const bool begun = held.PutDown([answered] { *answered = true; });
   constexpr float kGrows = 0.5f;                                          // tiles, at most
-  if (!quiet) BringIntoPicture(root, target, gathering.roof() + kGrows);  // a masterpiece has an eye of its own
+  if (!quiet) BringIntoPicture(root, target, gathering.roof() + kGrows);  // celebrations control the camera themselves
   burst(kGather, board.root, middle, {held.Width(), 1, held.Depth()});
   for (float time = 0; time < gathering.length();) {
     co_yield engine::NextFrame{};
@@ -344,7 +344,7 @@ engine::Routine play(std::shared_ptr<Merge> merge) {
   engine::destroy(merge->model);
   for (base::Hold& layer : asBefore) layer.release();
   const TilePtr now = root.GameboardModel->Get(target);
-  if (!now || now->Id != better->id) {  // refused: everything goes back to its place
+  if (!now || now->Id != better->id) {  // the merge was refused: restore everything
     gathering.takeBack();
     co_return;
   }

@@ -1,4 +1,4 @@
-// A button that rests while nothing is planned.
+// A button that is disabled while nothing is planned.
 #include "game/city/planning/build_mode_model.h"
 #include "game/shell/model_root.h"
 #include "game/ui/widgets/basic_button.h"
@@ -12,7 +12,7 @@ class ButtonDisablerNoPlanning final : public ButtonDisabler {
     if (!root || !root->BuildModeModel) return;
     BuildModeModel& planning = *root->BuildModeModel;
     const auto refresh = [this, &planning] { SetEnabled(planning.AnyPlanningChanges()); };
-    listen(planning.TilesChanged, refresh);  // what is torn down is planned, too
+    listen(planning.TilesChanged, refresh);  // demolition counts as a plan
     listen(planning.AnyPlanning.Changed, refresh);
     refresh();
   }

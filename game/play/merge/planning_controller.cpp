@@ -15,7 +15,7 @@ namespace game {
 
 void BringBoardAlong(const ModelRoot& root, engine::PointerEvent& finger) {
   constexpr float kEdge = 0.1f;  // of the screen
-  // Who lifts a house that stands there has not yet asked for another place.
+  // A resting finger has only picked the building up.
   if (engine::rests(finger)) return;
   const glm::vec2 screen(engine::screenSize()), away = glm::min(finger.position, screen - finger.position) / screen;
   if (std::min(away.x, away.y) < kEdge && root.GameboardCameraSystem->EdgeDrag)
@@ -25,7 +25,7 @@ void BringBoardAlong(const ModelRoot& root, engine::PointerEvent& finger) {
 PlanningController::PlanningController(ModelRoot& root, std::string id, std::vector<std::string> alsoAside)
     : PanelController(std::move(id), MID), root_(root), alsoAside_(std::move(alsoAside)) {}
 
-// The city can be touched, and the counters.
+// The city and the counters stay usable.
 void PlanningController::Initialize(engine::SceneObject&) {
   makeRoom();
   tool_ = root_.BuildModeModel->BuildMode.Changed.on(engine::safely([this] { makeRoom(); }));
@@ -37,7 +37,7 @@ void PlanningController::Initialize(engine::SceneObject&) {
   }
 }
 
-// The store has a panel of its own.
+// The storage has a panel of its own.
 void PlanningController::makeRoom() {
   const bool store = root_.BuildModeModel->BuildMode.Value() == BuildModeType::STORAGE;
   room_ = MakeRoom({.also = alsoAside_, .panel = store ? "Storage" : "BuildTip"});

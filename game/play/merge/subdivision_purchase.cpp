@@ -1,4 +1,4 @@
-// New land: the sign tells what waits there, and opens it once the city has grown enough.
+// New land: describes it, and opens it once the city's score is high enough.
 #include "game/city/land/land_subdivision_system.h"
 #include "game/play/hud/make_room.h"
 #include "game/play/merge/show.h"

@@ -1,4 +1,4 @@
-// A building with a game to play: a bubble over it says when, and a tap asks whether to begin.
+// A building with a minigame: its bubble shows when the next game is possible, and a tap asks whether to play.
 #include "game/city/board/gameboard_model.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/presentation.h"
@@ -59,7 +59,7 @@ class TapOpenMinigame final : public engine::Component, public IBuildingAction, 
     });
     return true;
   }
-  void OnPointerClicked(engine::PointerEvent&) override { HandleTap({}); }  // on the bubble
+  void OnPointerClicked(engine::PointerEvent&) override { HandleTap({}); }  // a tap on the bubble
   void onDestroyed() override { unmark(); }
 
  private:

@@ -1,4 +1,4 @@
-// Whoever wants something done tells why, and is glad afterwards.
+// Advisors explain what they want done, and say thanks afterwards.
 #include "game/play/quests/advisor.h"
 
 #include "base/data/sum.h"
@@ -78,7 +78,7 @@ static Gift giftOf(const ModelRoot& root, const ProtoQuest& quest) {
   return gift;
 }
 
-// A larger purse from the same quest came after its coins.
+// The quest enlarges the purse after paying its coins, so leave that out.
 bool FilledThePurse(const ModelRoot& root, const ProtoQuest& quest) {
   const PlayerBlob& save = root.LocalPlayerInfo->Blob;
   const Gift gift = giftOf(root, quest);
@@ -86,7 +86,7 @@ bool FilledThePurse(const ModelRoot& root, const ProtoQuest& quest) {
   return gift.coins > 0 && BuffHelper::GetMaxGold(*root.ProtoDB, save) - held <= gift.largerPurse;
 }
 
-// Else the larger purse takes the rest from the roof by itself, a few seconds later.
+// False if the larger purse will soon collect the rest from the roof automatically.
 static bool restHasToWait(const ModelRoot& root, const ProtoQuest& quest) {
   const Gift gift = giftOf(root, quest);
   return gift.largerPurse < gift.coins && FilledThePurse(root, quest);
@@ -154,7 +154,7 @@ class AdvisorSceneController final : public Screen<AdvisorSceneViewModel> {
     if (done_ && card) card->SetState(QuestViewModel::State::OFFSCREEN);  // a quest that is done does not come back
     return MakeRoom({.also = {"TopBar"}, .questWaits = true, .questFades = true});
   }
-  // The story lets them fly once this is closed.
+  // The story starts their flight once this is closed.
   static void coinsLeaveHere(const engine::SceneObject& sheet) {
     const QuestViewModel* card = QuestViewModel::Instance();
     const auto* coins = sheet.below<QuestRewardCellItem>();

@@ -45,8 +45,8 @@ int32_t coinsFor(const DailyTaskData* task) {
   return coins;
 }
 
-// What was won leaves from there for its counters. They stand still until it has landed, whatever the save knows
-// already.
+// The winnings fly to their counters. These stand still until the winnings have landed, even though the save has
+// changed already.
 void letFly(const DooberWorker::Winnings& won, const engine::Ref<SceneObject>& from, const DooberWorker::Pauses& pauses,
             std::function<void()> landed = {}) {
   const auto frozen = std::make_shared<base::Hold>(root().GameboardModel->FreezeInventory(won.keys()));
@@ -83,7 +83,7 @@ void DailyTaskCellViewModel::refresh() {
       if (dialog_) dialog_->HandleDailyTaskCompleted();
     }));
   }
-  object().setActive(task_ != nullptr);  // a day may have fewer tasks than rows
+  object().setActive(task_ != nullptr);  // some days have fewer tasks than rows
   NotifyAllPropertiesChanged();
 }
 
@@ -104,7 +104,7 @@ std::string DailyTaskCellViewModel::GetRewards() const {
   for (const ProtoDailyTaskRewardPair& grant : reward ? reward->grant : std::vector<ProtoDailyTaskRewardPair>()) {
     const auto* item = root().ProtoDB->GetDataByTypeAndId<ProtoCityItem>(grant.item);
     if (!item || grant.amount <= 0) continue;
-    const std::string amount = base::toText(int64_t{grant.amount}, "N0", playersCulture());  // there is room for all
+    const std::string amount = base::toText(int64_t{grant.amount}, "N0", playersCulture());  // there is room for it
     line += (line.empty() ? "" : "\n") + ("<sprite name=\"" + item->FontSprite + "\"> +" + amount);
   }
   return line;
@@ -128,7 +128,7 @@ void DailyTaskCellViewModel::Collect() {
 
 void DailyTaskCellViewModel::Go() {
   const ProtoDailyTaskGoal* goal = Goal();
-  if (dialog_ && goal && !dialog_->GoTo(*goal)) OpenRewardTooltip();  // then it is at least explained
+  if (dialog_ && goal && !dialog_->GoTo(*goal)) OpenRewardTooltip();  // nowhere to go, so explain the task
 }
 
 void DailyTaskCellViewModel::OpenRewardTooltip() {
@@ -165,7 +165,7 @@ void DynamicQuestDialogViewModel::onEnabled() {
 engine::Routine DynamicQuestDialogViewModel::countdown() {
   while (true) {
     NotifyPropertyChanged("GetDailyTaskSeconds");
-    const bool plays = IsInitialized() && QuestStory::Instance();  // a new start may end the session below it
+    const bool plays = IsInitialized() && QuestStory::Instance();  // false while the game restarts
     if (plays && GetDailyTaskSeconds() <= 0) checkDay();
     co_yield engine::RealSeconds{1};
   }
@@ -183,7 +183,7 @@ int32_t DynamicQuestDialogViewModel::GetCollected() const {
       std::count_if(tasks.begin(), tasks.end(), [](const TaskPtr& task) { return task && task->Collected.Value(); }));
 }
 
-// Whoever reads the state only gets it; what follows from the time is done here.
+// Getters only report the state; changes due to the time happen here.
 void DynamicQuestDialogViewModel::checkDay() {
   if (!refreshing_ && GetDailyTaskSeconds() <= 0) {
     refreshing_ = true;
@@ -258,13 +258,13 @@ void DynamicQuestDialogViewModel::collectCrate() {
   crateAsked_ = true;
   NotifyPropertyChanged("ChestOpens");
   RaiseAudio("DailyQuestRewardCollect");
-  constexpr float kRead = 1.2f;  // seconds, once all have landed
+  constexpr float kRead = 1.2f;  // seconds, after all have landed
   letFly({{PlayerBlob::Inventory_Gold_ID, GetChestCoins()}}, DooberAnchor, {.least = 1, .after = 0.25f},
          [self = engine::Ref<DynamicQuestDialogViewModel>(this)] {
            const ModelRoot* session = ModelRoot::Current();
            if (!session) return;
            session->BogTimeline->Insert(kRead, [self] {
-             // While a neighbour's wish can be brought it stays: it closes once he has been thanked.
+             // Stay open while a delivery can be completed or its thanks are shown.
              if (self && self->state_ == State::NORMAL) self->Close();
            });
          });
@@ -305,7 +305,7 @@ class DynamicQuestDialogController final : public Screen<DynamicQuestDialogViewM
   void Enter() override {
     if (root().GameboardModel->visiting()) return Exit();
     TrackDailyTasks("view");
-    // A delivery begins with the first look at it; without one the tasks of the day are there all the same.
+    // A delivery begins when the player first sees it; the daily tasks are there without one, too.
     if (Deliveries::WishWaits())
       CommitDetached(root().TransactionProcessor, std::make_shared<StartDynamicQuest>(*root().ProtoDB, save()));
     Screen::Enter();

@@ -1,4 +1,4 @@
-// A delivery for the neighbours: what they want, how much of it is gathered, and what they think of whoever brings it.
+// A delivery for the neighbours: what they want, the progress, and their thanks.
 #include "game/play/quests/delivery.h"
 
 #include "base/tasks/clock.h"
@@ -25,7 +25,7 @@ namespace game {
 
 using engine::SceneObject;
 
-// Wishes are the same for a village and a metropolis, so the pauses between them keep the contest open.
+// Wishes do not depend on the size of the city, so pauses between them keep the contest fair.
 static constexpr PrefKey<int64_t> kLastThanks{"lastDelivery"};
 static constexpr double kPause = 2 * 60 * 60;
 
@@ -95,7 +95,7 @@ void DynamicQuestDialogViewModel::checkQuest() {
   checkHint();
 }
 
-// While a neighbour's game waits, it is the quickest way to what is still missing.
+// Points to the neighbours' games while one is ready, as it is the quickest way to the missing items.
 void DynamicQuestDialogViewModel::checkHint() const {
   const bool waits = root().Wishes->GameWaitsAtNeighbours.Value() && state_ == State::NORMAL;
   waits ? HUDTween::Show("DynamicQuestDialogHint") : HUDTween::Hide("DynamicQuestDialogHint");

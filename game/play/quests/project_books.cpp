@@ -59,7 +59,7 @@ void EnhancementSubPanelViewModel::showProjects(std::initializer_list<const Prot
   SceneObject& made = engine::copy(*original, ContentAnchor.get(), engine::Attach::Fresh);
   made.setLayers(ContentAnchor->layer());
   const auto views = made.all<EnhancementContentViewModel>(engine::Search::All);
-  const auto lineHeight = std::make_shared<Observable<float>>();  // what two projects bring stands side by side
+  const auto lineHeight = std::make_shared<Observable<float>>();  // two offers side by side share their line height
   for (size_t i = 0; i < std::min(views.size(), projects.size()); ++i)
     views[i]->Initialize(dialog_.get(), *schedule_, projects.begin()[i], lineHeight);
   if (auto* gauge = made.below<EnhancementTempViewModel>(engine::Search::All)) gauge->Initialize(*schedule_);
@@ -196,11 +196,11 @@ class EnhancementDialogController final : public Screen<EnhancementDialogViewMod
     GameboardInputSystem& board = *root().GameboardInputSystem;
     board_ += board.OnClick.on(engine::safely([this](const auto&...) { Close(); }));
     board_ += board.OnDrag.on(engine::safely([this](TileCoordinates, engine::PointerEvent& event) {
-      constexpr float kStill = 2;  // pixels a frame
+      constexpr float kStill = 2;  // pixels per frame
       if (glm::length(event.delta) > kStill) Close();
     }));
     Screen::Enter();
-    // The cards of the other books stay within reach, and so does the city: a touch there closes the books.
+    // The other books' cards stay active, and so does the city: a touch there closes the books.
     if (HUDPanel* cards = HUDPanels::Instance() ? HUDPanels::Instance()->Find("ProjectPanel") : nullptr)
       enabledUI_.emplace_back(&cards->object());
     enabledUI_.push_back(InputSystem::Instance().CatchAllObject);
@@ -235,7 +235,7 @@ EnhancementDialogController* openBooks() {
 }  // namespace
 
 void ShowProjectBooks(const ProtoProjectSchedule* schedule) {
-  if (!schedule) return;  // without a book there is nothing to open
+  if (!schedule) return;  // there may be no book
   if (EnhancementDialogController* open = openBooks())
     return open->Shows(*schedule) ? open->Close() : open->Focus(*schedule);
   ToDoList::Instance().Add(std::make_shared<EnhancementDialogController>(*schedule));

@@ -1,5 +1,5 @@
-// A great moment: a project is complete, something was discovered, the city has grown. Afterwards comes what the
-// project is there for: its building wants a place, or the next book opens.
+// Celebrations: a completed project, a discovery, a larger city. Afterwards the project's result follows: its building
+// is placed, or the next book opens.
 #include <algorithm>
 #include <set>
 
@@ -68,8 +68,8 @@ class ProjectCompleteViewModel final : public ScreenModel {
  public:
   Type type = Type::ProjectComplete;
   const ProtoProject* project = nullptr;
-  std::string subject;                 // what was discovered, or the buff
-  std::shared_ptr<base::Hold> frozen;  // the purse, until a gift of coins has landed there
+  std::string subject;                 // id of the discovery or the buff
+  std::shared_ptr<base::Hold> frozen;  // freezes the purse until the gift of coins has landed
   engine::Ref<engine::SceneObject> _buildingAnchor, _capRaiseAnchor;
   RewardCells cells;
 
@@ -79,14 +79,14 @@ class ProjectCompleteViewModel final : public ScreenModel {
   std::string Title2() const;
   std::string CompletionKey() const;
   std::string CompletionText() const;
-  std::string Name() const;   // the large line
-  std::string Words() const;  // the sentence, whichever of the two it is
+  std::string Name() const;   // the headline
+  std::string Words() const;  // the sentence below, from either source
   int32_t PopulationMilestoneAmount() const { return milestone() ? milestone()->Population : 0; }
   int32_t GetDisoveredLevel() const { return level().value_or(0) + 1; }
   std::string GetDiscoveredItem() const { return subject.empty() ? "" : T("Dialogs", subject + "_name"); }
   std::string RewardIcon() const;
-  std::string RewardModel() const;    // in place of the icon
-  std::string RewardPalette() const;  // the colours in which he has just built it
+  std::string RewardModel() const;    // shown instead of the icon
+  std::string RewardPalette() const;  // the palette of the building just made
   bool UseRewardIcon() const { return RewardModel().empty(); }
   std::string ButtonText() const;
   std::string AdvisorImage() const;
@@ -95,8 +95,8 @@ class ProjectCompleteViewModel final : public ScreenModel {
   void CloseDialog() { Close(); }
 
   void Begin();
-  void Leave();   // while it is still there; a gift of coins flies
-  void Finish();  // once it is closed
+  void Leave();   // before closing; starts the flight of the coins
+  void Finish();  // after closing
 
  private:
   const ProtoBuilding* building() const { return root().ProtoDB->GetDataByTypeAndId<ProtoBuilding>(subject); }
@@ -112,7 +112,7 @@ class ProjectCompleteViewModel final : public ScreenModel {
                                                                                              : nullptr;
   }
   int32_t gift() const { return milestone() ? milestone()->GoldReward : 0; }
-  bool flies_ = false;  // its coins: the moment ends when they have landed
+  bool flies_ = false;  // coins are flying; wait until they have landed
 };
 
 // What each kind of announcement says and shows. `words`, `icon` and `button` of a project are its own.
@@ -153,7 +153,7 @@ std::string ProjectCompleteViewModel::CompletionText() const {
   if (type != Type::CityPopulationMilestone) return "";
   const std::string title = milestone() ? T("Dialogs", milestone()->CityTitleLocKey()) : "";
   const int32_t people = root().GameboardModel->Population.Value();
-  const bool isLate = milestone(1) && people >= milestone(1)->Population;  // "the first 40" were long ago
+  const bool isLate = milestone(1) && people >= milestone(1)->Population;  // that number was passed long ago
   return T(
       "Dialogs", isLate ? "Announcement_Population_Increase_Late" : "Announcement_Population_Increase_Description",
       {{"cityTitle", base::Any(title)},
@@ -161,14 +161,14 @@ std::string ProjectCompleteViewModel::CompletionText() const {
 }
 
 std::string ProjectCompleteViewModel::Words() const {
-  const std::string own = subject + "_found";  // some animals are none
+  const std::string own = subject + "_found";  // only some animals have one
   if (type == Type::CritterDiscovered && Localization() && Localization()->Translator().Exists("Dialogs", own))
     return T("Dialogs", own);
   const std::string text = CompletionText();
   return text.empty() ? T(Package(), CompletionKey()) : text;
 }
 
-// Names of things stand within sentences elsewhere: "a town house". Alone they begin like one.
+// Names are written for use within a sentence: "a town house". Alone they need a capital letter.
 std::string ProjectCompleteViewModel::Name() const {
   if (project) return T("Enhancements", project->Title());
   if (milestone()) return T("Dialogs", milestone()->CityTitleLocKey());
@@ -223,7 +223,7 @@ std::string ProjectCompleteViewModel::AdvisorImage() const {
 
 void ProjectCompleteViewModel::Begin() {
   if (project) HideNewSights(root(), *project);
-  if (type == Type::CityPopulationMilestone && !milestone()) return;  // it was the last: nothing to celebrate aloud
+  if (type == Type::CityPopulationMilestone && !milestone()) return;  // nothing to celebrate after the last one
   const auto* buff = type == Type::CapRaise ? root().ProtoDB->GetDataByTypeAndId<ProtoBuff>(subject) : nullptr;
   if (buff && _capRaiseAnchor) cells.ShowRoom(*_capRaiseAnchor, *buff);
   if (gift() > 0 && _capRaiseAnchor) {
@@ -234,7 +234,7 @@ void ProjectCompleteViewModel::Begin() {
   RaiseAudio(rowOf(type).sound);
 }
 
-// ---- what a project is there for -----------------------------------------------------------------------------------
+// ---- what follows a project -----------------------------------------------------------------------------------------
 
 namespace {
 
@@ -248,7 +248,7 @@ void findPlace(const std::string& id) {
   root().GameboardInputSystem->MergeAsked.raise();
 }
 
-// The tool of a kind that may be built from now on points at itself.
+// Highlights the tools for buildings that are now allowed.
 void hintZones(const std::string& buffId) {
   const auto* buff = root().ProtoDB->GetDataByTypeAndId<ProtoBuff>(buffId);
   for (const ProtoBuffEffectGeneral& effect : buff ? buff->TileData : std::vector<ProtoBuffEffectGeneral>()) {
@@ -260,7 +260,7 @@ void hintZones(const std::string& buffId) {
   }
 }
 
-// What he may build now wants a place, and a grown town has few.
+// Shows a free place for a new building, as a large city has few.
 void lookAtFreePlot() {
   GameboardCameraSystem& eye = *root().GameboardCameraSystem;
   const glm::vec2 focus = eye.FocusPoint.Value();
@@ -282,13 +282,13 @@ ZoneType roomFor(const std::string& buffId) {
   return ZoneType::EMPTY;
 }
 
-// The project may have been what a quest asked for: whoever speaks then would close the tools again.
+// Waits for the story: if the project was a quest's goal, the next advisor would close the tools.
 void afterTheStory(std::function<void()> act) {
   QuestStory* story = QuestStory::Instance();
   story ? story->OnceTold(std::move(act)) : act();
 }
 
-// Somebody may do so meanwhile: then the new tool only points at itself.
+// A quest that asks for roads needs the tools itself; then the new tool is only highlighted.
 bool somebodyWishesForStreets() {
   const QuestStory* story = QuestStory::Instance();
   const ProtoQuest* wish = story ? story->Current() : nullptr;
@@ -302,7 +302,7 @@ void complete(const ProtoProject& project, bool isFree) {
     using enum ProtoProjectCompleteAction;
     case None:
       break;
-    case PickMayorName:  // it stands on what he is given
+    case PickMayorName:  // the name is written on the building
       AskForName().raise();
       [[fallthrough]];
     case FindBuildingPlacement:
@@ -343,11 +343,11 @@ base::Event<>& Celebrated() {
   return celebrated;
 }
 
-// New points show where they belong: to their book. Coins fly into the purse.
+// New points fly to their book, coins into the purse.
 void ProjectCompleteViewModel::Leave() {
   if (frozen && gift() > 0 && _capRaiseAnchor) {
     engine::SceneObject& from = engine::makeObject("gift", UIContext::Instance().DooberRoot.get());
-    from.transform().setPosition(_capRaiseAnchor->transform().position());  // it outlives the sheet
+    from.transform().setPosition(_capRaiseAnchor->transform().position());  // remains after the sheet is gone
     engine::destroyLater(&from, 5);
     std::make_shared<DooberWorker>(root(), DooberWorker::Winnings{{PlayerBlob::Inventory_Gold_ID, gift()}})
         ->Run([place = engine::Ref<engine::SceneObject>(&from)](const std::string&) { return place.get(); },
@@ -364,7 +364,7 @@ static engine::Routine keepSilent(float seconds) {
   co_yield engine::Seconds{seconds};
 }
 
-// He has just been asked to admire it: its middle comes into the middle of the screen, not its door.
+// Centres the whole building on the screen, not its door.
 static void lookAtBuilding(const std::string& newBuilding) {
   constexpr float kWay = 0.6f, kAdmired = 4;  // seconds
   const auto tile = root().GameboardModel->TryFindBuilding(newBuilding);
@@ -410,7 +410,7 @@ class ProjectCompleteDialogController final : public Screen<ProjectCompleteViewM
                 ? std::make_shared<base::Hold>(root().GameboardModel->FreezeInventory({PlayerBlob::Inventory_Gold_ID}))
                 : nullptr) {}
 
-  // He may have found it on a house that he has just carried to its twin.
+  // Discoveries wait until the merge that caused them has been shown.
   State CheckState() override {
     const bool isFound =
         type_ == Type::EPDiscovered || type_ == Type::CritterDiscovered || type_ == Type::BuildingDiscovered;
@@ -455,7 +455,7 @@ class ProjectCompleteDialogController final : public Screen<ProjectCompleteViewM
   const Type type_;
   const ProtoProject* const project_;
   const std::string subject_;
-  std::shared_ptr<base::Hold> frozen_;  // until it is shown
+  std::shared_ptr<base::Hold> frozen_;  // until the dialog is shown
   engine::Ref<ProjectCompleteViewModel> model_;
   bool finished_ = false, asked_ = false;
   engine::RoutineRef admired_;
@@ -470,9 +470,9 @@ void ShowProjectComplete(const ProtoProject& project) {
   ToDoList::Instance().Add(std::make_shared<ProjectCompleteDialogController>(Type::ProjectComplete, &project, ""));
 }
 
-// ---- who hears of it -----------------------------------------------------------------------------------------------
+// ---- triggers -------------------------------------------------------------------------------------------------------
 
-// Announces what the systems of the city tell.
+// Opens announcements on events of the city.
 class Announcer final : public engine::Component {
  public:
   void onStarted() override {
@@ -495,17 +495,17 @@ class Announcer final : public engine::Component {
   }
 
  private:
-  // Its icon fades over the roof first; a screen that hides it doesn't hold up the news.
+  // Waits until its icon has faded over the roof, but not for long, as another screen may hide that.
   static engine::Routine announceFind(std::string id) {
     constexpr double kPatience = 2;
     const double latest = engine::frameTime().now + kPatience;
     const engine::Wait faded(
         [latest] { return !BuildingCollectViewModel::AnyShowsFind() || engine::frameTime().now > latest; });
-    const Flyoff::Sight first(true);  // the story goes on after it
+    const Flyoff::Sight first(true);  // holds back the story
     co_yield faded;
     ShowAnnouncement(Type::EPDiscovered, std::move(id));
   }
-  std::set<std::string> known_;  // a save that comes from the server tells of everything anew
+  std::set<std::string> known_;  // a save from the server reports everything again
 };
 
 }  // namespace game

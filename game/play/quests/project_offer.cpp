@@ -1,4 +1,4 @@
-// A project on a page of the books: what it brings, what it costs, and how it is begun.
+// A project on a page of the books: its benefits, its cost, and buying it.
 #include "base/data/hash.h"
 #include "base/tasks/clock.h"
 #include "base/text/text.h"
@@ -94,7 +94,7 @@ void EnhancementTempViewModel::Initialize(const ProtoProjectSchedule& schedule) 
   NotifyAllPropertiesChanged();
 }
 
-// ---- what it brings ------------------------------------------------------------------------------------------------
+// ---- its benefits ---------------------------------------------------------------------------------------------------
 
 void EnhancementInfoViewModel::Initialize(std::string locKey, const ProtoProjectDescriptionIcon* icon,
                                           bool darkBackground, TargetSize targetSize) {
@@ -112,7 +112,7 @@ void EnhancementInfoViewModel::onEnabled() {
   tick(true, false);
 }
 
-// Once its words have their place.
+// After its text has been laid out.
 void EnhancementInfoViewModel::onUpdate() {
   tick(false, false);
   if (targetSize_ && height() > targetSize_->Value()) targetSize_->SetValue(height());
@@ -159,7 +159,7 @@ void EnhancementContentViewModel::Initialize(EnhancementDialogViewModel* dialog,
   NotifyAllPropertiesChanged();
 }
 
-// As many as there are texts for.
+// One line for each existing text.
 void EnhancementContentViewModel::showLines(const EnhancementInfoViewModel::TargetSize& height) {
   if (!ContentAnchor) return;
   for (SceneObject* child : ContentAnchor->children()) {
@@ -197,7 +197,7 @@ bool EnhancementContentViewModel::MeetsAllRequirements() const {
   return project_ && projects().MeetsAllRequirements(*project_);
 }
 
-// ---- beginning it --------------------------------------------------------------------------------------------------
+// ---- buying it ------------------------------------------------------------------------------------------------------
 
 void EnhancementContentViewModel::TryCompleteProject() {
   if (!project_ || completing_) return;
@@ -219,7 +219,7 @@ base::Task<> EnhancementContentViewModel::completeProject() {
   struct Once {
     engine::Ref<EnhancementContentViewModel> offer;
     decltype(stand)& keeps;
-    bool leaves = false;  // with the numbers that it shows
+    bool leaves = false;  // bought: keep the numbers until the page has closed
     ~Once() {
       if (offer) offer->completing_ = false;
       if (!leaves) keeps(false);
@@ -282,7 +282,7 @@ class EnhancementDialogTooltipViewModel final : public ScreenModel {
   void CloseDialog() { Close(); }
 
  private:
-  // Three buildings whose guests bring such points; the content names them.
+  // Up to three buildings whose guests bring such points; a setting lists them.
   std::string example(size_t at) const {
     const ProtoSetting* named = schedule ? root().ProtoDB->GetSetting(schedule->ItemId + "_examples") : nullptr;
     const std::vector<std::string> ids = named ? base::split(named->stringValue, ",") : std::vector<std::string>();

@@ -67,8 +67,7 @@ void QuestViewModel::ForceOnscreen() {
   if (state_ == State::HIDDEN) SetState(before_);
 }
 
-// What was built last may stand where the card has its place: one that is away comes once that has been seen, and
-// praised.
+// The latest building may be behind the card's place, so the card waits until that has been shown and celebrated.
 void QuestViewModel::onUpdate() {
   const auto isAdmired = [this] { return IsNewestAdmired(*root_) && !ProjectIsCelebrated(); };
   const bool stays = comes_ && HUDTween::Showing("QuestCard"), comes = in_ && (stays || isAdmired());
@@ -125,7 +124,7 @@ void QuestViewModel::SpawnRewards() {
   NotifyPropertyChanged("HasRewards");
 }
 
-// What the whole game is made of is explained in pictures; empty for the rest.
+// The diagram for a quest about the basics of the game; empty for others.
 static std::string_view diagramOf(const ProtoQuest& quest) {
   switch (quest.goalType) {
     using enum QuestGoalType;
@@ -143,7 +142,7 @@ static std::string_view diagramOf(const ProtoQuest& quest) {
   }
 }
 
-// Where a single building of the town has what is asked for.
+// The building where the player gets what the quest asks for.
 static std::optional<TileCoordinates> placeOfQuest(const ProtoQuest& quest, const ModelRoot& root) {
   const GameboardModel& board = *root.GameboardModel;
   if (quest.goalType == QuestGoalType::MINIGAME) return board.TryFindBuilding(PlayerNameCache::kMinigameBuilding);
@@ -160,7 +159,7 @@ static std::optional<TileCoordinates> placeOfQuest(const ProtoQuest& quest, cons
 void QuestViewModel::Explain() {
   if (!visible_) return;
   if (const std::string_view diagram = diagramOf(*visible_); !diagram.empty()) return ShowDiagram(diagram);
-  Tooltip::Show(object(), {0, -152, 0}, "QuestTooltip", "", GetExplanationKey());  // below its gifts
+  Tooltip::Show(object(), {0, -152, 0}, "QuestTooltip", "", GetExplanationKey());  // below its rewards
   const ModelRoot& root = ModelRoot::Instance();
   if (const auto place = placeOfQuest(*visible_, root))
     root.GameboardCameraSystem->LookAtMe(glm::vec2(place->x, place->y) + 0.5f, 0.6f);

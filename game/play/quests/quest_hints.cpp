@@ -83,7 +83,7 @@ const ProtoQuest* QuestHints::quest() const {
   return frozenQuest_ ? frozenQuest_ : QuestHelper::GetQuest(root_->LocalPlayerInfo->Blob, *root_->ProtoDB);
 }
 
-// ---- from outside --------------------------------------------------------------------------------------------------
+// ---- for other modules ----------------------------------------------------------------------------------------------
 
 void QuestHints::ClearHints() {
   wishedButtons_.clear();
@@ -125,7 +125,7 @@ void QuestHints::FreezeHints() {
   if (frozen_++ == 0) frozenQuest_ = QuestHelper::GetQuest(root_->LocalPlayerInfo->Blob, *root_->ProtoDB);
 }
 void QuestHints::ThawHints() {
-  frozen_ = std::max(0, frozen_ - 1);  // an end may be told after a restart, without its beginning
+  frozen_ = std::max(0, frozen_ - 1);  // after a restart, this may be called without FreezeHints
   if (frozen_ == 0) frozenQuest_ = nullptr;
 }
 
@@ -144,9 +144,9 @@ void QuestHints::SetHints() {
   ClearHints();
   const UIRootViewModel* hud = UIRootViewModel::Instance();
   if (!allowInput_ && hud && hud->GetInspectState() != "ON") compute();
-  if (ToDoList::OuterInstance().Controller()) wishedGestures_.clear();  // a lesson speaks of something else
+  if (ToDoList::OuterInstance().Controller()) wishedGestures_.clear();  // a lesson is open
   publish();
-  tick(true, false);  // the rest in the next frame, however often it was asked for
+  tick(true, false);  // shown in the next frame, once for all calls
 }
 
 void QuestHints::compute() {
@@ -175,14 +175,14 @@ void QuestHints::compute() {
   const bool shown = state == QuestViewModel::State::OPEN || state == QuestViewModel::State::SILENT;
   const QuestStory* story = QuestStory::Instance();
   if (card && !frozenQuest_ && (!shown || (story && story->IsCompletePending()))) {
-    // Who took a tool before anybody asked for something may use it; the wish waits until he lays it down.
+    // If the player took a tool before the quest began, they may use it; the hints wait until it is put away.
     if (limited()) ToolsAreOpen() ? ClearHints() : limitToBoard();
     if (enabledTiles_ && !enabledTiles_->empty()) {
       ClearHints();
       enabledTiles_.emplace();
     }
     if (!wishedGestures_.empty()) ClearHints();
-    if (story && story->IsCompletePending()) wishedButtons_.clear();  // nothing is wished for any more
+    if (story && story->IsCompletePending()) wishedButtons_.clear();  // the quest is complete
   }
   if (limited() && root_->GameboardModel->AnyConstructing()) limitToBoard();
   if (story && story->BlockHints) limitToBoard();
@@ -197,7 +197,7 @@ void QuestHints::limitToBoard() {
   enabledUI_ = board();
 }
 
-// What makes the building that the quest asks for: a kind of zone in the tool box. Others are carried there.
+// The tool for the building that the quest asks for, if it is in the toolbox. Other buildings are placed by hand.
 std::optional<ZoneType> QuestHints::toolWanted() const {
   const ProtoQuest* now = quest();
   if (!now || now->goalType != QuestGoalType::BUILD) return std::nullopt;
@@ -207,7 +207,7 @@ std::optional<ZoneType> QuestHints::toolWanted() const {
   return zone == ZoneType::ROAD || !toolOf(zone).empty() ? std::optional(zone) : std::nullopt;
 }
 
-// Without it, marked tiles would only keep him from choosing it.
+// Without the right tool, restricted tiles would only keep the player from choosing it.
 bool QuestHints::holdsTool() const {
   const BuildModeModel& plan = *root_->BuildModeModel;
   const BuildModeType tool = plan.BuildMode.Value();
@@ -217,7 +217,7 @@ bool QuestHints::holdsTool() const {
                                  : tool == BuildModeType::ZONE && plan.BuildZone.Value() == *zone;
 }
 
-// True while the buttons are not asked for yet: one of the tiles still waits for its building.
+// True while one of the tiles is still empty; buttons are not highlighted until then.
 bool QuestHints::hintTiles() {
   const ProtoQuest* now = quest();
   const bool planning = ToolsAreOpen() || MergeIsOpen();
@@ -238,7 +238,7 @@ bool QuestHints::hintTiles() {
     const TilePtr there = static_cast<const ITileGetter&>(plan).Get(tile);
     waits |= !there || there->ZoneType(*root_->ProtoDB) == ZoneType::EMPTY;
   }
-  // All of them are built on, and the quest goes on: he must find another place.
+  // All of them are used and the quest is not complete: the player needs another place.
   if (planning && !waits && !anyPlanned_) {
     wishedTiles_.clear();
     enabledTiles_.reset();
@@ -248,7 +248,7 @@ bool QuestHints::hintTiles() {
   return waits;
 }
 
-// It never keeps the player from doing something else, and one hand is enough.
+// Does not restrict the player, and is not shown beside another hand.
 void QuestHints::hintForced(QuestHintType type, engine::SceneObject* wayThere) {
   if (!forced_ || forced_->first != type || !wishedGestures_.empty()) return;
   engine::SceneObject* found = engine::World::current().find(forced_->second);
@@ -281,7 +281,7 @@ engine::Routine QuestHints::retry() {
   SetHints();
 }
 
-// What the player has begun to build is not asked for again while the builders are there.
+// Hints pause while the buildings that the player has begun are under construction.
 bool QuestHints::IsUnderWay(const ProtoQuest& quest) const {
   const GameboardModel& board = *root_->GameboardModel;
   const TileSet* sites = quest.goalType == QuestGoalType::BUILD ? board.GetTilesById(quest.goalTileId) : nullptr;
@@ -300,7 +300,7 @@ void QuestHints::hintGestures() {
   const ProtoQuest* now = quest();
   if (!now || IsUnderWay(*now)) return;
   if (!ToDoList::Busy() && now->goalType == QuestGoalType::PROJECT_COMPLETE && !canBuyPage())
-    return;  // points and coins come first
+    return;  // cannot be paid for yet
   const QuestHintType planned = anyPlanned_ ? QuestHintType::PLAN : QuestHintType::PLAN_NEW;
   QuestHintType type = QuestHintType::CITY;
   if (ProjectBooksAreOpen()) type = QuestHintType::ENHANCEMENT;

@@ -19,7 +19,7 @@ void QuestRadialViewModel::onStarted() {
 }
 
 void QuestRadialViewModel::tell() {
-  if (!board().DynamicQuestId.Value()) return;  // it has been brought: the ring stays full while thanks are flying
+  if (!board().DynamicQuestId.Value()) return;  // delivered: the ring stays full during the thanks
   for (const char* name : {"GetTargetProgress", "GetCurrentProgress", "SliderProgress", "IsComplete"})
     NotifyPropertyChanged(name);
 }

@@ -1,4 +1,4 @@
-// Shows its object only while a flag of the player is set: what he has not reached yet is not there.
+// Shows its object only while a flag of the player is set, for example for features not unlocked yet.
 #pragma once
 
 #include "base/data/event.h"

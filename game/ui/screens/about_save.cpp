@@ -1,4 +1,4 @@
-// What has become of the player's city, where he should know it before he plays on.
+// News about the player's save that they should know before they play on.
 #include "game/ui/screens/about_save.h"
 
 #include "game/ui/screens/simple_dialog.h"

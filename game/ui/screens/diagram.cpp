@@ -1,4 +1,4 @@
-// Three pictures that explain one thing: roads, cars, merging, projects. It takes no dark behind it.
+// Three pictures that explain one thing: roads, cars, merging, projects. It does not darken the city.
 #include "game/ui/screens/diagram.h"
 
 #include "base/text/text.h"

@@ -1,5 +1,4 @@
-// What is seen while something changes that nobody should see change: paper over the whole screen, as dense as
-// `LoadingScreenSystem` wants it.
+// Hides changes that the player should not see: paper over the whole screen, as opaque as `LoadingScreenSystem` says.
 #include "game/shell/model_root.h"
 #include "game/ui/binding/view_model.h"
 #include "game/ui/screens/loading_transitions.h"

@@ -1,4 +1,4 @@
-// Something needs the net, and there is none.
+// Something needs a network connection, and there is none.
 #include "game/ui/screens/offline.h"
 
 #include "game/ui/screens/screen.h"

@@ -61,7 +61,7 @@ ScreenSystems::~ScreenSystems() {
   limits.Filter = nullptr;
 }
 
-// It comes over the screen that asks for it.
+// Opens the screen above the one that asks for it.
 void ScreenSystems::openFor(const UIDialogSpawnBinder& asks, const std::string& screen) {
   const ToDoList& list = ToDoList::Instance();
   if (asks.OnlyOpenOneAtATime && list.Holds(screen)) return;
@@ -86,7 +86,7 @@ void ScreenSystems::Update() {
 bool ScreenSystems::Disabled::OnBackButton() { return InputDisablerSystem::IsDisabled(); }
 
 bool ScreenSystems::LeaveGame::OnBackButton() {
-  if (Tooltip::Shown()) {  // it goes first
+  if (Tooltip::Shown()) {  // closes first
     Tooltip::Hide();
     return true;
   }

@@ -1,4 +1,4 @@
-// Music, sounds, the legal pages, and who and what this is.
+// Music, sounds, the legal pages, and the player's id and the version.
 #include "game/ui/screens/settings.h"
 
 #include "engine/device/facts.h"

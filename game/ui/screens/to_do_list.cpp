@@ -24,14 +24,14 @@ ToDoList::~ToDoList() {
   if (top_) suspended_.push_back(top_);
   for (const auto* list : {&suspended_, &pending_}) {
     for (const Pointer& one : *list) {
-      one->system_ = nullptr;  // a dialog that still slides out may keep it
+      one->system_ = nullptr;  // a dialog that is still sliding out may keep it alive
       one->room_.release();
     }
   }
   setTop(nullptr);
 }
 
-// The last that a controller hears of its list.
+// The last call that a controller gets from its list.
 void ToDoList::end(const Pointer& controller) {
   controller->system_ = nullptr;
   controller->room_.release();
@@ -74,7 +74,7 @@ bool ToDoList::settled() const { return pending_.empty() || blocks(pending_.fron
 
 engine::Routine ToDoList::walk() {
   while (!settled()) {
-    engine::guarded("screens", [this] { step(); });  // ended here, nobody else would ever get his turn
+    engine::guarded("screens", [this] { step(); });  // an error must not keep all later screens closed
     co_yield engine::NextFrame{};
   }
   running_ = false;
@@ -82,7 +82,7 @@ engine::Routine ToDoList::walk() {
   Settled.raise();
 }
 
-// Asks those who wait, in their order, until one of them runs that outranks the rest.
+// Checks waiting controllers in order, until the running one outranks the rest.
 void ToDoList::step() {
   for (size_t i = 0; i < pending_.size() && !blocks(pending_[i]->GetPriority());) {
     const Pointer next = pending_[i];
@@ -110,7 +110,7 @@ void ToDoList::enter(const Pointer& next) {
   setTop(next);
   for (const Pointer& waiting : pending_) waiting->History.push_back(next);
   OnControllerChanged.raise();
-  // One that cannot begin must not keep all others from the screen.
+  // One that fails to start must not block all others.
   if (!engine::guarded(next->Name(), [&] { next->Enter(); })) next->Exit();
   InputSystem::Instance().CancelInput();
 }

@@ -6,7 +6,7 @@
 
 namespace game {
 
-// Half of the handle may stand beyond each end.
+// The handle may overlap each end by half its size.
 BasicSlider::Track BasicSlider::track() const {
   const engine::Box box = object().need<engine::Rect>().box();
   const int axis = dir >= Direction::T_TO_B ? 1 : 0;

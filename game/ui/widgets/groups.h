@@ -1,4 +1,4 @@
-// Buttons that belong together: tabs with their pages, and choices of which one holds.
+// Buttons that belong together: tabs with their pages, and groups in which one is chosen.
 #pragma once
 
 #include "engine/ui/widgets/button.h"
@@ -19,7 +19,7 @@ class TabControl final : public engine::Component {
   void onCreated() override;
 };
 
-// One of a group is chosen, on all screens that show the group.
+// One choice of a group; all screens that show the group share the selection.
 class ButtonGroupViewModel final : public ViewModelBase, public engine::IClickHandler {
  public:
   std::string group, id;

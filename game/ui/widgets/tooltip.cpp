@@ -55,7 +55,7 @@ void Tooltip::Hide() {
   OnTooltipHidden().raise();
 }
 
-// From the frame after the one that opened it: that tap must not close it.
+// Starts one frame late, so that the tap that opened it doesn't close it.
 void Tooltip::onStarted() {
   InputSystem& input = InputSystem::Instance();
   const auto hide = [this](const auto&) {
@@ -93,16 +93,15 @@ bool TooltipViewModel::Compare(const SceneObject& target, std::string_view heade
 
 void TooltipViewModel::onLateUpdate() {
   if (!follower_) return;
-  if (!follower_->UpdatePosition()) return object().setActive(false);  // what it speaks of has gone
+  if (!follower_->UpdatePosition()) return object().setActive(false);  // its target is gone
   const SceneObject* bubble = object().find("Bubble");
   const auto* paper = bubble ? bubble->get<engine::Rect>() : nullptr;
   if (!paper) return;
   const auto corners = paper->corners();
-  over_.take(OverCity::Answer,
-             {glm::vec2(corners[0]), glm::vec2(corners[2])});  // bubbles do not look out from under it
+  over_.take(OverCity::Answer, {glm::vec2(corners[0]), glm::vec2(corners[2])});  // no bubble may show from under it
 }
 
-// ---- where it hangs ------------------------------------------------------------------------------------------------
+// ---- its place -----------------------------------------------------------------------------------------------------
 
 TooltipPositioner::Aim TooltipPositioner::aim(float tipAngle, float anchorAngleDelta) {
   const float biased = tipAngle + anchorAngleDelta, turn = -glm::radians(biased);

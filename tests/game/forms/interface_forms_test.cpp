@@ -1,4 +1,4 @@
-// What older screens ask of the interface: one table for each group.
+// The interface's old API: one table for each group of calls.
 #include "game/forms/interface_forms.h"
 
 #include <gtest/gtest.h>
