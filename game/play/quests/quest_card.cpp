@@ -30,7 +30,7 @@ QuestViewModel* QuestViewModel::Instance() { return engine::theOne<QuestViewMode
 void QuestViewModel::onStarted() {
   engine::theOne<QuestViewModel> = this;
   ViewModelBase::Initialize();
-  following_ += QuestShallWait().on(engine::safely([this](bool waits) { waits ? ForceOffscreen() : ForceOnscreen(); }));
+  listen(QuestShallWait(), [this](bool waits) { waits ? ForceOffscreen() : ForceOnscreen(); });
   if (const auto* rect = object().get<engine::Rect>()) startPos_ = glm::vec2(rect->anchored());
   const ModelRoot* session = ModelRoot::Current();
   if (!session || !session->City || !session->LocalPlayerInfo) return tick(false, false);
