@@ -87,7 +87,7 @@ TEST_F(SigningIn, WhoeverHopedForAnotherCityIsToldThatThereIsNone) {
   game.run([&] {
     const auto dialogs = root.UIContext->DialogRoot->children();
     const engine::SceneObject* body = dialogs.empty() ? nullptr : dialogs.back()->find("Body");
-    return body && body->get<engine::Label>()->text().find("none that belongs to ada@example.com") != std::string::npos;
+    return body && body->get<engine::Label>()->text().find("none for ada@example.com") != std::string::npos;
   });
 }
 
