@@ -6,6 +6,7 @@
 #include "backend/services/table.h"
 #include "base/data/json.h"
 #include "tests/kit/connection/connection.h"
+#include "tests/kit/visits.h"
 #include "tests/kit/web_server.h"
 
 namespace sdk {
@@ -45,7 +46,7 @@ TEST_F(StorageClient, KeepsReadsAndGuardsTexts) {
   EXPECT_EQ(read.SuccessValue().at(id).SuccessValue().Blob, "two");
   EXPECT_EQ(read.SuccessValue().at(BlobId(other, "notes")).ErrorValue(), StorageError::DoesNotExist);
 
-  const BlobId visits(other, "visitTest2_0_200");
+  const BlobId visits(other, kit::visitsTo(backend, other));
   const std::string entry = "~1|7|1|" + me.ToString() + "|4,-2,like";
   const auto length = static_cast<int64_t>(entry.size());
   EXPECT_EQ(wait(storage->AppendToBlob(visits, entry, 60)).SuccessValue(), length);
