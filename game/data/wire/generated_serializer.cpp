@@ -1,5 +1,6 @@
 #include "game/data/wire/generated_serializer.h"
 
+#include "base/error/type_name.h"
 #include "game/data/wire/surrogate.h"
 #include "game/data/wire/walk.h"
 
@@ -13,7 +14,11 @@ std::string GeneratedSerializer::write(const wire::Message& message, const void*
 
 std::string GeneratedSerializer::writeObject(const wire::Message& message, const void* object) {
   ProtoWriter out;
-  if (!message.family() || !wire::writeObject(message, object, out)) throw base::BadArgument("Invalid type!");
+  if (!message.family()) throw base::BadArgument("Invalid type!");
+  if (!wire::writeObject(message, object, out)) {
+    throw base::BadArgument("Invalid type! No registerSubtypes names " + base::shortName(message.classOf(object)) +
+                            ".");
+  }
   return out.take();
 }
 
